@@ -21,6 +21,7 @@ struct WorkLimits {
 
     Clock::time_point deadline = Clock::time_point::max();
     uint32_t mostVertices = UINT32_MAX;  // of the input, of crossings, or of the result
+    double made = 0;                     // so many vertices
     Kind reached = Kind::None;           // tells the server why the work has ended
 
     static WorkLimits& Current() {
@@ -41,6 +42,12 @@ struct WorkLimits {
         if (vertices <= mostVertices) return;
         reached = Kind::Vertices;
         throw FailedCall{E_INVALIDARG};
+    }
+
+    // What is made for one request counts together, for however many geometries it is. Asks for the clock too.
+    void Add(double vertices) {
+        if (mostVertices != UINT32_MAX) Expect(made += vertices);
+        GoOn();
     }
 
     // Before bytes are unpacked, which may become a thousand times as many. They count as the vertices they could hold.

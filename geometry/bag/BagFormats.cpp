@@ -48,8 +48,10 @@ HRESULT GeometryBag::Load(IStream* stream) {
         const auto reference = LoadObject<ISpatialReference>(*stream);
         const bool allowsIndexing = Read<uint8_t>(*stream) != 0;
         members_ = std::move(members);
+        reference_ = nullptr;
         allowsIndexing_ = allowsIndexing;
-        return PutSpatialReference(reference.Get());
+        ForgetSummaries();
+        return reference ? PutSpatialReference(reference.Get()) : S_OK;
     });
 }
 
@@ -102,7 +104,7 @@ HRESULT GeometryBag::Deserialize(IXMLSerializeData* data) {
     });
 }
 
-HRESULT GeometryBag::GetMinimumNamespace(BSTR* xmlNamespace) { return GiveText(xmlNamespace, kXmlNamespace90); }
+HRESULT GeometryBag::GetMinimumNamespace(BSTR* xmlNamespace) { return GiveText(xmlNamespace, kXmlNamespace); }
 
 // IWkb
 

@@ -1,6 +1,7 @@
 // The bag as one geometry: mostly, whatever is asked of it is asked of every member.
 
 #include "geometry/bag/GeometryBag.h"
+#include "geometry/base/VertexTransform.h"
 #include "math/base/Points.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/systems/Comparison.h"
@@ -97,6 +98,7 @@ HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
 
 HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                                VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
+    if (hint == ProjectionHintTrial) return S_OK;
     return AtBoundary([&]() -> HRESULT {
         if (hint == ProjectionHintEmpty) {
             SetEmpty();
@@ -106,11 +108,16 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
         if (isSame && !force) return S_OK;
         const auto isUnknown = [](ISpatialReference* reference) { return !GeographicSystemOf(reference); };
-        if (hint == ProjectionHintAssignOnly || isUnknown(reference_.Get()) || isUnknown(target) || members_.empty()) {
+        if (hint == ProjectionHintAssignOnly || isUnknown(target) || members_.empty()) {
             return PutSpatialReference(target);
         }
-        const uint32_t parts = NeedsHeights(reference_.Get(), target, transformation) ? uint32_t{kVerticalSystem} : 0;
-        if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
+        // Without a reference of the bag's own, each member comes from where it is.
+        if (reference_) {
+            if (isUnknown(reference_.Get())) return PutSpatialReference(target);
+            const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
+            const uint32_t heights = needsHeights ? kVerticalSystem : 0u;
+            if (!force && SpatialReferencesEqual(reference_.Get(), target, heights)) return PutSpatialReference(target);
+        }
 
         std::vector<ComPtr<IGeometry5>> projectable;
         for (const auto& member : members_) projectable.push_back(RequiredInterface<IGeometry5>(member));
@@ -180,7 +187,13 @@ HRESULT GeometryBag::Rotate(IPoint* origin, double angle) {
     return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Rotate(origin, angle); });
 }
 HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* transformation) {
-    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Transform(direction, transformation); });
+    if (!transformation) return E_POINTER;
+    return AtBoundary([&] {
+        const auto end = EndsOf(*transformation, direction).target;  // where a datum transformation leads
+        Check(ChangeEach<ITransform2D>([&](auto& member) { return member.Transform(direction, transformation); }));
+        if (end) reference_ = end;
+        return S_OK;
+    });
 }
 
 // ITopologicalOperator
@@ -219,14 +232,17 @@ HRESULT GeometryBag::Clip(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
     return AtBoundary([&] {
         std::vector<ComPtr<ITopologicalOperator>> clippable;
-        for (const auto& member : members_) clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+        for (const auto& member : members_) {
+            clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+            if (!SpatialReferencesMatch(member.Get(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        }
         ForgetSummaries();
         HRESULT result = S_OK;
-        Members kept;
+        Members kept;  // also what cannot be clipped
         for (size_t i = 0; i < members_.size(); ++i) {
             const HRESULT one = clippable[i]->Clip(envelope);
             if (Failed(one) && !Failed(result)) result = one;
-            if (!Failed(one) && !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
+            if (Failed(one) || !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
         }
         members_ = std::move(kept);
         return result;

@@ -37,15 +37,16 @@ bool GeometryBag::Holds(IUnknown* object) const {
     return Own<GeometryBag>(object) && Reaches(object, self.Get());
 }
 
-// New members come into the bag's spatial reference, and share its permission to build indexes.
+// New members come into the bag's spatial reference if it has one, and share its permission to build indexes.
 void GeometryBag::Insert(size_t position, Members added) {
     for (const ComPtr<IGeometry>& member : added) {
         if (!member) throw FailedCall{E_POINTER};
         if (Holds(member.Get())) throw FailedCall{E_INVALIDARG};
     }
-    members_.reserve(members_.size() + added.size());
+    const size_t count = members_.size() + added.size();
+    if (count > members_.capacity()) members_.reserve(std::max(count, 2 * members_.capacity()));
     for (const ComPtr<IGeometry>& member : added) {
-        member->Project(reference_.Get());  // those that cannot be projected come in as they are
+        if (reference_) member->Project(reference_.Get());  // those that cannot be projected come in as they are
         if (const auto index = Query<ISpatialIndex>(member)) index->PutAllowIndexing(ToVariantBool(allowsIndexing_));
     }
     members_.insert(members_.begin() + static_cast<ptrdiff_t>(position), std::make_move_iterator(added.begin()),

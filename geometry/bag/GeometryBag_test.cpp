@@ -8,6 +8,8 @@
 #include "platform/com/Holders.h"
 #include "platform/foundation/Persistence.h"
 #include "runtime/CloneByPersistence.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/systems/NewReference.h"
 
 namespace ZEPH {
 
@@ -43,6 +45,28 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
     EXPECT_EQ(bag->RemoveGeometries(-1, 1), S_OK);
     EXPECT_EQ(bag->RemoveGeometries(4, 2), GEOMETRY_E_INDEX);
     EXPECT_EQ(bag->All().size(), 5u);
+}
+
+static int32_t CodeOf(IGeometry& geometry) {
+    int32_t code = 0;
+    Check(Query<ISpatialReferenceInfo>(SpatialReferenceOf(geometry))->GetFactoryCode(&code));
+    return code;
+}
+
+TEST(GeometryBag, WithoutAReferenceLeavesItsMembersWhereTheyAre) {
+    const auto ed50 = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4230), nullptr}));
+    const auto bag = Create<GeometryBag>();
+    Check(bag->AddGeometry(FromText("POINT (9 50)", ed50.Get()).Get(), nullptr, nullptr));
+    const auto loaded = LoadObject<IGeometry>(*StreamOf(SavedBytes(bag->This())));
+    IGeometry& member = *Own<GeometryBag>(loaded)->All()[0];
+    EXPECT_EQ(CodeOf(member), 4230);
+
+    // A transformation to another datum takes all along.
+    ComPtr<ITransformation> toWgs84;
+    Check(SpatialReferenceEnvironment::OfThread().CreateGeoTransformation(1133, toWgs84.Receive()));
+    EXPECT_EQ(Query<ITransform2D>(loaded)->Transform(TransformDirection::Forward, toWgs84.Get()), S_OK);
+    EXPECT_EQ(CodeOf(member), 4326);
+    EXPECT_EQ(CodeOf(*loaded), 4326);
 }
 
 TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {

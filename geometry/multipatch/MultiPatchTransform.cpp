@@ -6,10 +6,54 @@
 
 namespace ZEPH {
 
-// IGeometry5. Of a part of a surface nothing would be left to make sense: what the target cannot hold empties it all.
+// Faces and triangles with an empty vertex go, and the others stay.
+static void DropWhatIsMissing(VertexArrays& vertices, PatchColumns& columns) {
+    std::vector<int32_t> kept;
+    PatchColumns rest;
+    rest.hasNormals = columns.hasNormals;
+    rest.textureDimension = columns.textureDimension;
+    rest.materials = std::move(columns.materials);
+    const auto isThere = [&](size_t vertex) { return !IsEmpty(vertices.positions[vertex]); };
+    const auto startPart = [&](uint32_t word) {
+        rest.starts.push_back(static_cast<int32_t>(kept.size()));
+        rest.words.push_back(word);
+    };
+    for (size_t part = 0, next = 0; part < columns.PartCount(); part = next) {
+        next = part + 1 + columns.FollowerCount(part);
+        const size_t first = columns.Start(part, vertices.Count()), end = columns.Start(next, vertices.Count());
+        size_t whole = first;
+        while (whole < end && isThere(whole)) ++whole;
+        if (whole == end) {
+            for (; part < next; ++part) {
+                startPart(columns.words[part]);
+                for (size_t i = columns.Start(part, end); i < columns.Start(part + 1, end); ++i) {
+                    kept.push_back(static_cast<int32_t>(i));
+                }
+            }
+        } else if (!IsRing(columns.Kind(part))) {
+            const size_t count = kept.size();
+            ForEachTriangle(columns.Kind(part), first, end - first, [&](size_t a, size_t b, size_t c) {
+                if (!isThere(a) || !isThere(b) || !isThere(c)) return;
+                if (kept.size() == count) startPart(WithKind(columns.words[part], MultiPatchPartType::Triangles));
+                for (const size_t i : {a, b, c}) kept.push_back(static_cast<int32_t>(i));
+            });
+        }
+    }
+    const auto dimension = static_cast<ptrdiff_t>(columns.textureDimension);
+    for (const int32_t i : kept) {
+        if (columns.hasNormals) rest.normals.push_back(columns.normals[static_cast<size_t>(i)]);
+        const auto texture = columns.textures.begin() + i * dimension;
+        rest.textures.insert(rest.textures.end(), texture, texture + dimension);
+    }
+    vertices = vertices.Pick(kept);
+    columns = std::move(rest);
+}
+
+// IGeometry5
 HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                               VARIANT_BOOL, double, double, uint32_t hint) {
     return AtBoundary([&] {
+        if (hint == ProjectionHintTrial) return S_OK;
         if (hint == ProjectionHintEmpty) Check(SetEmpty());
         const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && reference_ && target;
         if (isPossible && NeedsProjection(*reference_, *target, transformation, hint)) {
@@ -19,7 +63,9 @@ HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection dire
                 store_.PutVertices(std::move(vertices));
                 PointsChange();
             } else {
-                Check(SetEmpty());
+                PatchColumns columns = columns_;
+                DropWhatIsMissing(vertices, columns);
+                Become(std::move(vertices), std::move(columns), Awareness());
             }
         }
         return PutSpatialReference(target);

@@ -30,57 +30,67 @@ HRESULT PolyBase::ProjectWithTransformation(ISpatialReference* target, Transform
     return ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation, ProjectionHintDefault);
 }
 
-// A projection that fails half-way leaves an empty polycurve in the target's reference: no one can take what is in
-// neither system for good coordinates.
+// Changes the arrays in place, and brings them back when that fails. Layers hold thousands of small polygons, so the memory
+// of the copy is kept for the next one.
+template <class Change>
+static void OrAsItWas(PolycurveData& data, Change&& change) {
+    constexpr size_t kMostVerticesKept = 1 << 14;
+    thread_local PolycurveData kept;
+    PolycurveData original = std::move(kept);
+    original = data;
+    try {
+        change();
+    } catch (...) {
+        data = std::move(original);
+        throw;
+    }
+    if (original.points.size() <= kMostVerticesKept) kept = std::move(original);
+}
+
+// A projection that fails leaves the polycurve as it was, and so does a trial.
 HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                             VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
     return AtBoundary([&]() -> HRESULT {
         const ComPtr<ISpatialReference> source(reference_);
-        const bool isForced = hint != ProjectionHintTrial && hint & ProjectionHintForce;
+        const bool isTrial = hint == ProjectionHintTrial, isForced = !isTrial && hint & ProjectionHintForce;
+        const auto assign = [&] { return isTrial ? S_OK : PutSpatialReference(target); };
         if (hint == ProjectionHintEmpty) {
             store_.Clear();
             return PutSpatialReference(target);
         }
         const bool isSame = Query<IUnknown>(source) == Query<IUnknown>(target);
         if (isSame && !isForced) return S_OK;
-        if (hint == ProjectionHintAssignOnly || !source || !target || store_.PointCount() == 0) {
-            return PutSpatialReference(target);
-        }
-        const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(source.Get(), target, transformation);
+        if (hint == ProjectionHintAssignOnly || !source || !target || store_.PointCount() == 0) { return assign(); }
+        const bool needsHeights = NeedsHeights(source.Get(), target, transformation, hint);
         const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
         const bool isEqual = isSame || SpatialReferencesEqual(source.Get(), target, parts);
-        if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return PutSpatialReference(target);
+        if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return assign();
 
-        const auto preservation = hint == ProjectionHintTrial ? std::nullopt : PreservationOfThread();
-        const ProjectionChoices choices{direction, transformation, preservation ? ProjectionHintDefault : hint};
+        const auto preservation = isTrial ? std::nullopt : PreservationOfThread();
+        const uint32_t kept = ProjectionHintDefault | (hint & ProjectionHintVertical);
+        const ProjectionChoices choices{direction, transformation, preservation ? kept : hint};
         if (ProjectsItself(source.Get()) || ProjectsItself(target)) return ProjectByOverride(*this, *target, choices);
-        if (!AreKnown(source.Get(), target)) return PutSpatialReference(target);
+        if (!AreKnown(source.Get(), target)) return assign();
 
         if (maxSegmentLength == 0) maxSegmentLength = ThreadSettings::Current().defaultProjectDensification;
         ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
         // Kept shapes get vertices where they need them, and from globe to globe lines hardly bend.
         const auto isMap = [](ISpatialReference* r) { return static_cast<bool>(Query<IProjectedCoordinateSystem>(r)); };
         if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
-        HRESULT result = S_OK;
-        ProjectionReport report = ProjectionReport::Whole;
         bool isKnownSimple = store_.knownSimple;
+        if (isTrial) {
+            constexpr HRESULT kTrialAnswers = 628;
+            PolycurveData trial = CopyOf(View());
+            const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
+            return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
+        }
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-            result = AtBoundary([&] {
-                report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
-                return S_OK;
+            OrAsItWas(data, [&] {
+                ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             });
-            if (Failed(result)) data.Clear();
         });
         store_.knownSimple = isKnownSimple;
-        if (hint != ProjectionHintTrial) {
-            Check(PutSpatialReference(target));
-            return result;
-        }
-        // A trial answers with a number of its own, and leaves the polycurve on the globe.
-        constexpr HRESULT kTrialAnswers = 628;
-        Check(PutSpatialReference(GeographicSystemOf(target).Get()));
-        if (Failed(result) || report == ProjectionReport::Whole) return result;
-        return kTrialAnswers + static_cast<HRESULT>(report);
+        return PutSpatialReference(target);
     });
 }
 

@@ -6,7 +6,8 @@
 
 namespace ZEPH {
 
-// Set up once, for one pair of references; then it projects any number of geometries. Results are new objects.
+// Set up once, for one pair of references; then it projects any number of geometries. Those without a reference have the
+// source's, and others start from their own. Results are new objects.
 struct IShapePreservingProject : Interface<IShapePreservingProject> {
     static constexpr GUID Id = Uuid("55A4B31E-6741-4375-8366-BFFB5FDE7952");
 

@@ -1,5 +1,5 @@
 // Douglas-Peucker for chains of lines: which vertices to keep so that every other one lies within an offset of the lines
-// between them. Takes n log n steps on most lines, and n * n at worst.
+// between them. Takes about n log n steps, also where the line sheds one vertex after the other.
 
 #pragma once
 
@@ -13,6 +13,6 @@ namespace ZEPH {
 
 // Both ends are kept. A closed chain keeps at least a triangle, where it has one; of one that has no extent, nothing is
 // left.
-std::vector<uint32_t> KeptVertices(std::span<const WKSPoint> chain, double maxOffset);
+std::vector<uint32_t> KeptVertices(std::span<const WKSPoint> vertices, double maxOffset);
 
 }  // namespace ZEPH

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace ZEPH {
 
 TEST(KeptVertices, Cases) {
@@ -23,6 +25,22 @@ TEST(KeptVertices, Cases) {
         {"there and back stays so", {{0, 0}, {5, 0}, {0, 0}}, 1, {0, 1, 2}},
     };
     for (const auto& c : cases) EXPECT_EQ(KeptVertices(c.chain, c.maxOffset), c.kept) << c.name;
+}
+
+// A comb, whose teeth get lower along a slope, sheds them one by one.
+TEST(KeptVertices, OfACombAreItsHighTeeth) {
+    constexpr uint32_t kTeeth = 20'000;
+    std::vector<WKSPoint> comb;
+    std::vector<uint32_t> high;
+    for (uint32_t i = 0; i < kTeeth; ++i) {
+        const double x = 2.0 * i, y = 0.75 * x, height = (kTeeth - i) * 1e-3;
+        if (height >= 10) high.insert(high.end(), {2 * i, 2 * i + 1});
+        comb.push_back({x, y});
+        comb.push_back({x + 1 - 0.6 * height, y + 0.75 + 0.8 * height});
+    }
+    const std::vector<uint32_t> kept = KeptVertices(comb, 9.9);
+    EXPECT_GE(kept.size(), high.size());
+    EXPECT_TRUE(std::ranges::equal(std::span(kept).first(high.size()), high));
 }
 
 }  // namespace ZEPH

@@ -1,12 +1,15 @@
 #include "operators/buffer/BufferConstruction.h"
 
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "operators/buffer/BufferRun.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "platform/foundation/Containers.h"
 #include "runtime/ClassTable.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH {
@@ -36,13 +39,23 @@ namespace {
 constexpr Failure kInvalidDistance{GEOMETRY_E_INVALID_BUFFER_DISTANCE, 319};
 constexpr Failure kFailed{GEOMETRY_E_BUFFER_FAILED, 315};
 
+// All geometries from the first one on, wherever the caller's walk stands. Where the buffers go into the same bag, the
+// run reads what the bag holds now: else it would go on with its own results for ever.
+ComPtr<IEnumGeometry> InputsOf(IEnumGeometry& given, IGeometryCollection& outputs) {
+    Check(given.Reset());
+    if (Query<IUnknown>(&given) != Query<IUnknown>(&outputs)) return ComPtr<IEnumGeometry>(&given);
+    const auto inputs = Create<GeometryBag>();
+    for (ComPtr<IGeometry> next; given.Next(next.Receive()) == S_OK;) inputs->Adopt(next);
+    return Query<IEnumGeometry>(inputs);
+}
+
 // An enumeration, with one distance for all or one for each, and a collection of results.
 class ListSourceSink final : public Object<ListSourceSink, IGeometricBufferSourceSink> {
 public:
     static constexpr ClassInfo kClass{CLSID_BufferConstruction, u"BufferSourceSink", u"\"zeph.BufferConstruction\""};
 
     ListSourceSink(IEnumGeometry* inputs, double distance, IDoubleArray* distances, IGeometryCollection* outputs)
-        : inputs_(inputs), distance_(distance), distances_(distances), outputs_(outputs) {}
+        : inputs_(InputsOf(*inputs, *outputs)), distance_(distance), distances_(distances), outputs_(outputs) {}
 
     HRESULT NextSource(uint32_t* id, IGeometry** geometry, double* distance) override {
         constexpr Failure kNoDistance{GEOMETRY_E_NO_BUFFER_DISTANCE, 303};
@@ -144,7 +157,7 @@ HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeomet
             PolycurveData around = operators::TopologyBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
                                                              {.deviation = ChordHeightFor(distance)});
             const auto made = NewPolycurve(std::move(around), reference.Get(), PolyBase::Simplicity::Known);
-            Check(made->ClipToDomain());
+            operators::ClipToDomainOf(*made, ExtentOf(geometry));
             *buffer = ComPtr<IGeometry>(made->This()).Detach();
         } catch (const topology::Status& status) {
             const Failure failure = operators::FailureOf(status);

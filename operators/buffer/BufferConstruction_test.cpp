@@ -54,6 +54,21 @@ TEST(BufferConstruction, Options) {
     EXPECT_EQ(Buffers(*construction, *inputs, 10), "3600 14314 ");
 }
 
+// Once more from the first input, also when the buffers join the inputs.
+TEST(BufferConstruction, RunsOverTheSameBag) {
+    const auto inputs = BagOf({"POINT (0 0)", "POINT (100 0)"}), outputs = BagOf({});
+    for (IGeometry* const target : {outputs.Get(), outputs.Get(), inputs.Get()}) {
+        EXPECT_EQ(Create<BufferConstruction>()->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 10,
+                                                                 RequiredInterface<IGeometryCollection>(target).Get()),
+                  S_OK);
+    }
+    int32_t count = 0;
+    for (const auto& bag : {inputs, outputs}) {
+        RequiredInterface<IGeometryCollection>(bag)->GeometryCount(&count);
+        EXPECT_EQ(count, 4);
+    }
+}
+
 // Hands out lines and points in turn, and writes down in which order all comes and goes.
 class Logbook final : public Object<Logbook, IGeometricBufferSourceSink> {
 public:
@@ -140,6 +155,21 @@ TEST(BufferConstruction, EndsWhereTheSpatialReferenceDoes) {
     ComPtr<IGeometry> buffer;
     ASSERT_EQ(RequiredInterface<ITopologicalOperator>(line)->Buffer(1000, buffer.Receive()), S_OK);
     EXPECT_NEAR(Area(ViewOf(*buffer)), std::numbers::pi * 1e6 / 4, 50);
+}
+
+// What lies beyond the domain of its spatial reference is computed with on a grid of its own.
+TEST(BufferConstruction, OfWhatLiesBeyondTheSpatialReference) {
+    const auto zone =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr}));
+    for (const char* const text : {"LINESTRING (1e8 0, 100001000 0)", "POLYGON ((1e8 0, 1e8 9, 100000009 9, 1e8 0))"}) {
+        const auto far = FromText(text, zone.Get());
+        Check(RequiredInterface<ITopologicalOperator>(far)->Simplify());
+        ComPtr<IGeometry> buffer, constructed;
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(far)->Buffer(10, buffer.Receive()), S_OK);
+        EXPECT_EQ(Create<BufferConstruction>()->Buffer(far.Get(), 10, constructed.Receive()), S_OK);
+        EXPECT_GT(Area(ViewOf(*buffer)), 300) << text;
+        EXPECT_NEAR(Area(ViewOf(*constructed)) / Area(ViewOf(*buffer)), 1, 0.01) << text;
+    }
 }
 
 // In square kilometres, from the lengths and angles of the shapes.

@@ -10,9 +10,9 @@
 namespace ZEPH {
 
 // An array of objects, locked as long as this lives.
-class ObjectArray {
+class LockedObjects {
 public:
-    explicit ObjectArray(SAFEARRAY** array) {
+    explicit LockedObjects(SAFEARRAY** array) {
         if (!array || !*array) throw FailedCall{E_POINTER};
         const bool holdsObjects = (*array)->type == VT_UNKNOWN || (*array)->type == VT_DISPATCH;
         if ((*array)->dimensions != 1 || !holdsObjects) throw FailedCall{E_INVALIDARG};
@@ -25,9 +25,9 @@ public:
             throw FailedCall{E_INVALIDARG};
         }
     }
-    ObjectArray(const ObjectArray&) = delete;
-    ObjectArray& operator=(const ObjectArray&) = delete;
-    ~ObjectArray() { SafeArrayUnaccessData(array_); }
+    LockedObjects(const LockedObjects&) = delete;
+    LockedObjects& operator=(const LockedObjects&) = delete;
+    ~LockedObjects() { SafeArrayUnaccessData(array_); }
 
     int32_t Count() const { return static_cast<int32_t>(elements_.size()); }
 
@@ -67,7 +67,7 @@ template <class I, class Call>
 static HRESULT PassObjects(IUnknown* target, SAFEARRAY** array, Call&& call) {
     if (!target) return E_POINTER;
     return AtBoundary([&] {
-        ObjectArray objects(array);
+        LockedObjects objects(array);
         return call(objects.Count(), objects.As<I>());
     });
 }
@@ -76,7 +76,7 @@ template <class I, class Call>
 static HRESULT ReceiveObjects(IUnknown* target, SAFEARRAY** array, Call&& call) {
     if (!target) return E_POINTER;
     return AtBoundary([&] {
-        ObjectArray objects(array);
+        LockedObjects objects(array);
         return objects.Receive<I>([&](I** received) { return call(objects.Count(), received); });
     });
 }

@@ -25,8 +25,10 @@ static CircularArcCore Between(const CircularArcCore& arc, const WKSPoint& from,
                                const WKSPoint* images, const Tolerances& tolerances) {
     if (arc.form != CircularArcCore::Form::Arc || from == to) {
         if (arc.from != arc.to || arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
-        const WKSPoint &quarter = images[0], &center = images[1];
-        return FullCircle(center, from, Cross(from - center, quarter - center) > 0);
+        // Many maps make an ellipse of a circle. One with the mean of both radii has the same area, and strays no farther.
+        const WKSPoint quarter = images[0] - images[1], start = from - images[1];
+        const double radius = (Length(start) + Length(quarter)) / 2;
+        return FullCircle(from - (radius / Length(start)) * start, from, Cross(start, quarter) > 0);
     }
     return ArcKeeping(from, images[0], to, tolerances);
 }

@@ -23,6 +23,32 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     });
 }
 
+void CloseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+}
+
+PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
+                        double shift, int piecesPerSide) {
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    const auto& corners = horizon.records[0].points;
+    for (size_t i = 0; i + 1 < corners.size(); ++i) {
+        for (int k = 0; k < piecesPerSide; ++k) {
+            const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
+            ring.Add({p.x * scale + shift, p.y * scale});
+        }
+    }
+    ring.ClosePart();
+    const auto operation = side == RingSide::Inside ? TopologyOperation::Intersection : TopologyOperation::Difference;
+    const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
+                                  data.attributes, data.attributes};
+    return InTopology<IGeometry>([&] {
+        return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
+    });
+}
+
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
     if (auto clipped = ClipToWindow(view, window)) return *std::move(clipped);
     PolycurveData simple = CopyOf(view);
@@ -35,9 +61,15 @@ static void Move(PolycurveData& data, double dx) {
     for (WKSPoint& p : data.points) p.x += dx;
 }
 
+// Beyond, longitudes have lost the digits that tell one place from the next.
+static constexpr double kFarthestTurn = 1e6;
+// What would get more is refused before.
+static constexpr size_t kMostVertices = 20'000'000;
+
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
     const double most = data.areas ? 10 : 1000;
-    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn;
+    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn &&
+                          std::abs(Center(extent).x) < kFarthestTurn * turn;
     if (!isUsable) throw FailedCall{E_INVALIDARG};
 }
 
@@ -78,10 +110,25 @@ private:
 
 }  // namespace
 
-bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
-                     double turn) {
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
+                     double inset) {
     CheckTurns(data, extent, turn);
-    if (std::ranges::any_of(windows, [&](const WKSEnvelope& window) { return Contains(window, extent); })) return false;
+    const auto moveInto = [&](PolycurveData& piece, const WKSEnvelope& window, double dx) {
+        if (dx != 0) Move(piece, dx);
+        if (inset == 0) return;
+        for (WKSPoint& p : piece.points) p.x = std::clamp(p.x, window.xMin + inset, window.xMax - inset);
+    };
+    for (const WKSEnvelope& window : windows) {
+        if (!Contains(window, extent)) continue;
+        moveInto(data, window, 0);
+        return false;
+    }
+
+    // Each window looks at all vertices, and cuts each line that runs across it.
+    double turns = 0;
+    for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
+    const double looks = Width(extent) / turn * static_cast<double>(windows.size() * data.points.size());
+    if (turns > kMostVertices || looks > 50. * kMostVertices) throw FailedCall{E_INVALIDARG};
 
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
     std::optional<LinePieces> lines;
@@ -89,15 +136,16 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
         const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
+        if (!(std::abs(first) < kFarthestTurn)) throw FailedCall{E_INVALIDARG};
         for (double k = first; k <= last; ++k) {
             const WKSEnvelope there = Moved(window, k * turn, 0);
             if (Contains(there, extent)) {
-                Move(data, -k * turn);
+                moveInto(data, window, -k * turn);
                 return true;
             }
             if (Disjoint(there, extent)) continue;
             PolycurveData piece = CutOut(data.View(), there);
-            Move(piece, -k * turn);
+            moveInto(piece, window, -k * turn);
             isCut = true;
             if (data.areas) {
                 result.Append(piece.View());
@@ -113,21 +161,21 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     return true;
 }
 
-void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {
+// `ratiosOf` appends where a line between two points gets new vertices, in their order.
+static void DivideAt(PolycurveData& data,
+                     const std::function<void(const WKSPoint&, const WKSPoint&, std::vector<double>&)>& ratiosOf) {
     const PolycurveView view = data.View();
-    const Segments segments(view);
-    if (std::ranges::none_of(segments, [&](const PolySegment& s) { return pieces(s.from, s.to) > 1; })) return;
-
+    std::vector<double> ratios;
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
-    for (const PolySegment& segment : segments) {
+    for (const PolySegment& segment : Segments(view)) {
         const auto& [from, to] = AttributesOf(view, segment);
         if (segment.index == 0) {
             result.StartPart();
             result.Add(segment.from, from);
         }
-        const int count = pieces(segment.from, segment.to);
-        for (int i = 1; i < count; ++i) {
-            const double ratio = static_cast<double>(i) / count;
+        ratios.clear();
+        ratiosOf(segment.from, segment.to, ratios);
+        for (const double ratio : ratios) {
             VertexAttributeRecord values = from;
             values.z += ratio * (to.z - from.z);
             values.m += ratio * (to.m - from.m);
@@ -137,6 +185,39 @@ void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const 
         result.Add(segment.to, to);
     }
     data = std::move(result);
+}
+
+void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {
+    size_t added = 0;
+    for (const PolySegment& s : Segments(data.View())) {
+        added += static_cast<size_t>(pieces(s.from, s.to)) - 1;
+        if (added > kMostVertices) throw FailedCall{E_INVALIDARG};
+    }
+    if (added == 0) return;
+    DivideAt(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {
+        const int count = pieces(from, to);
+        for (int i = 1; i < count; ++i) ratios.push_back(static_cast<double>(i) / count);
+    });
+}
+
+void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance) {
+    const auto isOnSeam = [&](const WKSPoint& p) { return std::abs(std::remainder(p.x - seam, turn)) <= tolerance; };
+    std::vector<double> latitudes;
+    for (const WKSPoint& p : polygon.points) {
+        if (isOnSeam(p)) latitudes.push_back(p.y);
+    }
+    std::ranges::sort(latitudes);
+    const auto isSame = [&](double a, double b) { return b - a <= tolerance; };
+    latitudes.erase(std::unique(latitudes.begin(), latitudes.end(), isSame), latitudes.end());
+    if (latitudes.size() <= 2) return;
+    DivideAt(polygon, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {
+        if (!isOnSeam(from) || !isOnSeam(to) || std::abs(to.x - from.x) > tolerance) return;
+        const auto [low, high] = std::minmax(from.y, to.y);
+        const auto first = std::ranges::upper_bound(latitudes, low + tolerance);
+        const auto last = std::ranges::lower_bound(latitudes, high - tolerance);
+        for (auto y = first; y < last; ++y) ratios.push_back((*y - from.y) / (to.y - from.y));
+        if (to.y < from.y) std::ranges::reverse(ratios);
+    });
 }
 
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,

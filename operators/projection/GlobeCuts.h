@@ -5,27 +5,46 @@
 
 #include <functional>
 
+#include "math/base/Rings.h"
 #include "math/polycurves/PolycurveData.h"
+#include "projection/maps/MapShape.h"
+#include "runtime/ErrorReporter.h"
 
 namespace ZEPH::operators {
+
+inline constexpr Failure kProjectionFailed = GeneralFailure(482);
 
 // A polygon whose rings cross or turn the wrong way becomes a simple one, on the grid and with the tolerance of the
 // reference. Without a reference, these suit its size.
 void CleanAreas(PolycurveData& polygon, ISpatialReference* reference);
 
+// The last vertex of a ring is a copy of its first. Formulas may differ in their last digit from one place in an array to
+// another.
+void CloseRings(PolycurveData& data);
+
+// What lies inside the first ring of a horizon, or outside. The ring is scaled, then moved; its sides are divided into
+// pieces, for a map that bends them.
+PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
+                        double shift = 0, int piecesPerSide = 1);
+
 // What lies in the window.
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 
-// Throws FailedCall with E_INVALIDARG where the extent holds more turns than can be meant: a line may follow a satellite
-// for weeks, but no area runs round the globe again and again.
+// Throws FailedCall with E_INVALIDARG where the extent holds more turns than can be meant, or lies too many away: a line may
+// follow a satellite for weeks, but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
-// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
-// Fails as CheckTurns does.
-bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
+// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything was moved or
+// cut. What comes nearer to an upright side than `inset` steps back from it. Fails as CheckTurns does.
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
+                     double inset = 0);
 
-// Each line into as many equal pieces as `pieces` wants between its ends.
+// Each line into as many equal pieces as `pieces` wants between its ends. Throws FailedCall before there are too many.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
+
+// A polygon can follow the meridian at which the world is cut open on both sides of it. Both get the same vertices there, so
+// that they meet on a map which bends them.
+void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance);
 
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,

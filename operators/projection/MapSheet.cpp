@@ -79,9 +79,29 @@ bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
     return (flags & kPoleShape) == projection::kPolePoint;
 }
 
-bool MapSheet::MeetsItsFarSide() const {
-    const bool isWide = !IsRectangle(Shape().geographic) || Width(GlobeExtent()) > pi;
-    return isWide && !Repeats();
+double MapSheet::SeamGap() const {
+    constexpr double kWidestRadians = 1e-5;  // more is no gap, but the end of a map of a part of the world
+    const double gap = IsTorn() ? pi - Width(GlobeExtent()) / 2 : 0;
+    return gap < kWidestRadians ? gap / pi * angles_.half : 0;
+}
+
+bool MapSheet::PutOntoSeams(std::span<WKSPoint> onGlobe) const {
+    const double gap = SeamGap(), reach = 1.1 * gap;  // grids of coordinates round
+    if (gap == 0) return false;
+    const double centre = CentralLongitude(), nearEdge = angles_.half - reach;
+    for (WKSPoint& p : onGlobe) {
+        if (std::abs(p.x - centre) >= nearEdge) p.x = centre + std::copysign(angles_.half, p.x - centre);
+    }
+    const std::vector<double> seams = Seams();
+    if (seams.empty()) return false;
+    bool isFound = false;
+    for (WKSPoint& p : onGlobe) {
+        const auto next = std::ranges::lower_bound(seams, p.x - reach);
+        if (next == seams.end() || std::abs(*next - p.x) > reach) continue;
+        p.x = *next;
+        isFound = true;
+    }
+    return isFound;
 }
 
 size_t MapSheet::ToGlobe(std::span<WKSPoint> points) const {

@@ -55,7 +55,13 @@ public:
         constexpr double kNearlyHalfTurn = 3.1;
         return !IsRectangle(Shape().geographic) || (ShowsPoleInside() && Height(GlobeExtent()) > kNearlyHalfTurn);
     }
-    bool MeetsItsFarSide() const;  // a line on it can cross the antimeridian, or run round a pole
+    // A line on it can cross the antimeridian, or run round a pole.
+    bool MeetsItsFarSide() const { return !IsTorn() && !Repeats(); }
+    // How far a torn map ends before its antimeridian and its other seams, so that each vertex has a side to lie on.
+    double SeamGap() const;
+    // Vertices at an edge go onto the seam itself, where those of the other side lie too. Answers whether there are any at
+    // a seam within the map.
+    bool PutOntoSeams(std::span<WKSPoint> onGlobe) const;
     bool IsMirrored() const { return facts_->isMirrored; }  // a few grids count westwards, and turn every ring round
 
     bool ShowsAsPole(const WKSPoint& onGlobe) const;  // a pole that is a point on the map

@@ -25,8 +25,8 @@
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
+#include "operators/projection/LeavingMap.h"
 #include "operators/projection/MapSheet.h"
-#include "operators/projection/Unrolling.h"
 #include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -47,14 +47,14 @@ using projection::ProjCS;
 using std::numbers::pi;
 
 constexpr double kAnywhere = std::numeric_limits<double>::infinity();
-constexpr Failure kProjectionFailed = GeneralFailure(482);
 
 struct Job {
     PolycurveData& data;
     bool& isKnownSimple;
     bool isClipped = false, isCut = false;
     bool mustClean = false;    // edges of a polygon may have come to lie on each other
-    bool isWholeTurn = false;  // both sides of the source's seam belong to a polygon
+    bool isWholeTurn = false;  // both sides of the seam belong to a polygon
+    double seam = kNoValue;    // the longitude at which it is cut open, in the source's angles
     std::optional<WKSEnvelope> extent{};
 
     const WKSEnvelope& Extent() {
@@ -66,6 +66,7 @@ struct Job {
         extent.reset();
     }
     bool IsDone() const { return data.IsEmpty(); }
+    ProjectionReport Report() const { return static_cast<ProjectionReport>(isClipped * 1 + isCut * 2); }
 };
 
 void ReverseRings(PolycurveData& data) {
@@ -101,14 +102,15 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{GeographicOf(source), GeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
-          targetAngles_(*systems_.to) {
+          targetAngles_(*systems_.to),
+          meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
         if (auto map = MapOf(source)) source_.emplace(std::move(map));
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
-        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+        if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {
             heights_.emplace(from, to, choices);
         } else {
             step_ = StepOf(systems_, choices);
@@ -136,15 +138,16 @@ public:
         const bool isTrial = hint_ == ProjectionHintTrial;
         const WKSEnvelope& extent = job.Extent();
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
+        if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
-        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
-        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
+        CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
-                          [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
+                          [&](std::span<WKSPoint> points) { Shift(points, {}, kNoValue); });
             }
             ChangeDatum(job);
         }
@@ -192,7 +195,7 @@ private:
 
     void GoWholeWay(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
-        if (ChangesDatum()) Shift(points, {}, false);
+        if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (target_) Forward(target_->System(), points);
     }
 
@@ -213,99 +216,31 @@ private:
     // From a map
 
     void LeaveMap(Job& job) const {
-        PolycurveData& data = job.data;
-        const ProjCS& map = source_->System();
-        const bool isRectangle = IsRectangle(source_->Shape().projected);
-        if (Clips()) {
-            // Other horizons cut later, and then find no lines that run to infinity.
-            constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
-            WKSEnvelope rim = isRectangle ? Expanded(source_->Rectangle(), kRimMeters / map.unit->factor)
-                                          : ExpandedByRatio(source_->Extent(), kRoom, kRoom);
-            if (source_->Repeats()) {  // it goes on beside itself
-                rim.xMin = -kAnywhere;
-                rim.xMax = kAnywhere;
-            }
-            if (!Contains(rim, job.Extent())) {
-                job.isClipped = true;
-                job.Replace(CutOut(data.View(), rim));
-                if (job.IsDone()) return;
-                if (data.areas) PutHolesBehindShells(data);
-                if (isRectangle) DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
-            }
+        if (Clips() && CutToSheet(job.data, *source_)) {
+            job.isClipped = true;
+            job.extent.reset();
         }
+        if (job.IsDone()) return;
         if (fineness_) {
             RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
                       [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
             // A metre on the globe can be a thousand on the target's map.
-            if (target_ && !target_->IsTorn()) data = RefineOnTheWhole(data.View(), fineness_->deviation);
+            if (target_ && !target_->IsTorn()) job.data = RefineOnTheWhole(job.data.View(), fineness_->deviation);
         }
-        const bool unrolls = source_->MeetsItsFarSide();
-        std::vector<WKSPoint> positions;
-        if (!isRectangle || unrolls) positions = data.points;
-        size_t arrived = source_->ToGlobe(data.points);
-        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) {
-            positions = data.points;
-            arrived = source_->ToGlobe(data.points);
-        }
-        if (!isRectangle && Clips() && (arrived < positions.size() || !IsOnGlobe(data.points))) {
-            job.isClipped = true;
-            data.points = std::move(positions);
-            data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
-            if (job.IsDone()) return;
-            positions = data.points;
-            arrived = source_->ToGlobe(data.points);
-        }
-        if (arrived < data.points.size()) return data.Clear();
-        if (data.areas) SpreadPoles(data, positions, *source_);
-        if (unrolls && Unroll(data, positions, map)) CleanAreas(data, nullptr);
-        if (source_->IsMirrored()) ReverseRings(data);
+        const Departure departure = BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget());
+        job.isClipped |= departure.isClipped;
+        job.seam = departure.seam;
+        if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
     }
 
-    // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
-    // `data` is on the globe; it comes back to its points on the map where there are such lines.
-    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> positions) const {
-        constexpr int kPieces = 64;
-        const double turn = 2 * sourceAngles_.half, widest = 0.45 * turn;
-        const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
-            return std::abs(b.x - a.x) > widest && std::abs(std::remainder(b.x - a.x, turn)) > widest &&
-                   !source_->ShowsAsPole(a) && !source_->ShowsAsPole(b);
-        };
-        if (std::ranges::adjacent_find(data.points, passes) == data.points.end()) return false;
-        std::ranges::copy(positions, data.points.begin());
-        Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
-            WKSPoint ends[] = {a, b};
-            source_->ToGlobe(ends);
-            return passes(ends[0], ends[1]) ? kPieces : 1;
-        });
-        return true;
+    // Longitudes without the datum's shift.
+    double OnTargetsGlobe(double longitude) const {
+        return ConvertAngle(longitude, sourceAngles_.half, targetAngles_.half) + meridianShift_;
     }
-
-    bool IsOnGlobe(std::span<const WKSPoint> points) const {
-        const GlobePart& globe = source_->Globe();
-        return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
-    }
-
-    using Operation = TopologyOperation;
-
-    // The polycurve within the first ring of a horizon, or without it. Its sides are divided, for a map that bends them.
-    PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
-                             Operation operation, int piecesPerSide = 1) const {
-        PolycurveData ring{.areas = true};
-        ring.StartPart();
-        const auto& corners = horizon.records[0].points;
-        for (size_t i = 0; i + 1 < corners.size(); ++i) {
-            for (int k = 0; k < piecesPerSide; ++k) {
-                const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
-                ring.Add({p.x * scale + shift, p.y * scale});
-            }
-        }
-        ring.ClosePart();
-        const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves,
-                                      false, data.attributes, data.attributes};
-        return InTopology<IGeometry>([&] {
-            return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
-        });
+    // Where the target's map ends, or the turn of its longitudes, in the source's angles.
+    double SeamForTarget() const {
+        return ConvertAngle(targetLeft_ - meridianShift_, targetAngles_.half, sourceAngles_.half);
     }
 
     // On the globe
@@ -313,22 +248,24 @@ private:
     // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
+        if (!HasValue(job.seam)) job.seam = sourceLeft_;
     }
 
     void ChangeDatum(Job& job) const {
-        Shift(job.data.points, job.data.zs, job.isWholeTurn);
+        Shift(job.data.points, job.data.zs, job.isWholeTurn ? job.seam : kNoValue);
+        CloseRings(job.data);
         job.extent.reset();
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
     }
 
-    void Shift(std::span<WKSPoint> rest, std::span<double> heights, bool isWholeTurn) const {
+    // What lies on the seam stays there.
+    void Shift(std::span<WKSPoint> rest, std::span<double> heights, double seam) const {
         const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
         const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
-        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
         while (!rest.empty()) {
             const auto points = rest.first(std::min(kBlock, rest.size()));
             std::ranges::copy(points, before.begin());
@@ -340,10 +277,10 @@ private:
             // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a point beside it.
             for (size_t i = 0; i < points.size(); ++i) {
                 const WKSPoint& old = before[i];
-                const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
+                const double expected = OnTargetsGlobe(old.x);
                 if (sourceAngles_.IsAtPole(old.y)) {
                     points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
-                } else if (isWholeTurn && std::abs(std::remainder(old.x - sourceLeft_, turn)) <= sourceAngles_.gap) {
+                } else if (std::abs(std::remainder(old.x - seam, turn)) <= sourceAngles_.gap) {
                     points[i].x = expected;
                 } else if (std::abs(expected - points[i].x) > targetAngles_.half) {
                     points[i].x += newTurn * std::round((expected - points[i].x) / newTurn);
@@ -367,14 +304,14 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
-        const bool wasCut = std::exchange(job.isCut, false);
+        const bool wasCut = std::exchange(job.isCut, false), divides = !target_->Repeats() && !fineness_;
+        if (job.isWholeTurn) {
+            MatchSidesOfSeam(job.data, OnTargetsGlobe(job.seam), 2 * targetAngles_.half, targetAngles_.gap);
+        }
+        if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        if (!job.IsDone() && !target_->Repeats() && !fineness_) {
-            const double half = targetAngles_.half;
-            DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
-            if (job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
-        }
+        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
         job.isCut |= wasCut;
     }
 
@@ -439,19 +376,17 @@ private:
         globe.yMax = kAnywhere;
         std::vector<WKSEnvelope> windows;
         if (!isWholeRound) {
-            constexpr double kInsetRadians = 0.5e-6;  // what lies on a seam belongs to the side that it comes from
-            const double inset = kInsetRadians / pi * half;
-            double west = globe.xMin;
+            const double inset = target_->SeamGap();
+            double west = globe.xMin - inset;
             for (const double seam : target_->Seams()) {
-                windows.push_back({west, globe.yMin, seam - inset, globe.yMax});
-                west = seam + inset;
+                windows.push_back({west, globe.yMin, seam, globe.yMax});
+                west = seam;
             }
-            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
-            if (MoveIntoWindows(job.data, job.Extent(), windows, turn)) {
-                job.isCut = true;
-                job.extent.reset();
-            }
+            windows.push_back({west, globe.yMin, globe.xMax + inset, globe.yMax});
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
             if (job.IsDone()) return;
+            job.extent.reset();
+            for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle.
         const bool showsPoleInside = target_->ShowsPoleInside();
@@ -466,15 +401,13 @@ private:
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        job.mustClean |=
-            job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+        job.mustClean |= job.isWholeTurn && ((isWholeRound && showsPoleInside) || !IsEdge(job.seam));
     }
 
-    // Whether the source's seam lies at the edge of the target's map too.
-    bool IsEdge(double sourceLeft) const {
-        const double left = ConvertAngle(sourceLeft, sourceAngles_.half, targetAngles_.half) +
-                            systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
-        return std::abs(std::remainder(left - targetLeft_, 2 * targetAngles_.half)) <= targetAngles_.gap;
+    // Whether the seam lies at the edge of the target's map too.
+    bool IsEdge(double seam) const {
+        return std::abs(std::remainder(OnTargetsGlobe(seam) - targetLeft_, 2 * targetAngles_.half)) <=
+               targetAngles_.gap;
     }
 
     // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
@@ -493,11 +426,11 @@ private:
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
             for (double k = first; k <= last && !job.IsDone(); ++k) {
                 if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
-                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference, kPiecesPerSide));
+                job.Replace(CutByRing(job.data, horizon, RingSide::Outside, scale, k * turn, kPiecesPerSide));
                 job.mustClean = job.isCut = true;
             }
         } else if (!RimIsClearOf(horizon, scale, extent)) {
-            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection, kPiecesPerSide));
+            job.Replace(CutByRing(job.data, horizon, RingSide::Inside, scale, 0, kPiecesPerSide));
             job.mustClean = job.isCut = true;
         }
         job.mustClean |= job.isWholeTurn;
@@ -530,6 +463,7 @@ private:
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
+        CloseRings(data);
         if (touchesPole) DropRepeated(data);
         if (target_->IsMirrored()) ReverseRings(data);
     }
@@ -561,6 +495,7 @@ private:
     DatumStep step_;
     std::optional<HeightStep> heights_;  // in its place, where heights change too
     const GlobeAngles sourceAngles_, targetAngles_;
+    const double meridianShift_;  // in the target's angles
     std::optional<MapSheet> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
     std::optional<Fineness> fineness_;
@@ -581,9 +516,12 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
+// Which curves of the source have images that follow them, by their order: mostDeviation(image) says how far one may
+// stray. Vertices and curves must be as many.
+template <class Deviation>
 std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
-                                 const PointProjection& projection, double deviation, const Tolerances& tolerances) {
+                                 const PointProjection& projection, const Tolerances& tolerances,
+                                 Deviation&& mostDeviation) {
     std::vector<WKSPoint> positions;
     for (const PolySegment& segment : Segments(source)) {
         if (segment.IsLine()) continue;
@@ -597,6 +535,7 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
     for (const PolySegment& segment : Segments(image)) {
         if (segment.IsLine()) continue;
         stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
+            const double deviation = mostDeviation(core);
             return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
                 return deviation >= core.Nearest(p, ExtendNowhere, {}).distance;
             });
@@ -604,6 +543,44 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
         position += std::size(kSampleRatios);
     }
     return stay;
+}
+
+// Between two references, and how.
+struct Way {
+    ISpatialReference &from, &to;
+    const ProjectionChoices& choices;
+};
+
+// Gives the projected vertices the images of the original's curves. Answers which of these follow the true images: they may
+// stray by this share of their length.
+std::vector<bool> PutCurves(Job& job, const PolycurveData& original, const Way& way, double mostOfLength,
+                            const Tolerances& tolerances) {
+    PolycurveData& data = job.data;
+    CurveImages curves(original.View(), tolerances);
+    const PointProjection points(&way.from, &way.to, way.choices);
+    const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean &&
+                         data.partStarts == original.partStarts && data.points.size() == original.points.size() &&
+                         points.Run(curves.Points()) == curves.Points().size();
+    if (!isWhole) return std::vector<bool>(original.curves.size());
+    data.curves = curves.Between(data.points, ToleranceScope(&way.to, kNoValue, 0, Enclosing::Replace));
+    return CurvesThatStay(data.View(), original.View(), points, tolerances,
+                          [&](const auto& image) { return mostOfLength * image.Length(); });
+}
+
+// The vertices, and between them the curves that stay. The others become lines, and all go again.
+ProjectionReport ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                                   const Way& way, double mostOfLength, const Tolerances& tolerances) {
+    for (const bool wasKnownSimple = isKnownSimple;;) {
+        const PolycurveData original = data.View().HasCurves() ? data : PolycurveData();
+        data.curves.clear();
+        Job job{data, isKnownSimple};
+        projection.Run(job);
+        if (original.IsEmpty()) return job.Report();
+        const std::vector<bool> stay = PutCurves(job, original, way, mostOfLength, tolerances);
+        if (std::ranges::all_of(stay, std::identity())) return job.Report();
+        data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances, stay);
+        isKnownSimple = wasKnownSimple;
+    }
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -624,15 +601,17 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
-bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, ISpatialReference& from,
-                   ISpatialReference& to, const ProjectionChoices& choices, const Tolerances& tolerances) {
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, const Way& way,
+                   const Tolerances& tolerances) {
+    const CurveProjection plain(way.from, way.to, way.choices);
     bool isImageSimple = isKnownSimple;
     const auto imageOf = [&](PolycurveData image) {
+        constexpr double kAllOfLength = 1;  // whether curves stay is decided below
         const size_t vertices = image.points.size(), curves = image.curves.size();
         isImageSimple = isKnownSimple;
-        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
-        const bool isWhole =
-            report == ProjectionReport::Whole && image.points.size() == vertices && image.curves.size() == curves;
+        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAllOfLength, tolerances);
+        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
+                             image.curves.size() == curves && !HasCollapsed(image, way.to);
         if (!isWhole) image.Clear();
         return image;
     };
@@ -640,11 +619,12 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     if (image.IsEmpty()) return false;
     std::vector<bool> stay;
     if (data.View().HasCurves()) {
-        const PointProjection points(&from, &to, choices);
-        stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
+        const PointProjection points(&way.from, &way.to, way.choices);
+        stay = CurvesThatStay(image.View(), data.View(), points, tolerances,
+                              [&](const auto&) { return projection.MostDeviation(); });
     }
     image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
-    if (image.IsEmpty() || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
+    if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
@@ -658,6 +638,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
+    const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
@@ -668,7 +649,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, hasCurves);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, from, to, choices, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, way, tolerances)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves) {
@@ -677,38 +658,11 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), fineness, tolerances);
         }
     }
-    std::optional<CurveImages> curves;
-    PolycurveData original;
-    if (data.View().HasCurves()) {
-        original = data;
-        curves.emplace(data.View(), tolerances);
-        data.curves.clear();
-    }
-    Job job{data, isKnownSimple};
-    projection.Run(job);
-    if (curves) {
-        const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
-        const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
-                             data.points.size() == original.points.size();
-        const PointProjection points(&from, &to, choices);
-        bool arrived = isWhole && points.Run(curves->Points()) == curves->Points().size();
-        if (arrived) {
-            data.curves = curves->Between(data.points, there);
-            // Between vertices on one side of a seam, a curve can reach across it.
-            const double most = MaxDimension(EnvelopeOf(data.View()));
-            arrived = std::ranges::all_of(CurvesThatStay(data.View(), original.View(), points, most, tolerances),
-                                          std::identity());
-        }
-        if (!arrived) {
-            data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
-            job.isClipped = job.isCut = job.mustClean = false;
-            job.extent.reset();
-            projection.Run(job);
-        }
-    }
+    constexpr double kMostOfLength = 1e-3;
+    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kMostOfLength, tolerances);
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
-    return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
+    return report;
 }
 
 }  // namespace ZEPH

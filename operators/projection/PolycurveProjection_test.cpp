@@ -226,10 +226,19 @@ TEST(ProjectPolycurve, KeepsWhatLiesNearTheRimOfAMap) {
     EXPECT_NEAR(Area(world.View()), 360 * 180, 0.3);
 }
 
+// At once, and not after hours or gigabytes.
 TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
-    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070), FailedCall);
-    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995), FailedCall);
-    EXPECT_THROW(Project("LINESTRING (0 0, 1e300 1)", 4326, 32633), FailedCall);
+    const struct {
+        const char* geometry;
+        int from, to;
+    } cases[] = {
+        {"POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070},
+        {"POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995},
+        {"POLYGON ((-1e13 -1e13, -1e13 1e13, 1e13 1e13, 1e13 -1e13, -1e13 -1e13))", 3857, 4326},
+        {"LINESTRING (0 0, 1e300 1)", 4326, 32633},
+        {"LINESTRING (1e19 0, 1e19 1)", 4326, 4269},
+    };
+    for (const auto& c : cases) EXPECT_THROW(Project(c.geometry, c.from, c.to), FailedCall) << c.geometry;
 }
 
 // What callers see of the same, through the geometry.
@@ -254,9 +263,9 @@ TEST(PolygonProjection, Hints) {
         {"emptied alone", land, 4326, 32632, ProjectionHintEmpty, S_OK, true, true, 32632},
         {"outside the map", nowhere, 4326, 32632, ProjectionHintDefault, S_OK, true, true, 32632},
         {"a trial that changes nothing", land, 4326, 32632, ProjectionHintTrial, S_OK, false, false, 4326},
-        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, true, 4269},
-        {"absurd coordinates", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
-         E_INVALIDARG, true, true, 5070},
+        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, false, 4326},
+        {"a failure takes nothing away", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
+         E_INVALIDARG, false, false, 4326},
     };
     static_assert(kClipped + 1 == kCut);
     for (const auto& c : cases) {
@@ -304,6 +313,9 @@ TEST(GeodeticMeasures, KnownFigures) {
          4 * 10018754.171 + 2 * 10001965.729, surface / 2},
         {"an octant that jumps over the antimeridian", "POLYGON ((135 0, 135 90, -135 0, 135 0))",
          2 * 10001965.729 + 10018754.171, surface / 8},
+        // Both figures as GeographicLib has them.
+        {"most of the globe, with one vertex at the pole", "POLYGON ((0 -60, 0 90, 240 -60, 160 -60, 80 -60, 0 -60))",
+         45865174.552381, 322941043737290.44},
         {"the world", "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))", 4 * 10001965.729, surface},
     };
     for (const auto& c : cases) {

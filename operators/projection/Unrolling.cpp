@@ -4,6 +4,8 @@
 
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/RingGroups.h"
+#include "operators/projection/MeridianCut.h"
 #include "spatialref/systems/GeodeticFrame.h"
 
 namespace ZEPH::operators {
@@ -13,66 +15,73 @@ namespace {
 class Unroller {
 public:
     Unroller(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map)
-        : data_(data), positions_(positions), map_(map), half_(HalfCircle(map.geographic->unit->factor)) {
-        const double centre = ShapeOf(map)->centralLongitude / map.geographic->unit->factor;
-        for (int side = 0; side < 2; ++side) {
-            poles_[side] = {centre, side == 0 ? half_ / 2 : -half_ / 2};
-            Forward(map, {&poles_[side], 1});
-        }
-    }
+        : data_(data), positions_(positions), map_(map), half_(HalfCircle(map.geographic->unit->factor)) {}
 
-    bool Run() {
-        std::vector<Round> rounds;
-        bool touchesPole = false;
+    Unrolled Run(double west) {
+        bool winds = false;
         const PolycurveView view = data_.View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            const double winding = Follow(view.PartStart(part), view.PartEnd(part));
-            if (!data_.areas) continue;
-            const auto outline = positions_.subspan(view.PartStart(part), view.PartEnd(part) - view.PartStart(part));
-            const WKSEnvelope extent = EnvelopeOf(outline);
-            const auto surrounds = [&](const WKSPoint& pole) {
-                return Contains(extent, pole) && LocateInRing(pole, outline) == RingSide::Inside;
-            };
-            const bool north = surrounds(poles_[0]), south = surrounds(poles_[1]);
-            if (winding != 0) rounds.push_back({part, north || (!south && IsNorthern(view.Part(part)))});
-            else if (north && south) rounds.push_back({part, false, true});
-            touchesPole |= winding != 0 && std::ranges::any_of(view.Part(part), [&](auto& p) { return IsPole(p); });
+            winds |= Follow(view.PartStart(part), view.PartEnd(part)) != 0;
         }
-        if (rounds.empty()) return false;
-        Close(rounds);
-        return touchesPole || rounds.size() > 1 || rounds[0].hasBothPoles;
+        if (!data_.areas) return Unrolled::Whole;
+        const RingSide southPole = LocateSouthPole();
+        if (!winds && southPole != RingSide::Inside) {  // else the polygon holds both poles
+            if (!runsOn_) return Unrolled::Whole;
+            const RingGroups groups = GroupRings(OnMap(), {});
+            if (groups.owners.empty()) return Unrolled::NotSimple;
+            if (PutHolesWithin(groups)) return Unrolled::Whole;
+        }
+        auto open = CutOpen(view, west, 2 * half_, southPole);
+        if (!open) return Unrolled::NotSimple;
+        data_ = *std::move(open);
+        return Unrolled::CutOpen;
     }
 
 private:
-    // A ring that winds round a pole, or has both of them inside.
-    struct Round {
-        size_t part;
-        bool isNorth, hasBothPoles = false;
-    };
+    PolycurveView OnMap() const {
+        PolycurveView view = data_.View();
+        view.points = positions_;
+        return view;
+    }
 
-    bool IsPole(const WKSPoint& p) const { return std::abs(p.y) == half_ / 2; }
-
-    // Of a ring round a pole that the map does not show, or that lies on the ring itself.
-    bool IsNorthern(std::span<const WKSPoint> ring) const {
-        double sum = 0;
-        for (const WKSPoint& p : ring) {
-            if (IsPole(p)) return p.y > 0;
-            sum += p.y;
+    // Many maps do not show it.
+    RingSide LocateSouthPole() const {
+        WKSPoint pole{ShapeOf(map_)->centralLongitude / map_.geographic->unit->factor, -half_ / 2};
+        Forward(map_, {&pole, 1});
+        const PolycurveView view = OnMap();
+        bool isInside = false;
+        if (!Contains(EnvelopeOf(positions_), pole)) return RingSide::Outside;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const RingSide side = LocateInRing(pole, view.Part(part));
+            if (side == RingSide::Border) return side;
+            isInside ^= side == RingSide::Inside;
         }
-        return sum > 0;
+        return isInside ? RingSide::Inside : RingSide::Outside;
     }
 
     // Answers how far the end lies from the start, in whole turns.
     double Follow(size_t start, size_t end) {
         constexpr double kSuspicious = 100. / 180;
-        double turns = 0, last = data_.points[start].x;
+        double turns = 0;
+        WKSPoint last = data_.points[start];
         for (size_t i = start + 1; i < end; ++i) {
-            const double x = data_.points[i].x;
-            if (std::abs(x - last) > kSuspicious * half_) turns += TurnsBetween(i - 1, last, x);
-            last = x;
-            data_.points[i].x = x + turns;
+            const WKSPoint p = data_.points[i];
+            if (std::abs(p.y) == half_ / 2 && p.y == last.y) turns += TurnsAtPole(last, p);
+            else if (std::abs(p.x - last.x) > kSuspicious * half_) turns += TurnsBetween(i - 1, last.x, p.x);
+            last = p;
+            data_.points[i].x = p.x + turns;
+            runsOn_ |= turns != 0;
         }
         return std::round((data_.points[end - 1].x - data_.points[start].x) / (2 * half_));
+    }
+
+    // A polygon lies to the right of its rings. So at the north pole they turn eastwards and at the south pole westwards,
+    // however far that is. Lines take the shorter way.
+    double TurnsAtPole(const WKSPoint& from, const WKSPoint& to) const {
+        const double way = to.x - from.x, turn = 2 * half_;
+        if (!data_.areas) return -turn * std::round(way / turn);
+        const bool isBackwards = std::abs(way) > kSmallAngle * half_ && (way > 0) != (to.y > 0);
+        return isBackwards ? std::copysign(turn, -way) : 0;
     }
 
     // Whether a line runs through the middle of the map or round the back shows on the way.
@@ -80,7 +89,6 @@ private:
         constexpr int kSteps = 32;
         WKSPoint way[kSteps - 1];
         const WKSPoint &a = positions_[vertex], &b = positions_[vertex + 1];
-        if (a == b) return 2 * half_ * std::round((from - to) / (2 * half_));  // at a pole, the shorter way
         for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
         Inverse(map_, way);
         double reached = from;
@@ -90,79 +98,75 @@ private:
         return 2 * half_ * std::round((reached - to) / (2 * half_));
     }
 
-    void Close(std::span<const Round> rounds) {
+    // Each ring has come into the turn of its own first vertex. False where a ring spirals round a pole, so that the turn of
+    // what lies within it cannot be told.
+    bool PutHolesWithin(const RingGroups& groups) {
         const PolycurveView view = data_.View();
-        PolycurveData closed{.attributes = data_.attributes, .areas = true};
+        const double turn = 2 * half_;
+        std::vector<WKSEnvelope> extents;
+        for (size_t part = 0; part < view.PartCount(); ++part) extents.push_back(EnvelopeOf(view.Part(part)));
+        if (std::ranges::any_of(extents, [&](const WKSEnvelope& e) { return Width(e) >= turn; })) return false;
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            closed.AppendParts(view, part, part + 1);
-            if (rounds.empty() || rounds.front().part != part) continue;
-            const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
-            const double pole = rounds.front().isNorth ? half_ / 2 : -half_ / 2;
-            if (rounds.front().hasBothPoles) {
-                const double middle = Center(EnvelopeOf(view.Part(part))).x;
-                closed.StartPart();
-                for (const WKSPoint& p : CornerRing({middle - half_, -half_ / 2, middle + half_, half_ / 2})) {
-                    closed.Add(p, view.AttributesAt(first));
-                }
-            } else {
-                closed.Add({view.points[last].x, pole}, view.AttributesAt(last));
-                closed.Add({view.points[first].x, pole}, view.AttributesAt(first));
-                closed.ClosePart();
-            }
-            rounds = rounds.subspan(1);
+            const double away = Center(extents[groups.owners[part]]).x - Center(extents[part]).x;
+            const double shift = turn * std::round(away / turn);
+            if (shift == 0) continue;
+            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) data_.points[i].x += shift;
         }
-        data_ = std::move(closed);
+        return true;
     }
 
     PolycurveData& data_;
     std::span<const WKSPoint> positions_;
     const projection::ProjCS& map_;
     const double half_;
-    WKSPoint poles_[2];  // on the map; empty when it does not show them
+    bool runsOn_ = false;  // some longitude lies another turn away than Inverse has put it
 };
 
 }  // namespace
 
-void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& positions, const MapSheet& map) {
+void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map) {
     const auto isPole = [&](const WKSPoint& p) { return map.ShowsAsPole(p); };
-    if (std::ranges::none_of(areas.points, isPole)) return;
-    const PolycurveView view = areas.View();
-    PolycurveData spread{.attributes = areas.attributes, .areas = true};
+    if (std::ranges::none_of(data.points, isPole)) return;
+    const PolycurveView view = data.View();
+    PolycurveData spread{.attributes = data.attributes, .areas = data.areas};
     std::vector<WKSPoint> newPositions;
     const double quarter = HalfCircle(map.System().geographic->unit->factor) / 2;
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        const size_t start = view.PartStart(part), count = view.PartEnd(part) - start - 1;
-        const size_t first = newPositions.size();
-        spread.StartPart();
+        const auto points = view.Part(part);
+        const size_t count = points.size() - data.areas, first = newPositions.size();
         const auto add = [&](const WKSPoint& p, size_t vertex) {
-            spread.Add(p, view.AttributesAt(vertex));
-            newPositions.push_back(positions.empty() ? p : positions[vertex]);
+            spread.Add(p, view.AttributesAt(view.PartStart(part) + vertex));
+            newPositions.push_back(positions.empty() ? p : positions[view.PartStart(part) + vertex]);
         };
+        const auto meridianOf = [&](size_t neighbour, bool isThere) {
+            return isThere && !isPole(points[neighbour]) ? points[neighbour].x : kNoValue;
+        };
+        spread.StartPart();
         for (size_t i = 0; i < count; ++i) {
-            const WKSPoint& p = view.points[start + i];
-            if (!isPole(p)) {
-                add(p, start + i);
+            if (!isPole(points[i])) {
+                add(points[i], i);
                 continue;
             }
-            const double pole = std::copysign(quarter, p.y);
-            const WKSPoint &before = view.points[start + (i + count - 1) % count],
-                           &after = view.points[start + (i + 1) % count];
-            if (!isPole(before)) add({before.x, pole}, start + i);
-            if (!isPole(after) && after.x != before.x) add({after.x, pole}, start + i);
+            const double pole = std::copysign(quarter, points[i].y);
+            const double before = meridianOf((i + count - 1) % count, data.areas || i > 0);
+            const double after = meridianOf((i + 1) % count, data.areas || i + 1 < count);
+            if (HasValue(before)) add({before, pole}, i);
+            if (HasValue(after) && after != before) add({after, pole}, i);
         }
         if (newPositions.size() == first) {
             spread.DropLastPart();
             continue;
         }
+        if (!data.areas) continue;
         spread.ClosePart();
-        newPositions.push_back(newPositions[first]);
+        if (newPositions.size() < spread.points.size()) newPositions.push_back(newPositions[first]);
     }
-    areas = std::move(spread);
+    data = std::move(spread);
     if (!positions.empty()) positions = std::move(newPositions);
 }
 
-bool Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map) {
-    return Unroller(data, positions, map).Run();
+Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west) {
+    return Unroller(data, positions, map).Run(west);
 }
 
 }  // namespace ZEPH::operators

@@ -8,13 +8,17 @@
 
 namespace ZEPH::operators {
 
-// A pole that is a point on the map has every longitude on the globe. An area that reaches it gets two vertices there, on
-// the meridians of their neighbours, instead of one. `positions` are the vertices on the map, or none.
-void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& positions, const MapSheet& map);
+// A pole that is a point on the map has every longitude on the globe. Instead of one vertex there, a line or an area gets
+// two, on the meridians of their neighbours. `positions` are the vertices on the map, or none.
+void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map);
 
-// `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on the map. Rings round a
-// pole are led to it along a meridian and back, so that they surround what they do on the map. Answers whether the rings
-// must be cleaned after that.
-bool Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map);
+enum class Unrolled : uint8_t {
+    Whole,      // every ring is closed, and its holes lie within it
+    CutOpen,    // a polygon that holds a pole has come into the turn that begins at `west`, whose edges it follows
+    NotSimple,  // the polygon's rings cross or turn the wrong way; the coordinates are worth nothing
+};
+
+// `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on a map that is not torn.
+Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west);
 
 }  // namespace ZEPH::operators

@@ -68,8 +68,12 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
             *result = copy.Detach();
             return S_OK;
         }
-        const bool isActive =
-            AreKnown(source_.Get(), target_.Get()) && !SpatialReferencesEqual(source_.Get(), target_.Get());
+        // Where a geometry has no reference, its coordinates are those of the source. Others start from their own.
+        ComPtr<ISpatialReference> from;
+        Check(geometry->GetSpatialReference(from.Receive()));
+        const bool isBare = !from;
+        if (isBare) from = source_;
+        const bool isActive = AreKnown(from.Get(), target_.Get()) && !SpatialReferencesEqual(from.Get(), target_.Get());
         const bool isCurve =
             type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon || (isActive && IsSegment(type));
         if (isActive && isCurve) {
@@ -77,7 +81,7 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
             VARIANT_BOOL isSimple = VARIANT_FALSE;
             if (const auto operators = Query<ITopologicalOperator>(geometry)) operators->IsKnownSimple(&isSimple);
             bool isKnownSimple = isSimple != VARIANT_FALSE;
-            ProjectPolycurve(data, isKnownSimple, *source_, *target_, {direction_, transformation_.Get()}, {},
+            ProjectPolycurve(data, isKnownSimple, *from, *target_, {direction_, transformation_.Get()}, {},
                              ShapePreservation{minSegmentAngle, maxDeviation});
             const auto simplicity = isKnownSimple ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
             *result = ComPtr<IGeometry>(NewPolycurve(std::move(data), target_.Get(), simplicity)->This()).Detach();
@@ -88,6 +92,7 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
                                    type == GeometryTypeCode::MultiPatch;
         if (!isProjectable) return E_FAIL;
         auto copy = copyOf();
+        if (isBare) Check(copy->PutSpatialReference(from.Get()));
         if (const auto extended = Query<IGeometry5>(copy)) {
             Check(extended->ProjectEx(target_.Get(), direction_, transformation_.Get(), VARIANT_FALSE, 0, 0,
                                       ProjectionHintDefault));

@@ -20,10 +20,12 @@ namespace ZEPH {
 // Where documents name types and say that an element stands for nothing.
 static constexpr const char* kInstance = "http://www.w3.org/2001/XMLSchema-instance";
 
-XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties)
+XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties,
+                                   std::shared_ptr<std::string> unreadable)
     : element_(std::move(element)),
       documentNamespace_(std::move(documentNamespace)),
-      properties_(std::move(properties)) {
+      properties_(std::move(properties)),
+      unreadable_(std::move(unreadable)) {
     for (XmlElement child = element_.FirstChild(); child; child = child.NextSibling()) children_.push_back(child);
     if (const auto type = element_.Attribute(kInstance, "type")) {
         const size_t colon = type->find(':');
@@ -35,7 +37,7 @@ XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNa
 
 ComPtr<XmlSerializeData> XmlSerializeData::Within(const XmlElement& child,
                                                   const std::u16string& documentNamespace) const {
-    return ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(child, documentNamespace, properties_));
+    return ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(child, documentNamespace, properties_, unreadable_));
 }
 
 HRESULT XmlSerializeData::GetTypeName(BSTR* typeName) { return GiveText(typeName, typeName_); }
@@ -85,6 +87,17 @@ const XmlElement& XmlSerializeData::Child(int32_t index) const {
     return children_[static_cast<size_t>(index)];
 }
 
+// Calls with the child, and remembers it when it cannot be read.
+template <class Read>
+HRESULT XmlSerializeData::ReadChild(int32_t index, const Read& read) const {
+    return AtBoundary([&] {
+        const XmlElement& child = Child(index);
+        const HRESULT result = AtBoundary([&] { return read(child); });
+        if (Failed(result) && unreadable_->empty()) *unreadable_ = child.LocalName();
+        return result;
+    });
+}
+
 HRESULT XmlSerializeData::GetString(int32_t index, BSTR* value) {
     if (!value) return E_POINTER;
     *value = nullptr;
@@ -93,8 +106,8 @@ HRESULT XmlSerializeData::GetString(int32_t index, BSTR* value) {
 
 HRESULT XmlSerializeData::GetBoolean(int32_t index, VARIANT_BOOL* value) {
     if (!value) return E_POINTER;
-    return AtBoundary([&] {
-        const std::string element = Child(index).Text();
+    return ReadChild(index, [&](const XmlElement& child) {
+        const std::string element = child.Text();
         const std::string_view text = WithoutBlanksAround(element);
         const bool isTrue = text == "true" || text == "1";
         if (!isTrue && text != "false" && text != "0") return DISP_E_TYPEMISMATCH;
@@ -105,9 +118,9 @@ HRESULT XmlSerializeData::GetBoolean(int32_t index, VARIANT_BOOL* value) {
 
 HRESULT XmlSerializeData::GetInteger(int32_t index, int32_t* value) {
     if (!value) return E_POINTER;
-    return AtBoundary([&] {
+    return ReadChild(index, [&](const XmlElement& child) {
         using Limits = std::numeric_limits<int32_t>;
-        const auto number = ParseNumber(WithoutBlanksAround(Child(index).Text()));
+        const auto number = ParseNumber(WithoutBlanksAround(child.Text()));
         if (!number || *number != std::trunc(*number)) return DISP_E_TYPEMISMATCH;
         if (*number < Limits::min() || *number > Limits::max()) return DISP_E_OVERFLOW;
         *value = static_cast<int32_t>(*number);
@@ -117,8 +130,8 @@ HRESULT XmlSerializeData::GetInteger(int32_t index, int32_t* value) {
 
 HRESULT XmlSerializeData::GetDouble(int32_t index, double* value) {
     if (!value) return E_POINTER;
-    return AtBoundary([&] {
-        const auto number = ParseXmlNumber(Child(index).Text());
+    return ReadChild(index, [&](const XmlElement& child) {
+        const auto number = ParseXmlNumber(child.Text());
         if (!number) return DISP_E_TYPEMISMATCH;
         *value = *number;
         return S_OK;
@@ -139,8 +152,8 @@ ComPtr<IUnknown> XmlSerializeData::ReadObject(const char16_t* typeName) {
 HRESULT XmlSerializeData::GetObject(int32_t index, const char16_t*, const char16_t* typeName, IUnknown** object) {
     if (!object) return E_POINTER;
     *object = nullptr;
-    return AtBoundary([&] {
-        *object = Within(Child(index), TypeNamespace())->ReadObject(typeName).Detach();
+    return ReadChild(index, [&](const XmlElement& child) {
+        *object = Within(child, TypeNamespace())->ReadObject(typeName).Detach();
         return S_OK;
     });
 }

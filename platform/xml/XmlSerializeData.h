@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,12 +19,16 @@ public:
     using Properties = std::vector<std::pair<std::u16string, VARIANT_BOOL>>;
 
     // `documentNamespace` tells objects in which form to write, and in which a type is written that names none.
-    XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties = {});
+    XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties = {},
+                     std::shared_ptr<std::string> unreadable = std::make_shared<std::string>());
 
     // The object that the element describes, and the other way round. Null is one that is marked as such. The type
     // counts when the element names none. Both throw FailedCall.
     ComPtr<IUnknown> ReadObject(const char16_t* typeName);
     void WriteObject(IUnknown* object);
+
+    // The innermost element that could not be read, within this one or this one's parents; empty when all could.
+    const std::string& UnreadableElement() const { return *unreadable_; }
 
     HRESULT GetTypeName(BSTR* typeName) override;
     HRESULT GetTypeNamespace(BSTR* typeNamespace) override;
@@ -54,6 +59,8 @@ private:
     const std::u16string& TypeNamespace() const { return typeNamespace_.empty() ? documentNamespace_ : typeNamespace_; }
     ComPtr<XmlSerializeData> Within(const XmlElement& child, const std::u16string& documentNamespace) const;
     const XmlElement& Child(int32_t index) const;
+    template <class Read>
+    HRESULT ReadChild(int32_t index, const Read& read) const;
     XmlElement Add(const char16_t* name);
     HRESULT AddText(const char16_t* name, std::string_view text);
     void WriteType();
@@ -61,7 +68,8 @@ private:
     XmlElement element_;
     std::vector<XmlElement> children_;
     std::u16string documentNamespace_, typeName_, typeNamespace_;
-    Properties properties_;  // the parent's, and what was put here: children inherit them
+    Properties properties_;                    // the parent's, and what was put here: children inherit them
+    std::shared_ptr<std::string> unreadable_;  // the parent's
 };
 
 }  // namespace ZEPH

@@ -154,25 +154,29 @@ double OnTurnOf(double before, double longitude) {
 bool IsPosition(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
 // Where there are no heights, the way forward starts from height 0 and drops the height that comes out. The way back
-// starts from that height, which is found by trying.
+// starts from that height, which is found by trying. A position stands still once its own height is found, so that its
+// neighbours do not change its last digits.
 void Reverse(const DatumShift& shift, PositionBlock& block, size_t count,
              const std::bitset<PositionBlock::kSize>& lacksHeight) {
-    const PositionBlock given = block;
-    std::array<double, PositionBlock::kSize> heights;
-    std::ranges::copy(given.height, heights.begin());
-    for (int step = 0; step < 6; ++step) {
-        shift.Inverse(block, count);
-        double worst = 0;
-        for (size_t i = 0; i < count; ++i) {
-            if (!lacksHeight[i]) continue;
-            heights[i] -= block.height[i];
-            worst = std::max(worst, std::abs(block.height[i]));
-        }
-        if (!(worst > 1e-4)) return;
-        block = given;
-        std::ranges::copy(heights, block.height);
-    }
+    constexpr int kMostTrials = 7;
+    PositionBlock trial = block;
     shift.Inverse(block, count);
+    std::bitset<PositionBlock::kSize> moving = lacksHeight;
+    PositionBlock image = block;
+    for (int step = 1; step < kMostTrials; ++step) {
+        for (size_t i = 0; i < count; ++i) {
+            moving[i] = moving[i] && std::abs(image.height[i]) > 1e-4;
+            if (moving[i]) trial.height[i] -= image.height[i];
+        }
+        if (moving.none()) return;
+        image = trial;
+        shift.Inverse(image, count);
+        for (size_t i = 0; i < count; ++i) {
+            if (!moving[i]) continue;
+            block.longitude[i] = image.longitude[i];
+            block.latitude[i] = image.latitude[i];
+        }
+    }
 }
 
 // By how much heights, in metres upwards, grow from the first system of a transformation to the second.
@@ -300,6 +304,10 @@ GridState LoadGrid(const Transformation& t, std::string* problem) {
 
 void UnloadGrid(const Transformation& t) {
     if (t.method && t.method->UsesGrid()) t.preparedGrid.Set(nullptr);
+}
+
+std::string GridFileOf(const Transformation& t) {
+    return GridFileOf(t.dataset, ValueOf(t.method).name == "NTv2" ? ".gsb" : ".las");
 }
 
 }  // namespace ZEPH::projection

@@ -126,8 +126,12 @@ public:
                 x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
                 y = (y - frame.falseNorthing) * frame.northward;
                 map.Inverse(x, y);
-                if constexpr (Map::kFarSide == FarSide::Ends) x = Abs(x) <= kPi + 1e-9 ? x : NAN + V{};
-                y = Abs(y) <= kHalfPi + 1e-9 ? WithinPoles(y) : NAN + V{};
+                // What a grid of coordinates has put half a metre beyond the rim belongs onto it.
+                constexpr double kRim = 1e-7;
+                if constexpr (Map::kFarSide == FarSide::Ends) {
+                    x = Abs(x) <= kPi ? x : Abs(x) <= kPi + kRim ? CopySign<V>(kPi + V{}, x) : NAN + V{};
+                }
+                y = Abs(y) <= kHalfPi + kRim ? WithinPoles(y) : NAN + V{};
                 x += frame.meridian;
                 const V off = x - centre;
                 x += Fold(off) - off;

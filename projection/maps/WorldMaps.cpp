@@ -189,7 +189,8 @@ struct WinkelTripel {
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         constexpr double kBeside = 1e-6, kArrived = 1e-13;
         V longitude = x / (0.82 * radius), latitude = y / radius;
-        for (int step = 0; step < 20; ++step) {
+        Mask<V> moving = V{} == 0;  // a lane that has arrived stands still, whatever its neighbours do
+        for (int step = 0; step < 20 && Any(moving); ++step) {
             V x0 = longitude, y0 = latitude, x1 = longitude + kBeside, y1 = latitude, x2 = longitude,
               y2 = latitude + kBeside;
             Forward(x0, y0);
@@ -197,11 +198,11 @@ struct WinkelTripel {
             Forward(x2, y2);
             const V xEast = x1 - x0, yEast = y1 - y0, xNorth = x2 - x0, yNorth = y2 - y0;
             const V size = xEast * yNorth - xNorth * yEast, offX = x - x0, offY = y - y0;
-            const V stepEast = (offX * yNorth - offY * xNorth) / size * kBeside;
-            const V stepNorth = (offY * xEast - offX * yEast) / size * kBeside;
+            const V stepEast = moving ? (offX * yNorth - offY * xNorth) / size * kBeside : V{};
+            const V stepNorth = moving ? (offY * xEast - offX * yEast) / size * kBeside : V{};
             longitude += stepEast;
             latitude += stepNorth;
-            if (!Any(Abs(stepEast) + Abs(stepNorth) > kArrived)) break;
+            moving = Abs(stepEast) + Abs(stepNorth) > kArrived;
         }
         x = longitude;
         y = latitude;
@@ -210,21 +211,26 @@ struct WinkelTripel {
 
 }  // namespace
 
-MadeProjector MakeWorldMap(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const Frame frame = FrameOf(parameters);
+MadeProjector MakeMollweide(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     const double radius = ellipsoid.semiMajor, root2 = std::numbers::sqrt2;
-    switch (method) {
-        case kMollweide: return Projected(Ellipses{2 * root2 / kPi * radius, root2 * radius, 0}, frame);
-        case kEckert4:
-            return Projected(
-                Ellipses{2 * radius / std::sqrt(kPi * (4 + kPi)), 2 * radius * std::sqrt(kPi / (4 + kPi)), 1}, frame);
-        case kRobinson: {
-            static const RobinsonTable table;
-            return Projected(Robinson{&table, 0.8487 * radius, 1.3523 * radius}, frame);
-        }
-        case kWinkelTripel: return Projected(WinkelTripel{radius, std::cos(parameters[kStandardParallel1])}, frame);
-    }
-    return nullptr;
+    return Projected(Ellipses{2 * root2 / kPi * radius, root2 * radius, 0}, FrameOf(parameters));
+}
+
+MadeProjector MakeEckert4(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double radius = ellipsoid.semiMajor;
+    const double width = 2 * radius / std::sqrt(kPi * (4 + kPi)), height = 2 * radius * std::sqrt(kPi / (4 + kPi));
+    return Projected(Ellipses{width, height, 1}, FrameOf(parameters));
+}
+
+MadeProjector MakeRobinson(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    static const RobinsonTable table;
+    const double radius = ellipsoid.semiMajor;
+    return Projected(Robinson{&table, 0.8487 * radius, 1.3523 * radius}, FrameOf(parameters));
+}
+
+MadeProjector MakeWinkelTripel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double parallel = std::cos(parameters[kStandardParallel1]);
+    return Projected(WinkelTripel{ellipsoid.semiMajor, parallel}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

@@ -1,7 +1,9 @@
 #include "service/framework/GeometryLists.h"
 
+#include "platform/base/Text.h"
 #include "runtime/ErrorTexts.h"
 #include "service/framework/GeometryServer.h"
+#include "service/framework/WireWords.h"
 #include "zeph/Operators.h"
 #include "zeph/SpatialReferences.h"
 
@@ -17,6 +19,12 @@ void Fail(HRESULT result, const std::u16string& text, const GUID& interfaceId) {
 
 void FailMissingElement(std::u16string_view name) {
     Fail(E_FAIL, ErrorText(293) + std::u16string(name), IRequestHandler::Id);
+}
+
+void FailChoice(std::string_view word, const std::vector<std::string_view>& choices) {
+    Fail(E_INVALIDARG,
+         ToUtf16("There is no choice named \"" + std::string(word) + "\" here, but only: " + Joined(choices)),
+         IRequestHandler::Id);
 }
 
 void Prepare(ISpatialReference* reference) {
@@ -77,6 +85,11 @@ Geometries CopiesOf(const Geometries& geometries) {
     copies.reserve(geometries.size());
     for (const auto& geometry : geometries) copies.push_back(CopyOf(*geometry));
     return copies;
+}
+
+void Keep(Geometries& results, ComPtr<IGeometry> result) {
+    if (result) WorkLimits::Current().Add(VertexCount(*result));
+    results.push_back(std::move(result));
 }
 
 void PutReference(const Geometries& geometries, ISpatialReference* reference) {

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/com/Give.h"
@@ -31,6 +33,9 @@ inline constexpr Failure kUnknownSystem = InvalidArgument(493);
 
 // "Missing parameter: InGeometryArray"
 [[noreturn]] void FailMissingElement(std::u16string_view name);
+
+// "There is no choice named "within" here, but only: ..."
+[[noreturn]] void FailChoice(std::string_view word, const std::vector<std::string_view>& choices);
 
 // Makes a reference fit for use: one without a grid or a tolerance gets the defaults.
 void Prepare(ISpatialReference* reference);
@@ -93,6 +98,7 @@ bool IsEmpty(IGeometry& geometry);
 double VertexCount(IGeometry& geometry);
 ComPtr<IGeometry> CopyOf(IGeometry& geometry);
 Geometries CopiesOf(const Geometries& geometries);
+void Keep(Geometries& results, ComPtr<IGeometry> result);  // its vertices count among those that the request may have
 void PutReference(const Geometries& geometries, ISpatialReference* reference);  // null takes it away
 
 // Makes a geometry simple under the reference. Points and envelopes only get the reference.

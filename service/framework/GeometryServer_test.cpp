@@ -8,6 +8,7 @@
 #include "service/framework/GeometryLists.h"
 #include "service/framework/TestServer.h"
 #include "zeph/Containers.h"
+#include "zeph/Envelopes.h"
 
 namespace ZEPH {
 
@@ -39,7 +40,10 @@ TEST(GeometryServer, AnswersRest) {
         {u"project", "[1]",
          R"(.*"code":400,"message":"JSON syntax error".*"expected JSONStartOfObject, got JSONStartOfArray".*)"},
         {u"project", R"({"outSR":3857,"geometries":[1,2]})", R"(.*The parameter inSR is missing\..*)"},
-        {u"project", R"({"INSR":4326,"outsr":3857,"other":{"a":[1]}})", R"(\{"geometries":\[\]\})"},
+        {u"project", R"({"INSR":4326,"outsr":3857,"other":{"a":[1]},"geometries":[]})", R"(\{"geometries":\[\]\})"},
+        {u"project", R"({"inSR":4326,"outSR":3857,"geometry":[1,2]})",
+         R"(.*parameter geometries is missing.*member geometry is unknown.*)"},
+        {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[[1,2],[3,4]]})", R"(.*\[x1, y1, x2, y2\].*)"},
         {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[1,2,3]})", R"(.*check element count.*0x8004027D.*)"},
         {u"project", R"({"inSR":1,"outSR":3857,"geometries":[1,2]})",
          R"(.*"code":400.*not a geographic or projected.*)"},
@@ -47,7 +51,8 @@ TEST(GeometryServer, AnswersRest) {
          R"(.*fetches no addresses.*)"},
         {u"project", R"({"inSR":4326,"outSR":3857,"vertical":true,"geometries":[1,2]})",
          R"(.*does not have a vertical.*)"},
-        {u"relation", R"({"sr":4326,"relation":"near"})", R"(.*"details":\["near".*)"},
+        {u"relation", R"({"sr":4326,"relation":"near"})", R"(.*RelationDisjoint, zeph.*"details":\["near".*)"},
+        {u"toGeoCoordinateString", R"({"sr":4326,"conversionType":"MGRS9","coordinates":[]})", R"(.*MGRS, USNG.*)"},
         {u"nothing", "{}", R"(.*"code":400.*no operation.*)"},
 
         // Operations
@@ -88,6 +93,17 @@ TEST(GeometryServer, AnswersSoap) {
     } cases[] = {
         {"<Nothing/>", "Unsupported Geometry Server request name"},
         {"<project/>", "<faultstring>Missing parameter: InSpatialReference</faultstring>"},
+        {"<FindSRByWKID><WKID>new</WKID></FindSRByWKID>",
+         "<faultcode>soap:Client</faultcode><faultstring>The element WKID cannot be read."},
+        {"<ConvexHull><SpatialReference i:type='ProjectedCoordinateSystem'><WKID>new</WKID></SpatialReference>"
+         "</ConvexHull>",
+         "<faultcode>soap:Client</faultcode><faultstring>The element WKID cannot be read."},
+        {"<ConvexHull><SpatialReference i:type='PointN'><X>0</X><Y>0</Y></SpatialReference></ConvexHull>",
+         "<faultcode>soap:Client</faultcode><faultstring>The element SpatialReference holds no SpatialReference."},
+        {"<ConvexHull><SpatialReference i:type='ProjectedCoordinateSystem'><WKID>3857</WKID></SpatialReference>"
+         "<InGeometryArray "
+         "i:type='ArrayOfGeometry'><Geometry><X>0</X><Y>0</Y></Geometry></InGeometryArray></ConvexHull>",
+         "<faultcode>soap:Client</faultcode><faultstring>The element Geometry cannot be read: its type"},
         {"<Project><InSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></InSpatialReference>"
          "<OutSpatialReference i:type='ProjectedCoordinateSystem'><WKID>3857</WKID></OutSpatialReference>"
          "<InGeometryArray i:type='ArrayOfGeometry'><Geometry i:type='PointN'><X>0</X><Y>0</Y></Geometry>"
@@ -110,17 +126,32 @@ TEST(GeometryServer, ProjectsAcrossDatums) {
         server->FindSRByWKID(nullptr, code, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
         return reference;
     };
+    const auto extent = CreateObject<IEnvelope>(CLSID_Envelope);
     const auto point = CreateObject<IPoint>(CLSID_Point);
-    point->PutCoords(391851, 5820269);
     const auto points = ListOf<IGeometryArray>({point});
     ComPtr<IGeometryArray> projected;
-    EXPECT_EQ(server->Project(find(23033).Get(), find(32633).Get(), TransformDirection::Forward, nullptr, nullptr,
-                              points.Get(), projected.Receive()),
-              S_OK);
-    double x, y;
-    Query<IPoint>(ElementsOf(*projected)[0])->QueryCoords(&x, &y);
-    EXPECT_NEAR(x, 391779.41, 0.01);
-    EXPECT_NEAR(y, 5820071.95, 0.01);
+    const struct {
+        const char* name;
+        int32_t from, to;
+        WKSPoint point, expected;
+        double tolerance;
+    } cases[] = {
+        {"maps", 23033, 32633, {391851, 5820269}, {391779.41, 5820071.95}, 0.01},
+        {"globes", 4230, 4326, {13.4061095, 52.5206879}, {13.4050023, 52.5199982}, 2e-7},
+    };
+    for (const auto& c : cases) {
+        for (IEnvelope* within : {static_cast<IEnvelope*>(nullptr), extent.Get()}) {
+            extent->PutCoords(c.point.x - 1, c.point.y - 1, c.point.x + 1, c.point.y + 1);
+            point->PutCoords(c.point.x, c.point.y);
+            EXPECT_EQ(server->Project(find(c.from).Get(), find(c.to).Get(), TransformDirection::Forward, nullptr,
+                                      within, points.Get(), projected.Receive()),
+                      S_OK);
+            WKSPoint p;
+            Query<IPoint>(ElementsOf(*projected)[0])->QueryCoords(&p.x, &p.y);
+            EXPECT_NEAR(p.x, c.expected.x, c.tolerance) << c.name << (within ? " with an extent" : "");
+            EXPECT_NEAR(p.y, c.expected.y, c.tolerance) << c.name << (within ? " with an extent" : "");
+        }
+    }
 
     ComPtr<ISpatialReference> unknown = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     EXPECT_EQ(server->Project(unknown.Get(), find(4326).Get(), TransformDirection::Forward, nullptr, nullptr,

@@ -45,6 +45,19 @@ static constexpr RestOperation kRestOperations[] = {
 };
 // clang-format on
 
+// Parameters that take one of several words.
+static constexpr struct {
+    std::string_view parameter;
+    std::vector<std::string_view> (*words)();
+} kChoices[] = {
+    {"calculationType", Words<CalculationType>},
+    {"relation", Words<GeometryRelation>},
+    {"offsetHow", Words<OffsetHow>},
+    {"areaUnit", Words<AreaUnitCode>},
+    {"conversionType", NotationWords},
+    {"conversionMode", NotationModeWords},
+};
+
 // The service itself
 
 static void WriteDescription(JsonWriter& writer) {
@@ -54,6 +67,12 @@ static void WriteDescription(JsonWriter& writer) {
     writer.EndObject();
 }
 
+static void WriteWords(JsonWriter& writer, std::string_view name, const std::vector<std::string_view>& words) {
+    writer.StartArray(name);
+    for (const std::string_view word : words) writer.WriteString({}, word);
+    writer.EndArray();
+}
+
 HRESULT GeometryServer::GetSchema(SAFEARRAY** schema) {
     if (!schema) return E_POINTER;
     *schema = nullptr;
@@ -61,17 +80,23 @@ HRESULT GeometryServer::GetSchema(SAFEARRAY** schema) {
         JsonWriter writer;
         writer.StartObject();
         WriteDescription(writer);
+        WriteWords(writer, "geometryTypes", Words<GeometryTypeCode>());
         writer.StartArray("operations");
         for (const RestOperation& operation : kRestOperations) {
             writer.StartObject();
             writer.WriteString("name", operation.name);
-            writer.StartArray("parameters");
+            std::vector<std::string_view> parameters;
             for (std::string_view rest = operation.parameters; !rest.empty();) {
                 const size_t end = std::min(rest.find(' '), rest.size());
-                writer.WriteString({}, rest.substr(0, end));
+                parameters.push_back(rest.substr(0, end));
                 rest.remove_prefix(std::min(end + 1, rest.size()));
             }
-            writer.EndArray();
+            WriteWords(writer, "parameters", parameters);
+            writer.StartObject("choices");
+            for (const auto& [parameter, words] : kChoices) {
+                if (std::ranges::count(parameters, parameter)) WriteWords(writer, parameter, words());
+            }
+            writer.EndObject();
             writer.EndObject();
         }
         writer.EndArray();

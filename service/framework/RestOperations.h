@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include <string_view>
+#include <vector>
+
 namespace ZEPH {
 
 class RestRequest;
@@ -28,5 +31,9 @@ void RestUnion(RestRequest& request);
 void RestToGeoCoordinateString(RestRequest& request);
 void RestFromGeoCoordinateString(RestRequest& request);
 void RestFindTransformations(RestRequest& request);
+
+// What "conversionType" and "conversionMode" can be.
+std::vector<std::string_view> NotationWords();
+std::vector<std::string_view> NotationModeWords();
 
 }  // namespace ZEPH

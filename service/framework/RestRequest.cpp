@@ -31,9 +31,15 @@ void RestRequest::FailSyntax() {
     Fail(GEOMETRY_E_JSON_SYNTAX, u"JSON syntax error", IRESTRequestHandler::Id);
 }
 
-void RestRequest::FailWord(const std::string& word) {
+void RestRequest::NoteUnknown(std::string_view name) {
+    constexpr size_t kMostNames = 10, kMostCharacters = 50;
+    if (details_.size() >= kMostNames || name.size() > kMostCharacters) return;
+    details_.push_back("The member " + std::string(name) + " is unknown here.");
+}
+
+void RestRequest::FailWord(const std::string& word, const std::vector<std::string_view>& choices) {
     details_.push_back(word);
-    Fail(E_INVALIDARG, ToUtf16("There is no choice named \"" + word + "\" here."), IRESTRequestHandler::Id);
+    FailChoice(word, choices);
 }
 
 void FailMissing(std::string_view parameter) {
@@ -86,14 +92,12 @@ void RestRequest::ReadNumbers(std::vector<double>& numbers) {
 
 // Geometries
 
-void RestRequest::Count(IGeometry& geometry) { WorkLimits::Current().Expect(vertices_ += VertexCount(geometry)); }
-
 ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
     ComPtr<IGeometry> geometry;
     Check(server_.Converter().ReadGeometry(ReaderObject(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE,
                                            geometry.Receive()));
     if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
-    Count(*geometry);
+    WorkLimits::Current().Add(VertexCount(*geometry));
     VARIANT_BOOL hasCurves = VARIANT_FALSE;
     const auto segments = Query<ISegmentCollection>(geometry);
     if (segments) Check(segments->HasNonLinearSegments(&hasCurves));
@@ -104,7 +108,7 @@ ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
 void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
     Check(server_.Converter().ReadPolyline(ReaderObject(), VARIANT_FALSE, VARIANT_FALSE, polyline.Receive()));
     if (!polyline) Fail(kGeometrySyntax, IJSONDeserializer::Id);
-    Count(*polyline);
+    WorkLimits::Current().Add(VertexCount(*polyline));
 }
 
 void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
@@ -115,7 +119,10 @@ void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
         else return false;
         return true;
     });
-    if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    if (!geometry) {
+        Advise(R"(A geometry is sent as {"geometryType": "zephGeometryPoint", "geometry": {"x": 1, "y": 2}}.)");
+        Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    }
     if (!type) FailMissing("geometryType");
     if (TypeOf(*geometry) != *type) {
         Fail(E_INVALIDARG, u"The geometry is not of the type that geometryType names.", IRESTRequestHandler::Id);
@@ -124,9 +131,16 @@ void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
 
 void RestRequest::ReadShortForm(Geometries& points) {
     std::vector<double> numbers;
-    ReadNumbers(numbers);
+    ReadArray([&] {
+        const JsonToken token = Reader().PeekToken();
+        if (token == JsonToken::StartOfArray || token == JsonToken::StartOfObject) {
+            Advise(R"(Points are sent as a flat list, [x1, y1, x2, y2], and all geometries as )"
+                   R"({"geometryType": "zephGeometryPoint", "geometries": [{"x": 1, "y": 2}]}.)");
+        }
+        ReadValue(numbers.emplace_back(std::numeric_limits<double>::quiet_NaN()));
+    });
     if (numbers.size() % 2) Fail(kOddPointArray, IRESTRequestHandler::Id);
-    WorkLimits::Current().Expect(vertices_ += static_cast<double>(numbers.size()) / 2);
+    WorkLimits::Current().Add(static_cast<double>(numbers.size()) / 2);
     points.reserve(points.size() + numbers.size() / 2);
     for (size_t i = 0; i < numbers.size(); i += 2) {
         points.push_back(ComPtr<IPoint>(Create<Point>(WKSPoint{numbers[i], numbers[i + 1]})));
@@ -163,7 +177,10 @@ void RestRequest::ReadGeometries(Geometries& geometries, int depth) {
     });
     if (isFetched) return;
     if (!declared) FailMissing("geometryType");
-    if (!hasGeometries) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    if (!hasGeometries) {
+        Advise(R"(Geometries are sent as {"geometryType": "zephGeometryPoint", "geometries": [{"x": 1, "y": 2}]}.)");
+        Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    }
     if (declared != found) {
         Fail(E_INVALIDARG, u"The list holds no geometry of the type that geometryType names.", IRESTRequestHandler::Id);
     }

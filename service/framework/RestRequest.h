@@ -4,8 +4,9 @@
 //     Geometries geometries;
 //     request.Read({{"sr", reference, kRequired}, {"geometries", geometries}});
 //
-// Names count in upper and lower case alike, the last of several equal ones holds, and unknown ones are passed over.
-// Every failure is thrown, and says in its error information what is wrong.
+// Names count in upper and lower case alike, and the last of several equal ones holds. Unknown ones are passed over, but
+// a request that fails names them: one of them may be a needed one in another spelling. Every failure is thrown, and
+// says in its error information what is wrong.
 
 #pragma once
 
@@ -93,7 +94,9 @@ public:
         while (Reader().PeekToken() != JsonToken::EndOfObject) {
             std::string_view name;
             Expect(Reader().ReadMemberName(name));
-            if (!readMember(name)) Expect(Reader().SkipValue());
+            if (readMember(name)) continue;
+            NoteUnknown(name);
+            Expect(Reader().SkipValue());
         }
         Expect(JsonToken::EndOfObject);
     }
@@ -110,22 +113,25 @@ private:
     template <class Choice>
     Choice ReadWord();
     [[noreturn]] void FailSyntax();
-    [[noreturn]] void FailWord(const std::string& word);
+    [[noreturn]] void FailWord(const std::string& word, const std::vector<std::string_view>& choices);
+    void NoteUnknown(std::string_view name);
+    void Advise(const char* advice) { details_.push_back(advice); }  // shown when the request fails
     ComPtr<IGeometry> ReadPlainGeometry();
     void ReadGeometries(Geometries& geometries, int depth);
     void ReadShortForm(Geometries& points);
     void ReadPolycurves(Geometries& polycurves, const GUID& kind, int depth);
     template <class ReadDocument>
     void ReadFromUrl(int depth, ReadDocument readDocument);
-    void Count(IGeometry& geometry);
 
     GeometryServer& server_;
     JSONWriter& writer_;
     ComPtr<JSONReader> reader_;
     std::vector<std::string>& details_;
-    double vertices_ = 0;
     int fetched_ = 0;
 };
+
+// "The parameter sr is missing."
+[[noreturn]] void FailMissing(std::string_view parameter);
 
 template <class T>
 RestParameter::RestParameter(std::string_view name, T& target, Presence presence)
@@ -136,11 +142,8 @@ Choice RestRequest::ReadWord() {
     std::string word;
     ReadValue(word);
     const auto choice = FromWord<Choice>(word);
-    if (!choice) FailWord(word);
+    if (!choice) FailWord(word, Words<Choice>());
     return *choice;
 }
-
-// "The parameter sr is missing."
-[[noreturn]] void FailMissing(std::string_view parameter);
 
 }  // namespace ZEPH

@@ -8,6 +8,7 @@
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "platform/xml/XmlNames.h"
+#include "platform/xml/XmlSerializeData.h"
 #include "service/framework/GeometryLists.h"
 #include "service/framework/GeometryServer.h"
 #include "service/framework/WireWords.h"
@@ -45,13 +46,26 @@ template <>
 constexpr const char16_t* kTypeName<IDoubleArray> = u"ArrayOfDouble";
 
 // -1 when an optional element is missing.
-int32_t Find(IXMLSerializeData& request, const SoapParameter& parameter) {
+int32_t Find(XmlSerializeData& request, const SoapParameter& parameter) {
     int32_t index = -1;
     const HRESULT result = request.Find(parameter.name, &index);
     Check(result);
     if (result == S_OK) return index;
     if (parameter.isRequired) FailMissingElement(parameter.name);
     return -1;
+}
+
+// After reading a parameter. Says which element of the request is wrong.
+void CheckRead(const XmlSerializeData& request, HRESULT result) {
+    if (Succeeded(result)) return;
+    ComPtr<IErrorInfo> info;
+    TextHolder reason;
+    if (GetErrorInfo(0, info.Receive()) == S_OK) info->GetDescription(reason.Receive());
+    std::u16string text = u"The element " + ToUtf16(request.UnreadableElement()) + u" cannot be read";
+    if (!reason.View().empty()) text.append(u": ").append(reason.View());
+    else if (result == REGDB_E_CLASSNOTREG) text += u": its type (xsi:type) is missing or unknown.";
+    else text += u".";
+    Fail(result, text, IRequestHandler::Id);
 }
 
 // A parameter on its way from the request into the method, or from there into the response.
@@ -62,12 +76,16 @@ template <class I>
 struct SoapValue<I*> {
     ComPtr<I> object;
 
-    void Read(IXMLSerializeData& request, const SoapParameter& parameter) {
+    void Read(XmlSerializeData& request, const SoapParameter& parameter) {
         const int32_t index = Find(request, parameter);
         if (index < 0) return;
         ComPtr<IUnknown> read;
-        Check(request.GetObject(index, kXmlNamespace, kTypeName<I>, read.Receive()));
+        CheckRead(request, request.GetObject(index, kXmlNamespace, kTypeName<I>, read.Receive()));
         object = Query<I>(read);
+        const bool mayBeNone = read ? std::is_same_v<I, ILinearUnit> : !parameter.isRequired;
+        if (object || mayBeNone) return;  // units of another kind count as none
+        Fail(E_INVALIDARG, u"The element " + std::u16string(parameter.name) + u" holds no " + kTypeName<I> + u".",
+             IRequestHandler::Id);
     }
     I* Argument() { return object.Get(); }
     void Write(IXMLSerializeData&, const SoapParameter&) const {}
@@ -77,7 +95,7 @@ template <class I>
 struct SoapValue<I**> {
     ComPtr<I> object;
 
-    void Read(IXMLSerializeData&, const SoapParameter&) {}
+    void Read(XmlSerializeData&, const SoapParameter&) {}
     I** Argument() { return object.Receive(); }
     void Write(IXMLSerializeData& response, const SoapParameter& parameter) const {
         if (object) Check(response.AddObject(parameter.name, object.Get()));
@@ -88,7 +106,7 @@ template <>
 struct SoapValue<double*> {
     double value = 0;
 
-    void Read(IXMLSerializeData&, const SoapParameter&) {}
+    void Read(XmlSerializeData&, const SoapParameter&) {}
     double* Argument() { return &value; }
     void Write(IXMLSerializeData& response, const SoapParameter& parameter) const {
         Check(response.AddDouble(parameter.name, value));
@@ -99,20 +117,18 @@ template <>
 struct SoapValue<const char16_t*> {
     TextHolder text;
 
-    void Read(IXMLSerializeData& request, const SoapParameter& parameter) {
+    void Read(XmlSerializeData& request, const SoapParameter& parameter) {
         const int32_t index = Find(request, parameter);
-        if (index >= 0) Check(request.GetString(index, text.Receive()));
+        if (index >= 0) CheckRead(request, request.GetString(index, text.Receive()));
     }
     const char16_t* Argument() { return text.Get(); }
     void Write(IXMLSerializeData&, const SoapParameter&) const {}
 };
 
-HRESULT Get(IXMLSerializeData& request, int32_t index, double& value) { return request.GetDouble(index, &value); }
-HRESULT Get(IXMLSerializeData& request, int32_t index, int32_t& value) { return request.GetInteger(index, &value); }
-HRESULT Get(IXMLSerializeData& request, int32_t index, VARIANT_BOOL& value) {
-    return request.GetBoolean(index, &value);
-}
-HRESULT Get(IXMLSerializeData& request, int32_t index, TransformDirection& value) {
+HRESULT Get(XmlSerializeData& request, int32_t index, double& value) { return request.GetDouble(index, &value); }
+HRESULT Get(XmlSerializeData& request, int32_t index, int32_t& value) { return request.GetInteger(index, &value); }
+HRESULT Get(XmlSerializeData& request, int32_t index, VARIANT_BOOL& value) { return request.GetBoolean(index, &value); }
+HRESULT Get(XmlSerializeData& request, int32_t index, TransformDirection& value) {
     VARIANT_BOOL isForward = VARIANT_TRUE;
     const HRESULT result = request.GetBoolean(index, &isForward);
     value = isForward ? TransformDirection::Forward : TransformDirection::Reverse;
@@ -121,22 +137,23 @@ HRESULT Get(IXMLSerializeData& request, int32_t index, TransformDirection& value
 
 // All other choices are words.
 template <class Choice>
-HRESULT Get(IXMLSerializeData& request, int32_t index, Choice& value) {
+HRESULT Get(XmlSerializeData& request, int32_t index, Choice& value) {
     TextHolder word;
     Check(request.GetString(index, word.Receive()));
     const auto choice = FromWord<Choice>(ToUtf8(word.View()));
-    value = choice.value_or(value);
-    return choice ? S_OK : E_INVALIDARG;
+    if (!choice) FailChoice(ToUtf8(word.View()), Words<Choice>());
+    value = *choice;
+    return S_OK;
 }
 
 template <class T>
 struct SoapValue {
     T value{};
 
-    void Read(IXMLSerializeData& request, const SoapParameter& parameter) {
+    void Read(XmlSerializeData& request, const SoapParameter& parameter) {
         const int32_t index = Find(request, parameter);
         if (index < 0) value = static_cast<T>(parameter.otherwise);
-        else Check(Get(request, index, value));
+        else CheckRead(request, Get(request, index, value));
     }
     T Argument() { return value; }
     void Write(IXMLSerializeData&, const SoapParameter&) const {}
@@ -147,14 +164,14 @@ struct SoapCall;
 
 template <class Face, class... Parameters, HRESULT (Face::*kMethod)(Parameters...)>
 struct SoapCall<kMethod> {
-    static void Run(GeometryServer& server, const SoapMethod& method, IXMLSerializeData& request,
+    static void Run(GeometryServer& server, const SoapMethod& method, XmlSerializeData& request,
                     IXMLSerializeData& response) {
         RunWith(server, method, request, response, std::index_sequence_for<Parameters...>());
     }
 
 private:
     template <size_t... kIndexes>
-    static void RunWith(GeometryServer& server, const SoapMethod& method, IXMLSerializeData& request,
+    static void RunWith(GeometryServer& server, const SoapMethod& method, XmlSerializeData& request,
                         IXMLSerializeData& response, std::index_sequence<kIndexes...>) {
         std::tuple<SoapValue<Parameters>...> values;
         (std::get<kIndexes>(values).Read(request, method.parameters[kIndexes]), ...);
@@ -164,7 +181,7 @@ private:
 };
 
 // Two elements make one parameter here.
-void RunOffset(GeometryServer& server, const SoapMethod&, IXMLSerializeData& request, IXMLSerializeData& response) {
+void RunOffset(GeometryServer& server, const SoapMethod&, XmlSerializeData& request, IXMLSerializeData& response) {
     SoapValue<ISpatialReference*> reference;
     SoapValue<IGeometryArray*> geometries;
     SoapValue<ILinearUnit*> unit;

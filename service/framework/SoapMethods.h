@@ -9,6 +9,7 @@
 namespace ZEPH {
 
 class GeometryServer;
+class XmlSerializeData;
 
 struct SoapParameter {
     const char16_t* name = nullptr;
@@ -19,7 +20,7 @@ struct SoapParameter {
 struct SoapMethod {
     std::string_view name;
     // Reads the parameters, calls the server and writes the results. Throws FailedCall.
-    void (*run)(GeometryServer&, const SoapMethod&, IXMLSerializeData& request, IXMLSerializeData& response);
+    void (*run)(GeometryServer&, const SoapMethod&, XmlSerializeData& request, IXMLSerializeData& response);
     SoapParameter parameters[8];  // in the order of the server's method, results included
 };
 

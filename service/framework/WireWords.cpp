@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "platform/base/Text.h"
 
@@ -62,33 +63,49 @@ static constexpr Word<CalculationType> kCalculations[] = {
     {"preserveShape", CalculationType::PreserveShape},
 };
 
-template <class Choice, size_t kCount>
-static std::optional<Choice> Find(const Word<Choice> (&words)[kCount], std::string_view text) {
-    for (const auto& word : words) {
+template <class Choice>
+static constexpr std::span<const Word<Choice>> kWords{};
+template <>
+constexpr std::span<const Word<GeometryTypeCode>> kWords<GeometryTypeCode> = kGeometryTypes;
+template <>
+constexpr std::span<const Word<OffsetHow>> kWords<OffsetHow> = kOffsets;
+template <>
+constexpr std::span<const Word<GeometryRelation>> kWords<GeometryRelation> = kRelations;
+template <>
+constexpr std::span<const Word<AreaUnitCode>> kWords<AreaUnitCode> = kAreaUnits;
+template <>
+constexpr std::span<const Word<CalculationType>> kWords<CalculationType> = kCalculations;
+
+template <class Choice>
+std::optional<Choice> FromWord(std::string_view text) {
+    for (const auto& word : kWords<Choice>) {
         if (EqualNoCase(word.text, text)) return word.choice;
     }
     return std::nullopt;
 }
 
-template <>
-std::optional<GeometryTypeCode> FromWord(std::string_view word) {
-    return Find(kGeometryTypes, word);
+template <class Choice>
+std::vector<std::string_view> Words() {
+    std::vector<std::string_view> words;
+    for (const auto& word : kWords<Choice>) words.push_back(word.text);
+    return words;
 }
-template <>
-std::optional<OffsetHow> FromWord(std::string_view word) {
-    return Find(kOffsets, word);
-}
-template <>
-std::optional<GeometryRelation> FromWord(std::string_view word) {
-    return Find(kRelations, word);
-}
-template <>
-std::optional<AreaUnitCode> FromWord(std::string_view word) {
-    return Find(kAreaUnits, word);
-}
-template <>
-std::optional<CalculationType> FromWord(std::string_view word) {
-    return Find(kCalculations, word);
+
+template std::optional<GeometryTypeCode> FromWord(std::string_view);
+template std::optional<OffsetHow> FromWord(std::string_view);
+template std::optional<GeometryRelation> FromWord(std::string_view);
+template std::optional<AreaUnitCode> FromWord(std::string_view);
+template std::optional<CalculationType> FromWord(std::string_view);
+template std::vector<std::string_view> Words<GeometryTypeCode>();
+template std::vector<std::string_view> Words<OffsetHow>();
+template std::vector<std::string_view> Words<GeometryRelation>();
+template std::vector<std::string_view> Words<AreaUnitCode>();
+template std::vector<std::string_view> Words<CalculationType>();
+
+std::string Joined(const std::vector<std::string_view>& words) {
+    std::string text;
+    for (const std::string_view word : words) text.append(text.empty() ? "" : ", ").append(word);
+    return text;
 }
 
 std::string_view WordFor(GeometryTypeCode type) {

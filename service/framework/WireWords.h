@@ -3,7 +3,9 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "zeph/GeometryServer.h"
 #include "zeph/Polycurves.h"
@@ -16,16 +18,11 @@ enum class CalculationType : uint8_t { Planar, Geodesic, PreserveShape };
 template <class Choice>
 std::optional<Choice> FromWord(std::string_view word);
 
-template <>
-std::optional<GeometryTypeCode> FromWord(std::string_view word);
-template <>
-std::optional<OffsetHow> FromWord(std::string_view word);
-template <>
-std::optional<GeometryRelation> FromWord(std::string_view word);
-template <>
-std::optional<AreaUnitCode> FromWord(std::string_view word);
-template <>
-std::optional<CalculationType> FromWord(std::string_view word);
+// All that there are.
+template <class Choice>
+std::vector<std::string_view> Words();
+
+std::string Joined(const std::vector<std::string_view>& words);  // with a comma between them
 
 // Empty for a type that answers cannot hold, such as a multipatch.
 std::string_view WordFor(GeometryTypeCode type);

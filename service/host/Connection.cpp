@@ -120,6 +120,7 @@ void Connection::Send(Response response) {
     response.set("X-Content-Type-Options", "nosniff");
     if (host_.isEnding) response.keep_alive(false);
     response.prepare_payload();
+    if (parser_->get().method() == http::verb::head) response.body().clear();  // its length stays in the head
     response_.emplace(std::move(response));
     stream_.expires_after(kLongestTransfer);
     http::async_write(stream_, *response_, [self = shared_from_this()](beast::error_code error, size_t) {

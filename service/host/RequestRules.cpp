@@ -1,6 +1,7 @@
 #include "RequestRules.h"
 
 #include <algorithm>
+#include <boost/asio/ip/address.hpp>
 #include <boost/beast/core/string.hpp>
 
 using boost::beast::iequals;
@@ -27,13 +28,19 @@ static bool IsOfType(string_view contentType, std::initializer_list<string_view>
     return parameters.find("charset") == parameters.npos || parameters.find("utf-8") != parameters.npos;
 }
 
-std::optional<Refusal> RequestRules::Check(const http::request_header<>& head) const {
-    // A web page could otherwise reach the port through a name of its own that leads to this machine.
-    string_view host = head[http::field::host];
+// A web page could reach the port through a name of its own that leads to this machine. No name can pass for an address.
+static bool IsSafeHost(string_view host) {
     const size_t port = host.rfind(':');
     if (port != host.npos && host.find(']', port) == host.npos) host = host.substr(0, port);
-    if (std::ranges::none_of(hosts_, [&](const std::string& name) { return iequals(name, host); })) {
-        return Refusal{http::status::forbidden, "This server is not called by this name.", {}};
+    if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+    boost::system::error_code error;
+    boost::asio::ip::make_address(std::string(host), error);
+    return !error || iequals(host, "localhost");
+}
+
+std::optional<Refusal> RequestRules::Check(const http::request_header<>& head) const {
+    if (!IsSafeHost(head[http::field::host])) {
+        return Refusal{http::status::forbidden, "Call this server localhost, or by its address.", {}};
     }
     if (head.count(http::field::origin)) {
         return Refusal{http::status::forbidden, "This server answers programs, and no web pages.", {}};
@@ -46,10 +53,10 @@ std::optional<Refusal> RequestRules::Check(const http::request_header<>& head) c
         for (const std::string& name : operations_) names += " " + name;
         return Refusal{http::status::not_found, "There is nothing here. The operations are:" + names, {}};
     }
-    const http::verb method = isRoot ? http::verb::get : http::verb::post;
-    if (head.method() != method) {
-        const std::string name(http::to_string(method));
-        return Refusal{http::status::method_not_allowed, "This address takes " + name + " only.", name};
+    const http::verb method = head.method();
+    if (isRoot ? method != http::verb::get && method != http::verb::head : method != http::verb::post) {
+        const std::string allowed = isRoot ? "GET, HEAD" : "POST";
+        return Refusal{http::status::method_not_allowed, "This address takes " + allowed + " only.", allowed};
     }
     if (isRoot) return std::nullopt;
 

@@ -17,14 +17,12 @@ struct Refusal {
 
 class RequestRules {
 public:
-    // Hosts are the names by which the server may be called.
-    RequestRules(std::vector<std::string> hosts, std::vector<std::string> operations)
-        : hosts_(std::move(hosts)), operations_(std::move(operations)) {}
+    explicit RequestRules(std::vector<std::string> operations) : operations_(std::move(operations)) {}
 
     std::optional<Refusal> Check(const http::request_header<>& head) const;
 
     static std::string PathOf(const http::request_header<>& head);
 
 private:
-    std::vector<std::string> hosts_, operations_;
+    std::vector<std::string> operations_;
 };

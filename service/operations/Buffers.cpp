@@ -91,7 +91,11 @@ static void BufferOne(const BufferOrder& order, IGeometry& geometry, double dist
 
     int32_t count = 0;
     Check(found->GeometryCount(&count));
-    for (int32_t i = 0; i < count; ++i) Check(found->GetGeometry(i, results.emplace_back().Receive()));
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry> buffer;
+        Check(found->GetGeometry(i, buffer.Receive()));
+        Keep(results, std::move(buffer));
+    }
 }
 
 // All buffers of the first distance, then all of the second.
@@ -152,7 +156,7 @@ void RestBuffer(RestRequest& request) {
     bool unionResults = false;
     std::optional<bool> isGeodesic;
     const auto readDistances = [&] { request.ReadNumbers(distances); };
-    request.Read({{"geometries", geometries},
+    request.Read({{"geometries", geometries, kRequired},
                   {"inSR", from, kRequired},
                   {"outSR", to},
                   {"bufferSR", bufferReference},

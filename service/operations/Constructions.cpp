@@ -48,7 +48,7 @@ HRESULT GeometryServer::ConvexHull(ISpatialReference* reference, IGeometryArray*
 void RestConvexHull(RestRequest& request) {
     Geometries geometries;
     ComPtr<ISpatialReference> reference;
-    request.Read({{"geometries", geometries}, {"sr", reference, kRequired}});
+    request.Read({{"geometries", geometries, kRequired}, {"sr", reference, kRequired}});
     request.WriteTyped(*ConvexHullOf(reference.Get(), geometries));
 }
 
@@ -101,7 +101,7 @@ void RestOffset(RestRequest& request) {
     OffsetHow how = OffsetMitered;
     double bevelRatio = 0;
     bool simplifies = false;
-    request.Read({{"geometries", geometries},
+    request.Read({{"geometries", geometries, kRequired},
                   {"sr", reference, kRequired},
                   {"offsetDistance", distance},
                   {"offsetUnit", unit},

@@ -22,7 +22,7 @@ struct Pieces {
     void Add(ComPtr<IGeometry> piece, int32_t index) {
         if (!piece || IsEmpty(*piece)) return;
         Check(piece->PutSpatialReference(nullptr));
-        geometries.push_back(std::move(piece));
+        Keep(geometries, std::move(piece));
         indexes.push_back(index);
     }
 };
@@ -85,7 +85,7 @@ void RestCut(RestRequest& request) {
     Geometries targets;
     ComPtr<IPolyline> cutter;
     ComPtr<ISpatialReference> reference;
-    request.Read({{"target", targets}, {"cutter", cutter, kRequired}, {"sr", reference, kRequired}});
+    request.Read({{"target", targets, kRequired}, {"cutter", cutter, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(targets, reference.Get());
     Simplify(*cutter, reference.Get());
@@ -117,7 +117,7 @@ static Geometries TrimOrExtend(ISpatialReference* reference, const Geometries& p
                                               &isExtended));
             if (!isExtended) Check(left->SetEmpty());
         }
-        results.push_back(std::move(left));
+        Keep(results, std::move(left));
     });
     PutReference(results, nullptr);
     return results;
@@ -139,7 +139,7 @@ void RestTrimExtend(RestRequest& request) {
     ComPtr<ISpatialReference> reference;
     int32_t extendHow = ExtendNoEndAttributes;
     const auto readPolylines = [&] { request.ReadPolylines(polylines); };
-    request.Read({{"polylines", readPolylines},
+    request.Read({{"polylines", readPolylines, kRequired},
                   {"trimExtendTo", target, kRequired},
                   {"sr", reference, kRequired},
                   {"extendHow", extendHow}});
@@ -256,7 +256,8 @@ void RestAutoComplete(RestRequest& request) {
     ComPtr<ISpatialReference> reference;
     const auto readPolygons = [&] { request.ReadPolygons(polygons); };
     const auto readPolylines = [&] { request.ReadPolylines(polylines); };
-    request.Read({{"polygons", readPolygons}, {"polylines", readPolylines}, {"sr", reference, kRequired}});
+    request.Read(
+        {{"polygons", readPolygons, kRequired}, {"polylines", readPolylines, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(polygons, reference.Get());
     Simplify(polylines, reference.Get());

@@ -264,7 +264,7 @@ void RestLabelPoints(RestRequest& request) {
     Geometries polygons;
     ComPtr<ISpatialReference> reference;
     const auto readPolygons = [&] { request.ReadPolygons(polygons); };
-    request.Read({{"polygons", readPolygons}, {"sr", reference, kRequired}});
+    request.Read({{"polygons", readPolygons, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(polygons, reference.Get());
     request.Write("labelPoints", LabelPoints(reference.Get(), polygons));
@@ -307,7 +307,7 @@ void RestAreasAndLengths(RestRequest& request) {
         request.ReadValue(areaCode);
         request.Expect(JsonToken::EndOfObject);
     };
-    request.Read({{"polygons", readPolygons},
+    request.Read({{"polygons", readPolygons, kRequired},
                   {"sr", reference, kRequired},
                   {"lengthUnit", lengthUnit},
                   {"areaUnit", readAreaUnit},
@@ -324,7 +324,7 @@ void RestLengths(RestRequest& request) {
     std::optional<CalculationType> type;
     bool isGeodesic = false;
     const auto readPolylines = [&] { request.ReadPolylines(polylines); };
-    request.Read({{"polylines", readPolylines},
+    request.Read({{"polylines", readPolylines, kRequired},
                   {"sr", reference, kRequired},
                   {"lengthUnit", unit},
                   {"calculationType", type},

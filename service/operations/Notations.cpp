@@ -79,25 +79,21 @@ constexpr Notation kNotations[] = {
 };
 // clang-format on
 
-[[noreturn]] void FailChoice(std::string_view parameter, std::string_view value) {
-    Fail(E_INVALIDARG,
-         ToUtf16("The parameter " + std::string(parameter) + " does not know \"" + std::string(value) + "\"."),
-         IRESTRequestHandler::Id);
-}
-
 const Notation& FindNotation(std::string_view type) {
     for (const Notation& notation : kNotations) {
         if (EqualNoCase(notation.name, type)) return notation;
     }
-    FailChoice("conversionType", type);
+    FailChoice(type, NotationWords());
 }
 
 uint32_t FindMode(const Notation& notation, std::string_view name) {
     if (notation.modes.empty() || name.empty()) return 0;
+    std::vector<std::string_view> names;
     for (const NotationMode& mode : notation.modes) {
         if (EqualNoCase(mode.name, name)) return mode.value;
+        names.push_back(mode.name);
     }
-    FailChoice("conversionMode", name);
+    FailChoice(name, names);
 }
 
 // Notations hold points on the globe. Those of a map go there and back.
@@ -124,6 +120,20 @@ void WriteErrorIndex(RestRequest& request, const std::optional<size_t>& index) {
 }
 
 }  // namespace
+
+std::vector<std::string_view> NotationWords() {
+    std::vector<std::string_view> words;
+    for (const Notation& notation : kNotations) words.push_back(notation.name);
+    return words;
+}
+
+std::vector<std::string_view> NotationModeWords() {
+    std::vector<std::string_view> words;
+    for (const Notation& notation : kNotations) {
+        for (const NotationMode& mode : notation.modes) words.push_back(mode.name);
+    }
+    return words;
+}
 
 void RestToGeoCoordinateString(RestRequest& request) {
     ComPtr<ISpatialReference> reference;

@@ -59,8 +59,8 @@ void RestRelation(RestRequest& request) {
     ComPtr<ISpatialReference> reference;
     GeometryRelation relation = GeometryRelation::Disjoint;
     std::string text;
-    request.Read({{"geometries1", left},
-                  {"geometries2", right},
+    request.Read({{"geometries1", left, kRequired},
+                  {"geometries2", right, kRequired},
                   {"sr", reference, kRequired},
                   {"relation", relation},
                   {"relationParam", text}});
@@ -106,7 +106,7 @@ HRESULT GeometryServer::Union(ISpatialReference* reference, IGeometryArray* geom
 void RestUnion(RestRequest& request) {
     Geometries geometries;
     ComPtr<ISpatialReference> reference;
-    request.Read({{"geometries", geometries}, {"sr", reference, kRequired}});
+    request.Read({{"geometries", geometries, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     if (const auto result = UnionOf(reference.Get(), geometries)) request.WriteTyped(*result);
@@ -121,7 +121,12 @@ static HRESULT IntersectWith(ITopologicalOperator& geometry, IGeometry* other, I
 }
 
 static HRESULT Subtract(ITopologicalOperator& geometry, IGeometry* other, IGeometry** result) {
-    return geometry.Difference(other, result);
+    const HRESULT outcome = geometry.Difference(other, result);
+    // Both have the same reference here: their kinds are what differs.
+    if (outcome == GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE) {
+        Fail(outcome, u"Only polygons can be subtracted from polygons, and no points from lines.");
+    }
+    return outcome;
 }
 
 static Geometries OverlayAll(ISpatialReference* reference, const Geometries& geometries, IGeometry* other,
@@ -131,7 +136,7 @@ static Geometries OverlayAll(ISpatialReference* reference, const Geometries& geo
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         ComPtr<IGeometry> result;
         Check(overlay(*Require<ITopologicalOperator>(&geometry, kWrongGeometryKind), other, result.Receive()));
-        results.push_back(std::move(result));
+        Keep(results, std::move(result));
     });
     PutReference(results, nullptr);
     return results;
@@ -150,7 +155,7 @@ static void AnswerOverlays(RestRequest& request, Overlay overlay) {
     Geometries geometries;
     ComPtr<IGeometry> other;
     ComPtr<ISpatialReference> reference;
-    request.Read({{"geometries", geometries}, {"geometry", other, kRequired}, {"sr", reference, kRequired}});
+    request.Read({{"geometries", geometries, kRequired}, {"geometry", other, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     Simplify(*other, reference.Get());

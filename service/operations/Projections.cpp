@@ -54,7 +54,7 @@ static void ChooseTransformation(ISpatialReferenceFactory5& environment, Project
         order.transformation = given->transformation;
         order.direction = given->direction;
     } else if (const auto source = Query<ISpatialReference3>(order.from); source && order.extent) {
-        uint32_t hint = 0;
+        uint32_t hint = ProjectionHintDefaultTransformation;
         Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &order.direction,
                                       order.transformation.Receive(), &hint));
     } else if (order.vertical && (order.transformation = HeightTransformation(environment, order))) {
@@ -123,7 +123,7 @@ void RestProject(RestRequest& request) {
         const auto converter = Query<IJSONConverterGeometryImpl>(&request.Server().Converter());
         Check(converter->ReadTransformationFromObject(object.Get(), order.transformation.Receive()));
     };
-    request.Read({{"geometries", geometries},
+    request.Read({{"geometries", geometries, kRequired},
                   {"inSR", order.from, kRequired},
                   {"outSR", order.to, kRequired},
                   {"transformation", readTransformation},

@@ -33,7 +33,7 @@ HRESULT GeometryServer::Simplify(ISpatialReference* reference, IGeometryArray* g
 void RestSimplify(RestRequest& request) {
     Geometries geometries;
     ComPtr<ISpatialReference> reference;
-    request.Read({{"geometries", geometries}, {"sr", reference, kRequired}});
+    request.Read({{"geometries", geometries, kRequired}, {"sr", reference, kRequired}});
     Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     request.Write("geometries", geometries);
@@ -97,7 +97,7 @@ void RestDensify(RestRequest& request) {
     ComPtr<IUnit> unit;
     double maxSegmentLength = -1, parameter = 0;
     bool isGeodesic = false, byDeviation = false;
-    request.Read({{"geometries", geometries},
+    request.Read({{"geometries", geometries, kRequired},
                   {"sr", reference, kRequired},
                   {"maxSegmentLength", maxSegmentLength},
                   {"lengthUnit", unit},
@@ -141,7 +141,7 @@ void RestGeneralize(RestRequest& request) {
     ComPtr<ISpatialReference> reference;
     ComPtr<IUnit> unit;
     std::optional<double> maxDeviation;
-    request.Read({{"geometries", geometries},
+    request.Read({{"geometries", geometries, kRequired},
                   {"sr", reference, kRequired},
                   {"maxDeviation", maxDeviation},
                   {"deviationUnit", unit}});

@@ -94,9 +94,28 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
 
 }  // namespace
 
+std::unique_ptr<Buffers::Work>& Buffers::Work::Spare() {
+    static thread_local std::unique_ptr<Work> spare;
+    return spare;
+}
+
+std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const BufferStyle& style) {
+    std::unique_ptr<Work> work = std::move(Spare());
+    if (!work) work = std::make_unique<Work>();
+    work->frame_ = frame;
+    work->style_ = work->penStyle_ = style;
+    work->penStyle_.arcs = true;
+    return work;
+}
+
+void Buffers::Work::GiveBack(std::unique_ptr<Work> work) noexcept {
+    constexpr size_t kFewPoints = 1 << 15;
+    if (work->mostPoints_ <= kFewPoints) Spare() = std::move(work);
+}
+
 void Buffers::Work::SetRadius(double radius) {
-    if (radius == radius_) return;
     const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
+    if (radius == radius_ && deviation == deviation_) return;
     steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
     radius_ = radius;
     deviation_ = deviation;
@@ -113,28 +132,6 @@ Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) 
     Begin(divider, progress);
     curves_.ForEachRing([&](const Path& ring, uint32_t group) { arrangement_.AddRing(0, ring, group); });
     return arrangement_;
-}
-
-// The result, if it is a single ring that was drawn without a need for more. Where an area shrinks, its ring was turned
-// round.
-std::optional<Shape> Buffers::Work::TakeAsDrawn(bool shrinks) {
-    if (curves_.rings.size() != 1 || sketch_->MissingCount() > 0) return std::nullopt;
-    Shape shape;
-    shape.points.reserve(curves_.points.size() + 1);
-    shape.points = curves_.points;
-    shape.points.push_back(curves_.points[0]);
-    if (shrinks) std::ranges::reverse(shape.points);
-    constexpr double kClearance = 2;  // in tolerances: one, and what rounding can move two things
-    if (!plain_.Is(shape.points, kClearance * Tolerance())) return std::nullopt;
-
-    const auto lines = static_cast<uint32_t>(shape.points.size() - 1);
-    shape.parts.push_back({0, lines + 1, 1, false});
-    for (const CurveRun& run : curves_.runs) {
-        const uint32_t first = shrinks ? lines - run.first - run.count : run.first;
-        shape.curves.push_back({first, run.count, run.curve, 0, 1});
-    }
-    if (shrinks) std::ranges::reverse(shape.curves);
-    return shape;
 }
 
 // The rings of a shrinking area were turned round: what is left of it counts below zero. The holes of a shell grow into
@@ -166,9 +163,6 @@ Shape Buffers::Work::FillShrunk(const Progress& progress) {
 
 // What a sketch lacks is added by samples, for as long as these hide much of it.
 Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
-    if (!divider) {
-        if (std::optional<Shape> shape = TakeAsDrawn(shrinks)) return std::move(*shape);
-    }
     double left = sketch_->MissingCount() ? 0.5 : 0;  // of the work
     const Progress filling = Share(progress, 0, 1 - left);
     Shape shape = shrinks ? FillShrunk(filling) : UniteWindings(Load(divider, filling));
@@ -199,16 +193,48 @@ Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
     return UniteWindings(arrangement_);
 }
 
+// Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
+// has no plain outline; then it is drawn again with the points a little apart.
+Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress) {
+    constexpr int kMostTrials = 4;
+    curves_.mostPoints = frame_.mostNodes;
+    curves_.watch = Watch(progress);
+    isSketched_ = false;
+    for (int i = 0; i < kMostTrials; ++i) {
+        perturbation_ = 0.05 * i * Tolerance();
+        Draw(feature, shrinks);
+        mostPoints_ = std::max(mostPoints_, curves_.points.size());
+        if (divider || sketch_->MissingCount() > 0 || !middles_.empty()) break;
+        std::optional<Shape> outline = walk_.Trace(curves_, steps_, radius_, Tolerance(), shrinks, curves_.watch);
+        if (outline) return std::move(*outline);
+        if (!walk_.HaveCoincided()) break;
+    }
+    const bool hasFlatEnds = feature.kind == Kind::Lines && style_.ends == BufferStyle::End::Flat;
+    if (std::exchange(perturbation_, 0) > 0 || hasFlatEnds) {
+        isSketched_ = true;
+        Draw(feature, shrinks);
+    }
+    const double filled = middles_.empty() ? 1 : 0.2;
+    Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
+    return middles_.empty() ? std::move(shape) : AddMiddles(shape, Share(progress, filled, 1));
+}
+
 Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const Progress& progress) const {
     const ShapePaths paths(buffer);
     const Feature changed = paths.AsArea();
     return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&area, 1}, Kind::Area, progress).areas;
 }
 
+bool Buffers::Work::FitsGrid(const Feature& feature, double distance) const {
+    Box box = Box::Empty();
+    for (const Path& path : feature.paths) box.Add(Box::Round(path.points, std::fabs(distance)));
+    return std::isfinite(distance) && (box.x1 - box.x0 + box.y1 - box.y0) * frame_.units <= kFarthest;
+}
+
 // A feature that is buffered on one side has one line at most.
 BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
     const auto isFinite = [](const Path& path) { return std::ranges::all_of(path.points, IsFinite); };
-    if (!std::isfinite(distance) || !std::ranges::all_of(feature.paths, isFinite)) throw kOutOfBounds;
+    if (!std::ranges::all_of(feature.paths, isFinite) || !FitsGrid(feature, distance)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
     if (distance < 0 && !isArea) throw kNegativeDistance;
     const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;
@@ -220,23 +246,20 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     }
 
     SetRadius(std::fabs(distance));
-    curves_.Clear();
-    sketch_->KeepStops(0);
-    middles_.clear();
     const double tidied = isArea ? 0.2 : 0;  // of the work
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
-    Draw(input, shrinks);
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
-    const double filled = isBand ? 0.7 : middles_.empty() ? 1 : 0.2;
-    Shape shape = FillAndComplete(divider, shrinks, Share(progress, tidied, filled));
-    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));
+    const double filled = isBand ? 0.7 : 1;
+    Shape shape = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
     if (isBand) shape = BandBetween(shape, input, Share(progress, filled, 1));
-    return TakeArcs(std::move(shape), curves_.circles);
+    if (style_.arcs) return TakeArcs(std::move(shape), curves_.circles);
+    shape.curves.clear();
+    return {std::move(shape), {}};
 }
 
 Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress)
-    : frame_(frame), progress_(std::move(progress)), work_(std::make_unique<Work>(frame, style)) {}
-Buffers::~Buffers() = default;
+    : frame_(frame), progress_(std::move(progress)), work_(Work::Take(frame, style)) {}
+Buffers::~Buffers() { Work::GiveBack(std::move(work_)); }
 
 BufferShape Buffers::Make(const Feature& feature, double distance) { return Unite({&feature, 1}, {&distance, 1}); }
 

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "topology/base/Watch.h"
 #include "topology/buffer/Buffer.h"
 #include "topology/buffer/BufferWheel.h"
 
@@ -62,6 +63,8 @@ struct RawCurves {
     std::vector<Circle> circles;  // by number of curve
     std::vector<Ring> rings;
     uint32_t groups = 0;
+    size_t mostPoints = SIZE_MAX;  // beyond these the drawing ends with kTooManyNodes
+    Watch watch;
 
     // Circles keep their numbers.
     void ClearRings() {
@@ -81,6 +84,11 @@ struct RawCurves {
     void DropOpenRing() {
         points.resize(rings.empty() ? 0 : rings.back().points);
         runs.resize(rings.empty() ? 0 : rings.back().runs);
+    }
+    // With every arc: fine arcs at many corners are what can take long, or too much memory.
+    void Count(size_t drawn) const {
+        if (points.size() > mostPoints) throw kTooManyNodes;
+        watch.Spend(drawn);
     }
     size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
 
@@ -125,6 +133,7 @@ public:
         for (size_t i = all.size(); i-- > 0;) Add(centre, all[i]);
         AddRun(centre, 0, all.size());
         Close();
+        curves_.Count(all.size());
     }
 
     // Clockwise.
@@ -132,8 +141,10 @@ public:
         const size_t first = curves_.PointsOfOpenRing();
         Add(centre, from);
         steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
-        AddRun(centre, first, curves_.PointsOfOpenRing() - first);
+        const size_t lines = curves_.PointsOfOpenRing() - first;
+        AddRun(centre, first, lines);
         Add(centre, to);
+        curves_.Count(lines);
     }
 
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else

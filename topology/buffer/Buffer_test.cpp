@@ -4,7 +4,6 @@
 
 #include "math/base/Rings.h"
 #include "topology/buffer/BufferCurve.h"
-#include "topology/buffer/PlainCurve.h"
 #include "topology/testing/Oracle.h"
 #include "topology/base/ShapePaths.h"
 
@@ -19,30 +18,6 @@ using std::numbers::pi;
 constexpr Frame kFine{0, 0, 1e7, 1e-6};
 
 double AreaOf(const Shape& shape) { return oracle::Area(oracle::FromAreas(shape).get()); }
-
-// What comes near itself, in whatever way, needs an arrangement.
-TEST(PlainCurve, IsWhatComesNearItselfNowhere) {
-    using Points = std::vector<WKSPoint>;
-    Points zigzag;
-    for (int i = 0; i < 100; ++i) zigzag.push_back({i * 1., i % 2 * 10.});
-    for (int i = 99; i >= 0; --i) zigzag.push_back({i * 1., i % 2 * 10. - 2});
-    zigzag.push_back(zigzag[0]);
-    const struct {
-        const char* name;
-        Points ring;
-        bool isPlain;
-    } cases[] = {
-        {"a square", {{0, 0}, {0, 1}, {1, 1}, {1, 0}, {0, 0}}, true},
-        {"turned the other way", {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}}, false},
-        {"a figure of eight", {{0, 0}, {0, 2}, {2, 0}, {2, 3}, {0, 0}}, false},
-        {"a corner beside another line", {{0, 0}, {0, 2}, {1, 0.005}, {2, 2}, {2, 0}, {0, 0}}, false},
-        {"a corner far enough from it", {{0, 0}, {0, 2}, {1, 0.5}, {2, 2}, {2, 0}, {0, 0}}, true},
-        {"a step shorter than the clearance", {{0, 0}, {0, 1}, {0.005, 1}, {1, 1}, {1, 0}, {0, 0}}, false},
-        {"many lines, some a little apart", zigzag, true},
-    };
-    PlainCurve plain;
-    for (const auto& [name, ring, isPlain] : cases) EXPECT_EQ(plain.Is(ring, 0.01), isPlain) << name;
-}
 
 TEST(Buffer, AreasWorkedByHand) {
     const char* const bend = "LINESTRING(0 0,10 0,10 10)";  // to the left

@@ -6,6 +6,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
+#include "runtime/WorkLimits.h"
 #include "zeph/Errors.h"
 
 namespace ZEPH {
@@ -49,6 +50,7 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     // So many vertices could not be counted, nor held: better to refuse before the first is made.
     constexpr double kMostVertices = 1 << 30;
     double expected = static_cast<double>(view.points.size());
+    WorkLimits& limits = WorkLimits::Current();
 
     Densified result{.data = {.attributes = view.Attributes(), .areas = view.areas}};
     PolycurveData& data = result.data;
@@ -83,9 +85,11 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
             segment.part, segment.index, static_cast<uint32_t>(data.partStarts.size() - 1), segments, 1, false};
         if (!isLine && followsCurves) {
             made.count = AddLines(data, PositionsFollowing(shape, ofCurves, tolerances), shape, attributes);
+            limits.Add(made.count);
         } else if (limit > 0 && (!isLine || length > limit)) {
             const double count = std::floor(length / limit) + 1;
             expected += count;
+            limits.Add(count);
             if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
             made.count = AddLines(data, EvenPositions(shape, static_cast<uint32_t>(count)), shape, attributes);
         } else {
@@ -98,19 +102,29 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     return result;
 }
 
-PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances) {
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
+                            const std::vector<bool>& keeps) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    size_t curve = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
         if (view.PartEnd(part) == view.PartStart(part)) continue;
         data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-            if (segment.IsLine()) {
+            const bool isKept = !segment.IsLine() && curve < keeps.size() && keeps[curve];
+            curve += !segment.IsLine();
+            if (isKept) {
+                data.curves.push_back(*segment.curve);
+                data.curves.back().start = static_cast<int32_t>(data.points.size() - 1);
+            }
+            if (segment.IsLine() || isKept) {
                 data.Add(segment.to, attributes.to);
             } else {
                 const AnySegment shape = CoreOf(segment, tolerances);
-                AddLines(data, PositionsFollowing(shape, fineness, tolerances), shape, attributes);
+                const uint32_t lines =
+                    AddLines(data, PositionsFollowing(shape, fineness, tolerances), shape, attributes);
+                WorkLimits::Current().Add(lines);
             }
         }
     }

@@ -24,7 +24,8 @@ struct Densified {
 // without any. Segments without length go, and parts that have no others; upright ones of a polycurve with heights stay.
 Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances);
 
-// Only curves become lines.
-PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances);
+// Only curves become lines, but for those that are kept, by their order.
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
+                            const std::vector<bool>& keeps = {});
 
 }  // namespace ZEPH

@@ -1,0 +1,253 @@
+// Whole polygons from any kind of map to any other.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "projection/definitions/DefinitionText.h"
+#include "spatialref/systems/NewReference.h"
+#include "runtime/Creation.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
+#include "zeph/Paths.h"
+#include "zeph/ShapePreserving.h"
+
+namespace ZEPH {
+
+namespace {
+
+using std::numbers::pi;
+
+ComPtr<ISpatialReference> Reference(int code) {
+    return Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(code), nullptr}));
+}
+
+// Of maps that the registry does not have.
+ComPtr<ISpatialReference> WorldMap(const std::string& method, const std::string& parameter) {
+    return Query<ISpatialReference>(NewReference(*projection::PairFromText(
+        "PROJCS[\"World\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"" +
+        method + "\"],PARAMETER[" + parameter + "],UNIT[\"Meter\",1.0]]")));
+}
+
+struct Circle {
+    WKSPoint center;
+    double radius;  // kilometres; a hole's is below 0
+};
+
+PolycurveData Rings(std::span<const Circle> circles) {
+    PolycurveData data{.areas = true};
+    for (const auto& [center, radius] : circles) {
+        constexpr int kVertices = 180;
+        data.StartPart();
+        for (int i = 0; i < kVertices; ++i) {
+            const double angle = 2 * pi * i / kVertices;
+            data.Add(1000 * (center + WKSPoint{-radius * std::cos(angle), std::abs(radius) * std::sin(angle)}));
+        }
+        data.ClosePart();
+    }
+    return data;
+}
+
+PolycurveData BeginningAt(const PolycurveData& rings, double share) {
+    PolycurveData result{.areas = true};
+    for (size_t part = 0; part < rings.partStarts.size(); ++part) {
+        const auto ring = rings.View().Part(part);
+        const size_t count = ring.size() - 1, first = static_cast<size_t>(share * static_cast<double>(count));
+        result.StartPart();
+        for (size_t i = 0; i < count; ++i) result.Add(ring[(first + i) % count]);
+        result.ClosePart();
+    }
+    return result;
+}
+
+double AreaThere(PolycurveData data, ISpatialReference* from, ISpatialReference* to, bool looksAtSegment = false) {
+    const auto polygon = NewPolycurve(std::move(data), from);
+    const ComPtr<IGeometry> geometry(polygon->This());
+    ComPtr<ISegment> segment;
+    if (looksAtSegment) Check(Query<ISegmentCollection>(geometry)->GetSegment(0, segment.Receive()));
+    EXPECT_EQ(geometry->Project(to), S_OK);
+    return Area(ViewOf(*geometry));
+}
+
+}  // namespace
+
+// The same area comes out by way of the globe, whatever vertex a ring begins with.
+TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
+    constexpr int kNorth = 3575, kSouth = 3031;  // their maps of the poles
+    const struct {
+        const char* name;
+        int home;
+        std::vector<Circle> circles;
+    } shapes[] = {
+        {"a cap", kSouth, {{{0, 0}, 3000}}},
+        {"the sea round Antarctica", kSouth, {{{0, 0}, 3000}, {{0, 0}, -1000}}},
+        {"with islands on the antimeridian", kSouth, {{{0, 0}, 3000}, {{0, 0}, -1000}, {{0, -2000}, -200}}},
+        {"a hole beside the pole", kSouth, {{{0, 0}, 3000}, {{1000, -1000}, -500}}},
+        {"an island in a lake with the pole", kNorth, {{{1000, 1000}, 4000}, {{300, 0}, -1500}, {{300, 0}, 500}}},
+        {"on the antimeridian", kNorth, {{{0, 3000}, 1000}, {{100, 3000}, -300}, {{-100, 3000}, 100}}},
+        {"on both sides of it", kNorth, {{{-400, 3000}, 300}, {{400, 3000}, 300}}},
+    };
+    // Polar, conic, transverse, cylindrical, of the world, and the globe.
+    std::vector<std::pair<int, ComPtr<ISpatialReference>>> systems;
+    for (const int code : {4326, 3575, 3031, 3035, 5070, 32633, 3857, 6933, 8857, 8859}) {
+        systems.emplace_back(code, Reference(code));
+    }
+    ISpatialReference* const globe = systems[0].second.Get();
+    for (const auto& shape : shapes) {
+        PolycurveData onGlobe = Rings(shape.circles);
+        bool isSimple = true;
+        ProjectPolycurve(onGlobe, isSimple, *Reference(shape.home), *globe, {});
+        for (const auto& [from, source] : systems) {
+            PolycurveData start = onGlobe;
+            ProjectPolycurve(start, isSimple, *globe, *source, {});
+            if (start.IsEmpty()) continue;
+            PolycurveData back = start;
+            ProjectPolycurve(back, isSimple, *source, *globe, {});
+            for (const auto& [to, target] : systems) {
+                const double expected = AreaThere(back, globe, target.Get());
+                for (const double share : {0., 0.6}) {
+                    const double area = AreaThere(BeginningAt(start, share), source.Get(), target.Get(), share == 0.6);
+                    EXPECT_NEAR(area, expected, 1e-3 * expected) << shape.name << " from " << from << " to " << to;
+                }
+            }
+        }
+    }
+}
+
+// Where a map draws circles nearly as circles they stay curves, and elsewhere they become lines. Both keep the area.
+TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
+    const struct {
+        int to;
+        bool staysCurve;
+    } cases[] = {{32632, true}, {3395, true}, {3857, true}, {3035, true}, {4326, false}, {6933, false}, {3575, false}};
+    const auto from = Reference(32633);
+    const WKSPoint center{600000, 5600000}, start = center - WKSPoint{1000, 0};
+    PolycurveData circle{.areas = true}, lines{.areas = true};
+    circle.StartPart();
+    circle.Add(start);
+    circle.AddCurve(FullCircle(center, start, false));
+    lines.StartPart();
+    for (int i = 0; i <= 720; ++i) {
+        const double angle = 2 * pi * (i % 720) / 720;
+        lines.Add(center + 1000 * WKSPoint{-std::cos(angle), std::sin(angle)});
+    }
+    for (const auto& c : cases) {
+        PolycurveData data = circle;
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *from, *Reference(c.to), {});
+        EXPECT_EQ(data.View().HasCurves(), c.staysCurve) << c.to;
+        EXPECT_NEAR(Area(data.View()) / AreaThere(lines, from.Get(), Reference(c.to).Get()), 1, 1e-3) << c.to;
+    }
+}
+
+// Some maps end in a pole, others in a line, and some are torn where others are whole. What one of them has parted meets
+// again on the next, and the sea keeps its islands.
+TEST(MapToMap, TornMapsPartNothingForGood) {
+    const auto globe = Reference(4326);
+    const ComPtr<ISpatialReference> maps[] = {
+        Reference(8857),  // Equal Earth about Greenwich, and about 150 degrees east
+        Reference(8859),
+        Reference(6933),
+        Reference(3575),
+        WorldMap("Sinusoidal", "\"Central_Meridian\",20.0"),
+        WorldMap("Bonne", "\"Standard_Parallel_1\",45.0"),
+        WorldMap("Bonne", "\"Standard_Parallel_1\",90.0")};
+    PolycurveData sea{.areas = true}, island{.areas = true};
+    sea.StartPart();
+    for (const WKSPoint& p : {WKSPoint{-180, -75}, {-180, 90}, {180, 90}}) sea.Add(p);
+    for (int x = 180; x >= -180; x -= 3) sea.Add({static_cast<double>(x), -75});  // Antarctica's coast
+    // On one of the edges each.
+    for (const WKSPoint& center : {WKSPoint{-30, 70}, {175, -10}, {20, 40}}) {
+        island.StartPart();
+        for (int i = 0; i <= 120; ++i) {
+            const double angle = 2 * pi * (i % 120) / 120;
+            island.Add(center + WKSPoint{-4 * std::cos(angle), 4 * std::sin(angle)});
+        }
+        sea.AppendReversedPart(island.View(), island.partStarts.size() - 1, {});
+    }
+    for (const PolycurveData* shape : {&sea, &island}) {
+        const double expected = AreaThere(*shape, globe.Get(), Reference(6933).Get());
+        for (const auto& first : maps) {
+            for (const auto& second : maps) {
+                PolycurveData data = *shape;
+                bool isSimple = true;
+                ProjectPolycurve(data, isSimple, *globe, *first, {});
+                ProjectPolycurve(data, isSimple, *first, *second, {});
+                EXPECT_NEAR(Area(data.View()) / expected, 1, 1e-3) << &first - maps << " to " << &second - maps;
+                const bool isCutThere = shape == &sea || &second == &maps[1];
+                EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
+            }
+        }
+    }
+}
+
+// A face on the far side of the world does not cost the others, nor a triangle the rest of its strip.
+TEST(MapToMap, SurfacesLoseNoMoreThanWhatTheMapCannotShow) {
+    const auto surface = Create<MultiPatch>();
+    VertexArrays vertices(std::vector<WKSPoint>{{14, 50},
+                                                {14, 51},
+                                                {15, 51},
+                                                {14, 50},  // a face here
+                                                {-170, 0},
+                                                {-170, 1},
+                                                {-169, 1},
+                                                {-170, 0},  // one far away
+                                                {14, 50},
+                                                {14, 51},
+                                                {15, 50},
+                                                {15, 51},
+                                                {-170, 0}});  // a strip
+    vertices.zs.assign(vertices.Count(), 5);
+    PatchColumns columns;
+    columns.starts = {0, 4, 8};
+    for (const auto kind :
+         {MultiPatchPartType::OuterRing, MultiPatchPartType::OuterRing, MultiPatchPartType::TriangleStrip}) {
+        columns.words.push_back(static_cast<uint32_t>(kind));
+    }
+    surface->Become(std::move(vertices), std::move(columns), kVertexZ);
+    ASSERT_EQ(surface->PutSpatialReference(Reference(4326).Get()), S_OK);
+    ASSERT_EQ(surface->Project(Reference(32633).Get()), S_OK);
+    EXPECT_EQ(surface->Columns().starts, (std::vector<int32_t>{0, 4}));
+    EXPECT_EQ(surface->Vertices().Count(), 4u + 2 * 3);
+    EXPECT_EQ(surface->Columns().Kind(1), MultiPatchPartType::Triangles);
+}
+
+// What a geometry says of itself counts, not for what the projector was set up.
+TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(Reference(32632).Get(), Reference(4326).Get()), S_OK);
+    const char* const shapes[] = {"POINT (500000 5500000)", "LINESTRING (500000 5500000, 500000 5500100)"};
+    for (const char* const shape : shapes) {
+        for (const auto& [own, longitude] : {std::pair(0, 9.), std::pair(32632, 9.), std::pair(32633, 15.)}) {
+            ComPtr<IGeometry> projected;
+            const auto geometry = FromText(shape, own == 0 ? nullptr : Reference(own).Get());
+            ASSERT_EQ(projector->Project(geometry.Get(), projected.Receive()), S_OK);
+            EXPECT_NEAR(ExtentOf(projected.Get()).xMin, longitude, 1e-9) << shape << " in " << own;
+        }
+    }
+}
+
+// Neighbours share their borders: a vertex comes to the same place in each of them, and a ring ends where it begins.
+TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
+    const auto globe = Reference(4326), dutch = Reference(28992);
+    const auto tripel = WorldMap("Winkel_Tripel", "\"Standard_Parallel_1\",50.467");
+    for (const auto& [from, to] : {std::pair(globe, dutch), std::pair(dutch, globe), std::pair(tripel, globe)}) {
+        PolycurveData data = Rings(std::vector<Circle>{{{150, 450}, from == tripel ? 5000. : 500.}});
+        if (from == globe) {
+            for (WKSPoint& p : data.points) p = {p.x / 1e5 + 4, p.y / 1e5 + 47};
+        }
+        std::vector<WKSPoint> alone = data.points;
+        for (WKSPoint& p : alone) PointProjection(from.Get(), to.Get()).Run({&p, 1});
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *from, *to, {});
+        EXPECT_EQ(data.points, alone);
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,212 @@
+#include "topology/buffer/CurveCrossings.h"
+
+#include <bit>
+
+namespace ZEPH::topology {
+
+bool CurveCrossings::Find(const CurveRings& rings, double clearance, Watch watch) {
+    constexpr size_t kMostTests = 64, kFewSegments = 16;  // for each segment; beyond that an arrangement is quicker
+    segments_ = rings.Segments();
+    radius_ = rings.Radius();
+    clearance_ = clearance;
+    crossings_.clear();
+    encounters_.clear();
+    BuildTree(rings);
+    const Box& all = boxes_[1];
+    const double farthest = std::max({std::fabs(all.x0), std::fabs(all.y0), std::fabs(all.x1), std::fabs(all.y1)});
+    sure_ = std::max(clearance / 1000, 0x1p-49 * farthest);
+    testsLeft_ = kMostTests * (segments_.size() + kFewSegments);
+    watch_ = std::move(watch);
+    return TestWithin(1);
+}
+
+void CurveCrossings::BuildTree(const CurveRings& rings) {
+    const size_t count = segments_.size();
+    leaves_ = std::bit_ceil((count + kLeaf - 1) / kLeaf);
+    boxes_.assign(2 * leaves_, Box::Empty());
+    segmentBoxes_.resize(count);
+    for (size_t i = 0; i < count; ++i) {
+        const Box box = rings.BoxOf(segments_[i]);
+        segmentBoxes_[i] = Box::Round({box.x0, box.y0}, {box.x1, box.y1}, clearance_ / 2);
+        boxes_[leaves_ + i / kLeaf].Add(segmentBoxes_[i]);
+    }
+    for (size_t node = leaves_; --node > 0;) {
+        boxes_[node] = boxes_[2 * node];
+        boxes_[node].Add(boxes_[2 * node + 1]);
+    }
+}
+
+bool CurveCrossings::TestWithin(size_t node) {
+    if (node < leaves_) return TestWithin(2 * node) && TestWithin(2 * node + 1) && TestBetween(2 * node, 2 * node + 1);
+    for (uint32_t i = First(node); i < End(node); ++i) {
+        for (uint32_t j = i + 1; j < End(node); ++j) {
+            if (segmentBoxes_[i].Meets(segmentBoxes_[j]) && !Test(i, j)) return false;
+        }
+    }
+    return true;
+}
+
+bool CurveCrossings::TestBetween(size_t node, size_t later) {
+    if (!boxes_[node].Meets(boxes_[later])) return true;
+    if (node < leaves_) {
+        return TestBetween(2 * node + 1, 2 * later) && TestBetween(2 * node, 2 * later) &&
+               TestBetween(2 * node, 2 * later + 1) && TestBetween(2 * node + 1, 2 * later + 1);
+    }
+    for (uint32_t i = First(node); i < End(node); ++i) {
+        if (!segmentBoxes_[i].Meets(boxes_[later])) continue;
+        for (uint32_t j = First(later); j < End(later); ++j) {
+            if (segmentBoxes_[i].Meets(segmentBoxes_[j]) && !Test(i, j)) return false;
+        }
+    }
+    return true;
+}
+
+bool CurveCrossings::Test(uint32_t i, uint32_t j) {
+    constexpr size_t kMany = 1 << 16;
+    if (testsLeft_ == 0) return false;
+    if (--testsLeft_ % kMany == 0) watch_.Spend(kMany);
+    if (segments_[i].IsArc()) return segments_[j].IsArc() ? TestArcs(i, j) : TestLineAndArc(j, i);
+    return segments_[j].IsArc() ? TestLineAndArc(i, j) : TestLines(i, j);
+}
+
+// ---- Ends
+
+bool CurveCrossings::TestEnds(uint32_t i, uint32_t j) {
+    const bool jFollows = segments_[i].next == j, iFollows = segments_[j].next == i;  // one end is common then
+    return (jFollows || (TestEnd(i, At::End, j) && TestEnd(j, At::Start, i))) &&
+           (iFollows || (TestEnd(i, At::Start, j) && TestEnd(j, At::End, i)));
+}
+
+bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
+    const WKSPoint end = at == At::Start ? segments_[i].a : segments_[i].b;
+    const CurveSegment& segment = segments_[other];
+    double aside, along, beyond = 0;  // beyond an end
+    if (segment.IsArc()) {
+        const WKSPoint fromCentre = end - segment.centre;
+        aside = std::fabs(SquaredLength(fromCentre) - radius_ * radius_) / (2 * radius_);
+        if (aside > clearance_) return true;
+        const Direction through = 1 / radius_ * fromCentre;
+        along = segment.PositionOf(through);
+        if (!segment.Spans(through)) {
+            const double toStart = Distance(end, segment.a), toEnd = Distance(end, segment.b);
+            beyond = std::min(toStart, toEnd);
+            along = toStart < toEnd ? -HUGE_VAL : HUGE_VAL;
+        }
+    } else {
+        aside = std::fabs(Cross(segment.along, end - segment.a));
+        if (aside > clearance_) return true;
+        along = Dot(segment.along, end - segment.a);
+        beyond = std::max(-along, along - segment.length);
+    }
+    // What follows straight on is near, too.
+    const bool areNeighbours = segments_[i].next == other || segment.next == i;
+    if (beyond > (areNeighbours ? 0 : clearance_)) return true;
+    encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
+    return aside > sure_ || beyond > sure_;
+}
+
+// ---- Crossings. No end lies on the other segment then, so that whether a crossing lies on both is sure as well.
+
+void CurveCrossings::Add(WKSPoint point, Position first, Direction direction, Position second, Direction other) {
+    const double sine = Cross(direction, other);
+    crossings_.push_back({point, {first, second}, sine > 0, std::fabs(sine)});
+}
+
+bool CurveCrossings::TestLines(uint32_t i, uint32_t j) {
+    const CurveSegment &p = segments_[i], &q = segments_[j];
+    const auto areBeside = [this](double a, double b) {
+        return std::min(a, b) > clearance_ || std::max(a, b) < -clearance_;
+    };
+    const double fromP[] = {Cross(p.along, q.a - p.a), Cross(p.along, q.b - p.a)};
+    if (areBeside(fromP[0], fromP[1])) return true;
+    const double fromQ[] = {Cross(q.along, p.a - q.a), Cross(q.along, p.b - q.a)};
+    if (areBeside(fromQ[0], fromQ[1])) return true;
+    if (!TestEnds(i, j)) return false;
+    if (p.next == j || q.next == i || (fromP[0] > 0) == (fromP[1] > 0) || (fromQ[0] > 0) == (fromQ[1] > 0)) return true;
+    const double alongP = fromQ[0] / (fromQ[0] - fromQ[1]) * p.length,
+                 alongQ = fromP[0] / (fromP[0] - fromP[1]) * q.length;
+    Add(p.a + alongP * p.along, {i, alongP}, p.along, {j, alongQ}, q.along);
+    return true;
+}
+
+// Whether an arc comes within reach of the point in some direction on its circle.
+bool CurveCrossings::Touches(const CurveSegment& arc, Direction towards, double reach) const {
+    const WKSPoint point = arc.centre + radius_ * towards;
+    return arc.Spans(towards) || std::min(SquaredDistance(point, arc.a), SquaredDistance(point, arc.b)) < reach * reach;
+}
+
+bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
+    const CurveSegment &line = segments_[i], &arc = segments_[j];
+    const WKSPoint toLine = line.a - arc.centre;
+    const double height = std::fabs(Cross(line.along, toLine)), foot = -Dot(line.along, toLine);
+    if (height >= radius_ + clearance_) return true;
+    if (!TestEnds(i, j)) return false;
+    const auto add = [&](double along) {
+        if (along <= 0 || along >= line.length) return;
+        const WKSPoint point = line.a + along * line.along;
+        const Direction through = 1 / radius_ * (point - arc.centre);
+        if (arc.Spans(through)) Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, RightNormal(through));
+    };
+    if (line.next == j || arc.next == i) {
+        // The line's other intersection with the circle lies as far beyond the foot as the common end before it.
+        const double common = line.next == j ? line.length : 0, other = 2 * foot - common;
+        if (line.next != j || arc.next != i) {
+            if (std::fabs(other - common) > sure_) add(other);
+        }
+        return true;
+    }
+    if (height > radius_ - clearance_) {
+        const Direction through = 1 / height * (line.a + foot * line.along - arc.centre);
+        const double reach = 2 * std::sqrt(radius_ * sure_);  // of what cannot be told from a tangent
+        if (foot > -reach && foot < line.length + reach && Touches(arc, through, reach)) {
+            encounters_.push_back({Position{i, foot}, Position{j, arc.PositionOf(through)}});
+            if (std::fabs(height - radius_) <= sure_) return false;
+        }
+        if (height >= radius_) return true;
+    }
+    const double half = std::sqrt((radius_ - height) * (radius_ + height));
+    add(foot - half);
+    add(foot + half);
+    return true;
+}
+
+bool CurveCrossings::TestArcs(uint32_t i, uint32_t j) {
+    const CurveSegment &p = segments_[i], &q = segments_[j];
+    const WKSPoint gap = q.centre - p.centre;
+    const double squaredGap = SquaredLength(gap), farthest = 2 * radius_ + clearance_;
+    if (squaredGap >= farthest * farthest) return true;
+    if (!TestEnds(i, j)) return false;
+    if (squaredGap <= sure_ * sure_) return true;  // on one circle, and apart
+
+    const double height = std::sqrt(squaredGap) / 2;
+    const bool haveCommonEnd = p.next == j || q.next == i;
+    if (!haveCommonEnd && height > radius_ - clearance_) {
+        const Direction through = 0.5 / height * gap;
+        const double reach = 2 * std::sqrt(radius_ * sure_);
+        if (Touches(p, through, reach) && Touches(q, -1 * through, reach)) {
+            encounters_.push_back({Position{i, p.PositionOf(through)}, Position{j, q.PositionOf(-1 * through)}});
+            if (std::fabs(height - radius_) <= sure_) return false;
+        }
+    }
+    if (height >= radius_) return true;
+    const WKSPoint middle = 0.5 * gap;
+    const WKSPoint aside = std::sqrt((radius_ - height) * (radius_ + height)) * (0.5 / height) * LeftNormal(gap);
+    const auto add = [&](WKSPoint fromP) {
+        const Direction throughP = 1 / radius_ * fromP, throughQ = 1 / radius_ * (fromP - gap);
+        if (!p.Spans(throughP) || !q.Spans(throughQ)) return;
+        Add(p.centre + fromP, {i, p.PositionOf(throughP)}, RightNormal(throughP), {j, q.PositionOf(throughQ)},
+            RightNormal(throughQ));
+    };
+    if (!haveCommonEnd) {
+        add(middle + aside);
+        add(middle - aside);
+        return true;
+    }
+    if (p.next == j && q.next == i) return true;
+    const WKSPoint common = (p.next == j ? p.b : p.a) - p.centre;
+    const WKSPoint other = Dot(common, aside) > 0 ? middle - aside : middle + aside;
+    if (SquaredDistance(other, common) > sure_ * sure_) add(other);
+    return true;
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,321 @@
+#include "topology/buffer/OutlineWalk.h"
+
+#include <algorithm>
+
+#include "topology/base/RingOrder.h"
+
+namespace ZEPH::topology {
+
+// ---- Windings
+
+// Puts the passages in order along the rings. False where two crossings cannot be told apart.
+bool OutlineWalk::SortPassages() {
+    const std::span crossings = crossings_.Crossings();
+    passages_.clear();
+    for (uint32_t i = 0; i < crossings.size(); ++i) {
+        for (uint8_t curve : {0, 1}) passages_.push_back({crossings[i].on[curve], i, curve, false, {}});
+    }
+    std::ranges::sort(passages_, {}, &Passage::at);
+    ranks_.resize(passages_.size());
+    const double least = crossings_.LeastDistance();
+    for (uint32_t i = 0; i < passages_.size(); ++i) {
+        const Passage& passage = passages_[i];
+        ranks_[2 * passage.crossing + passage.curve] = i;
+        if (i == 0 || passage.at.segment != passages_[i - 1].at.segment) continue;
+        const WKSPoint before = CrossingOf(passages_[i - 1]).point;
+        if (SquaredDistance(CrossingOf(passage).point, before) <= least * least) return false;
+    }
+    return true;
+}
+
+// Beyond the westernmost point of a ring nothing is inside of it. False when the curve turns back there.
+bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
+    const std::span segments = curves_.Segments();
+    uint32_t west = curve.first;
+    for (uint32_t i = curve.first + 1; i < curve.end; ++i) {
+        if (crossings_.BoxOf(i).x0 < crossings_.BoxOf(west).x0) west = i;
+    }
+    const CurveSegment& segment = segments[west];
+    constexpr Direction kWest{-1, 0};
+    if (segment.IsArc() && segment.Spans(kWest)) {
+        ring.start = {west, segment.PositionOf(kWest)};
+        ring.startPoint = segment.centre + curves_.Radius() * kWest;
+        ring.atStart = {};
+        return true;
+    }
+    const bool isAtStart = segment.a.x <= segment.b.x;
+    const uint32_t before = !isAtStart ? west : west > curve.first ? west - 1 : curve.end - 1;
+    const Direction in = segments[before].EndDirection(), out = segments[segments[before].next].StartDirection();
+    constexpr double kLeastTurn = 1e-6;
+    const double turn = Cross(in, out);
+    const bool turns = std::fabs(turn) > kLeastTurn;
+    if (!turns && Dot(in, out) < 0) return false;
+    const bool isClockwise = turns ? turn < 0 : in.y > 0;
+    ring.start = {west, isAtStart ? -HUGE_VAL : HUGE_VAL};
+    ring.startPoint = isAtStart ? segment.a : segment.b;
+    ring.atStart = {isClockwise ? 0 : -1, 0};
+    return true;
+}
+
+// How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
+// lies between the two.
+static int32_t WindingBy(const CurveSegment& segment, double radius, WKSPoint p) {
+    const bool fromAbove = segment.a.y > p.y, toAbove = segment.b.y > p.y;
+    const bool isLeft = Cross(segment.b - segment.a, p - segment.a) >= 0;
+    const bool isEnclosed = segment.IsArc() && isLeft && SquaredDistance(p, segment.centre) < radius * radius;
+    return isEnclosed + (fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0);
+}
+
+// Adds what the other rings wind round the start of this one.
+void OutlineWalk::CountOthers(Ring& ring) {
+    const size_t number = static_cast<size_t>(&ring - rings_.data());
+    const std::span segments = curves_.Segments();
+    crossings_.ForEachWestOf(ring.startPoint, [&](uint32_t segment) {
+        if (curves_.RingOf(segment) == number) return;
+        const uint32_t group = RingOf(segment).group;
+        const int32_t winding = WindingBy(segments[segment], curves_.Radius(), ring.startPoint);
+        if (group == ring.group) {
+            ring.atStart.left += winding;
+        } else if (winding != 0) {
+            const bool wasCovered = windings_[group] > 0;
+            windings_[group] += winding;
+            ring.atStart.covers += (windings_[group] > 0) - wasCovered;
+            counted_.push_back(group);
+        }
+    });
+    for (uint32_t group : counted_) windings_[group] = 0;
+    counted_.clear();
+}
+
+// Visits the passages of a ring in the order in which its curve comes to them from its start on.
+template <class Visit>
+void OutlineWalk::Follow(const Ring& ring, Visit&& visit) {
+    const auto first = passages_.begin() + ring.first, end = passages_.begin() + ring.end;
+    const auto next = std::partition_point(first, end, [&](const Passage& passage) { return passage.at < ring.start; });
+    std::for_each(next, end, visit);
+    std::for_each(first, next, visit);
+}
+
+bool OutlineWalk::Wind() {
+    rings_.clear();
+    uint32_t passage = 0, groups = 0;
+    for (const CurveRings::Ring& curve : curves_.Rings()) {
+        Ring ring{};
+        ring.first = passage;
+        ring.group = shrinks_ ? 0 : curve.group;
+        while (passage < passages_.size() && passages_[passage].at.segment < curve.end) ++passage;
+        ring.end = passage;
+        if (!FindStart(ring, curve)) return false;
+        groups = std::max(groups, ring.group + 1);
+        rings_.push_back(ring);
+    }
+    windings_.assign(groups, 0);
+    counted_.clear();
+    if (rings_.size() > 1) std::ranges::for_each(rings_, [this](Ring& ring) { CountOthers(ring); });
+
+    const auto isOwn = [this](const Passage& passage) {
+        return RingOf(passage.at.segment).group == RingOf(passages_[Twin(passage)].at.segment).group;
+    };
+    for (const Ring& ring : rings_) {
+        int32_t left = ring.atStart.left;
+        Follow(ring, [&](Passage& passage) { passage.after.left = left += isOwn(passage) ? TurnOf(passage) : 0; });
+    }
+    if (rings_.size() == 1) return true;
+    // Where another group begins or ends, the curve that does so has none of its windings on the left.
+    for (const Ring& ring : rings_) {
+        int32_t covers = ring.atStart.covers;
+        Follow(ring, [&](Passage& passage) {
+            const bool isBorder = !isOwn(passage) && passages_[Twin(passage)].after.left == 0;
+            passage.after.covers = covers += isBorder ? TurnOf(passage) : 0;
+        });
+    }
+    return true;
+}
+
+// Both curves of a crossing have to tell the same of the four faces round it.
+bool OutlineWalk::AreWindingsSound() const {
+    return std::ranges::all_of(passages_, [this](const Passage& passage) {
+        if (passage.curve != 0) return true;
+        const Passage& twin = passages_[Twin(passage)];
+        const Windings &p = passage.after, &q = twin.after;
+        const bool leadsLeft = TurnOf(passage) > 0;
+        if (RingOf(passage.at.segment).group == RingOf(twin.at.segment).group) {
+            return p.covers == q.covers && (leadsLeft ? p.left == q.left + 1 : q.left == p.left + 1);
+        }
+        // Groups that cover the whole place: all but the two themselves.
+        const bool isInOther = leadsLeft ? q.left >= 0 : q.left > 0, isInThis = leadsLeft ? p.left > 0 : p.left >= 0;
+        return p.covers - isInOther == q.covers - isInThis;
+    });
+}
+
+// ---- Clearance
+
+bool OutlineWalk::IsOutlineAt(Position position) const {
+    const Ring& ring = RingOf(position.segment);
+    if (ring.first == ring.end) return IsOutline(ring.atStart);
+    const auto first = passages_.begin() + ring.first, end = passages_.begin() + ring.end;
+    const auto next =
+        std::partition_point(first, end, [&](const Passage& passage) { return !(position < passage.at); });
+    return IsOutline((next == first ? *(end - 1) : *(next - 1)).after);
+}
+
+// Whether the way to the next passage is long enough for the outline, which may follow it or have corners at both ends.
+bool OutlineWalk::IsLongEnough(uint32_t number) const {
+    const Passage &passage = passages_[number], &next = passages_[Next(number)];
+    const bool isOutline = IsOutline(passage.after);
+    if (!isOutline && !(IsCorner(passage) && IsCorner(next))) return true;
+    const CurveCrossings::Crossing &from = CrossingOf(passage), &to = CrossingOf(next);
+    const auto isLong = [this](WKSPoint a, WKSPoint b, double spread) {
+        return spread * spread * SquaredDistance(a, b) > clearance_ * clearance_;
+    };
+    if (passage.at.segment == next.at.segment && passage.at < next.at) {
+        return isLong(from.point, to.point, std::min(from.spread, to.spread));
+    }
+    if (!isOutline) return passage.crossing == next.crossing || isLong(from.point, to.point, 1);
+    const std::span segments = curves_.Segments();
+    return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
+}
+
+bool OutlineWalk::IsClear() const {
+    for (uint32_t i = 0; i < passages_.size(); ++i) {
+        if (!IsLongEnough(i)) return false;
+    }
+    return std::ranges::none_of(crossings_.Encounters(), [this](const CurveCrossings::Encounter& encounter) {
+        return IsOutlineAt(encounter[0]) && IsOutlineAt(encounter[1]);
+    });
+}
+
+// ---- The outline
+
+namespace {
+
+// Puts rings together from whole segments and parts of them.
+class OutlineDrawing {
+public:
+    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance)
+        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance) {}
+
+    // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
+    struct End {
+        WKSPoint point;
+        double clearance;
+    };
+    End CornerAt(const CurveCrossings::Crossing& crossing) const {
+        return {crossing.point, std::min(clearance_ / crossing.spread, std::sqrt(clearance_ * radius_))};
+    }
+
+    void StartRing(WKSPoint p) {
+        firstOfRing_ = Count();
+        shape_.points.push_back(p);
+    }
+
+    void AddWhole(const CurveSegment& segment) {
+        const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
+        Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
+            [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
+    }
+    void AddFrom(End start, const CurveSegment& segment) { AddPart(segment, start, {segment.b, clearance_}); }
+    void AddTo(End end, const CurveSegment& segment) { AddPart(segment, {segment.a, clearance_}, end); }
+    void AddPart(const CurveSegment& segment, End start, End end) {
+        const double scale = 1 / radius_;
+        const WKSPoint centre = segment.centre;
+        Add(segment, start, end, [&](auto&& add) {
+            steps_.Between(scale * (start.point - centre), scale * (end.point - centre),
+                           [&](Direction step) { add(centre + radius_ * step); });
+        });
+    }
+
+    void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
+
+    // Nothing when a hole has no shell.
+    std::optional<Shape> Take(bool isTurnedRound) {
+        if (isTurnedRound) TurnRound();
+        if (!PutHolesBehindShells(shape_)) return std::nullopt;
+        return std::move(shape_);
+    }
+
+private:
+    uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
+
+    template <class ForEachPoint>
+    void Add(const CurveSegment& segment, End start, End end, ForEachPoint&& forEachPoint) {
+        if (segment.IsArc()) {
+            const uint32_t first = Count() - 1;
+            const auto isClearOf = [](WKSPoint p, End end) {
+                return SquaredDistance(p, end.point) > end.clearance * end.clearance;
+            };
+            forEachPoint([&](WKSPoint p) {
+                if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
+            });
+            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
+        }
+        shape_.points.push_back(end.point);
+    }
+
+    void TurnRound() {
+        std::ranges::reverse(shape_.points);
+        std::ranges::reverse(shape_.parts);
+        std::ranges::reverse(shape_.curves);
+        for (Part& part : shape_.parts) part.first = Count() - part.first - part.count;
+        for (CurvePiece& piece : shape_.curves) piece.first = Count() - 1 - piece.first - piece.count;
+    }
+
+    const RawCurves& raw_;
+    const ArcSteps& steps_;
+    const double radius_, clearance_;
+    Shape shape_;
+    uint32_t firstOfRing_ = 0;
+};
+
+}  // namespace
+
+std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
+    const std::span segments = curves_.Segments();
+    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_);
+    for (size_t i = 0; i < rings_.size(); ++i) {
+        if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
+        const CurveRings::Ring& curve = curves_.Rings()[i];
+        outline.StartRing(segments[curve.first].a);
+        for (const CurveSegment& segment : segments.subspan(curve.first, curve.end - curve.first)) {
+            outline.AddWhole(segment);
+        }
+        outline.CloseRing();
+    }
+    for (uint32_t start = 0; start < passages_.size(); ++start) {
+        if (passages_[start].isTraced || !IsOutline(passages_[start].after)) continue;
+        outline.StartRing(CrossingOf(passages_[start]).point);
+        for (uint32_t number = start; !passages_[number].isTraced;) {
+            Passage& passage = passages_[number];
+            passage.isTraced = true;
+            const Passage& next = passages_[Next(number)];
+            const auto from = outline.CornerAt(CrossingOf(passage)), to = outline.CornerAt(CrossingOf(next));
+            uint32_t segment = passage.at.segment;
+            if (segment == next.at.segment && passage.at < next.at) {
+                outline.AddPart(segments[segment], from, to);
+            } else {
+                outline.AddFrom(from, segments[segment]);
+                for (segment = segments[segment].next; segment != next.at.segment; segment = segments[segment].next) {
+                    outline.AddWhole(segments[segment]);
+                }
+                outline.AddTo(to, segments[segment]);
+            }
+            number = Twin(next);
+        }
+        outline.CloseRing();
+    }
+    return outline.Take(shrinks_);
+}
+
+std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
+                                        bool shrinks, const Watch& watch) {
+    constexpr double kWorthALine = 0.01;  // of what arcs may stray by
+    clearance_ = 2 * tolerance;           // one, and what rounding can move two things
+    shrinks_ = shrinks;
+    curves_.Load(raw, radius, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * radius));
+    if (curves_.Rings().empty()) return Shape{};
+    const bool isSure = crossings_.Find(curves_, clearance_, watch) && SortPassages() && Wind() && AreWindingsSound();
+    haveCoincided_ = !isSure && !crossings_.HaveCrowded();
+    return isSure && IsClear() ? TraceRings(raw, steps) : std::nullopt;
+}
+
+}  // namespace ZEPH::topology

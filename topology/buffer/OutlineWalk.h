@@ -1,0 +1,94 @@
+// The outline of a buffer by a walk along its raw curve, for curves that cross themselves only here and there.
+//
+// Each crossing changes by one how often the curve winds round what lies on its left. So one pass along a ring, from its
+// westernmost point on, numbers all its stretches, and the outline is made of those with nothing on their left. It is
+// traced from crossing to crossing, where it changes to the other curve. With n segments and k crossings that takes
+// n log n + k log k steps.
+//
+// The windings of one group of rings are added up, as those of a hole and its shell have to be. What any group winds
+// round belongs to the buffer.
+
+#pragma once
+
+#include <optional>
+
+#include "topology/buffer/CurveCrossings.h"
+
+namespace ZEPH::topology {
+
+class OutlineWalk {
+public:
+    // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
+    // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where parts
+    // of the curves coincide, or the outline would come within twice the tolerance of itself: that takes an arrangement.
+    std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double radius, double tolerance, bool shrinks,
+                               const Watch&);
+
+    // Whether that was so because parts of the curves coincided.
+    bool HaveCoincided() const { return haveCoincided_; }
+
+private:
+    using Position = CurveCrossings::Position;
+
+    struct Windings {
+        int32_t left;    // by the ring's own group, on its left
+        int32_t covers;  // other groups that wind round this place
+    };
+    // A crossing as one of its two curves passes it.
+    struct Passage {
+        Position at;
+        uint32_t crossing;
+        uint8_t curve;  // of the crossing's two
+        bool isTraced;
+        Windings after;
+    };
+    struct Ring {
+        uint32_t first, end;  // passages
+        uint32_t group;
+        Position start;  // its westernmost point
+        WKSPoint startPoint;
+        Windings atStart;
+    };
+
+    const CurveCrossings::Crossing& CrossingOf(const Passage& passage) const {
+        return crossings_.Crossings()[passage.crossing];
+    }
+    // What its ring gains on the left there, if the other curve is of the same group.
+    int32_t TurnOf(const Passage& passage) const {
+        return CrossingOf(passage).isLeftwards == (passage.curve == 0) ? 1 : -1;
+    }
+    uint32_t Twin(const Passage& passage) const { return ranks_[2 * passage.crossing + 1 - passage.curve]; }
+    const Ring& RingOf(uint32_t segment) const { return rings_[curves_.RingOf(segment)]; }
+    uint32_t Next(uint32_t passage) const {
+        const Ring& ring = RingOf(passages_[passage].at.segment);
+        return passage + 1 < ring.end ? passage + 1 : ring.first;
+    }
+    bool IsOutline(const Windings& windings) const { return windings.left == -shrinks_ && windings.covers == 0; }
+    bool IsCorner(const Passage& passage) const {
+        return IsOutline(passage.after) || IsOutline(passages_[Twin(passage)].after);
+    }
+
+    bool SortPassages();
+    bool FindStart(Ring&, const CurveRings::Ring&) const;
+    void CountOthers(Ring&);
+    template <class Visit>
+    void Follow(const Ring&, Visit&&);
+    bool Wind();
+    bool AreWindingsSound() const;
+    bool IsOutlineAt(Position) const;
+    bool IsLongEnough(uint32_t passage) const;
+    bool IsClear() const;
+    std::optional<Shape> TraceRings(const RawCurves&, const ArcSteps&);
+
+    CurveRings curves_;
+    CurveCrossings crossings_;
+    double clearance_ = 0;
+    bool shrinks_ = false, haveCoincided_ = false;
+    std::vector<Passage> passages_;  // in order along the rings
+    std::vector<uint32_t> ranks_;    // of the passages, by crossing and curve
+    std::vector<Ring> rings_;
+    std::vector<int32_t> windings_;  // by group; all 0 between two counts
+    std::vector<uint32_t> counted_;  // groups
+};
+
+}  // namespace ZEPH::topology
