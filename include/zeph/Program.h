@@ -102,8 +102,8 @@ inline std::string WhatFailed(HRESULT result) {
     ComPtr<IErrorInfo> error;
     const bool hasWords = GetErrorInfo(0, error.Receive()) == S_OK;
     switch (result) {  // these mean the same everywhere and often come without words; what is there may be older
-        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
-        case GEOMETRY_E_NOT_SIMPLE: return "The operation cannot be performed on a non-simple geometry.";
+        case GEOMETRY_E_NOT_SIMPLE:
+            return "The operation wants geometries that are known to be simple: call Simplify first.";
         case GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES:
             return "All geometries involved in this operation must have the same spatial reference.";
         default: break;
@@ -111,6 +111,8 @@ inline std::string WhatFailed(HRESULT result) {
     Text words;
     if (hasWords && Succeeded(error->GetDescription(words.Receive())) && !words.View().empty()) return words.Utf8();
     switch (result) {  // what any method may answer without words of its own
+        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
+        case Result(0x80070002): return "There is no such file";
         case E_NOTIMPL: return "This object does not do that";
         case E_NOINTERFACE: return "The object does not answer this interface";
         case E_POINTER: return "An object or output is missing: it is null";
