@@ -97,8 +97,8 @@ inline constexpr const char16_t* kXmlNamespace93 = u"urn:zephgeometry:9.3";
 inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";  // the newest
 
 extern "C" {
-// An object as a document whose outermost element has this name. The namespace chooses the form of older documents;
-// null stands for the newest.
+// An object as a document whose outermost element has this name. The namespace chooses the form of older documents for
+// spatial references and transformations; geometries have only one. Null stands for the newest.
 ZEPH_API HRESULT WriteXml(IUnknown* object, const char16_t* name, const char16_t* documentNamespace, BSTR* text);
 
 // Makes the object that the outermost element describes. Nothing but the text is read, and only classes of this library

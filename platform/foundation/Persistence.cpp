@@ -1,6 +1,7 @@
 #include "platform/foundation/Persistence.h"
 
 #include "platform/com/DepthLimit.h"
+#include "zeph/Automation.h"
 #include "zeph/Library.h"
 #include "zeph/Xml.h"
 
@@ -19,7 +20,13 @@ size_t ReadUpTo(IStream& stream, void* bytes, size_t size) {
 }
 
 void ReadBytes(IStream& stream, void* bytes, size_t size) {
-    if (ReadUpTo(stream, bytes, size) != size) throw FailedCall{E_FAIL};
+    if (ReadUpTo(stream, bytes, size) == size) return;
+    ComPtr<ICreateErrorInfo> error;
+    if (Succeeded(CreateErrorInfo(error.Receive())) &&
+        Succeeded(error->SetDescription(u"The stream has ended early."))) {
+        SetErrorInfo(0, Query<IErrorInfo>(error).Get());
+    }
+    throw FailedCall{E_FAIL};
 }
 
 void WriteBytes(IStream& stream, const void* bytes, size_t size) {
