@@ -118,14 +118,6 @@ std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKS
     return touch(!isRay && tolerance >= length * (1 - t) ? s1 : s0 + t * along);
 }
 
-// Triangles
-
-// Whether all of the triangle lies clearly on one side of the plane.
-static bool IsBeside(const Triangle3D& triangle, const Plane& plane) {
-    return std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) > plane.tolerance; }) ||
-           std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) < -plane.tolerance; });
-}
-
 // Boxes
 
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
