@@ -10,7 +10,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "geometry/polycurves/editing/Densify.h"
+#include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/attributes/MissingHeights.h"
@@ -180,7 +180,7 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+            lines = CandidatesForHull(view, tolerances.xy, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> positions(view.points.begin(), view.points.end());

@@ -4,8 +4,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyBuffers.h"
-#include "operators/topologybridge/TopologyClip.h"
-#include "operators/topologybridge/TopologyCut.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -50,28 +48,25 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
     });
 }
 
+PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference) {
+    static constexpr int32_t kOnePart[] = {0};
+    PolycurveView view;
+    view.points = centers;
+    view.partStarts = kOnePart;
+    const TopologyOperand points(view, topology::Kind::Points);
+    return InTopology<ITopologicalOperator>([&] {
+        PolycurveData discs = TopologyBuffer({&points, 1}, {&radius, 1}, reference, {.arcs = true});
+        std::optional<PolycurveData> simple = TopologySimplifyShape(discs.View(), reference);
+        return simple ? std::move(*simple) : std::move(discs);
+    });
+}
+
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
-        const TopologyOverlay rest{TopologyOperation::SymmetricDifference, dimension};
-        return TopologyIntersect(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
+        const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
+        return OverlayOf(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
     });
-}
-
-PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
-                          ISpatialReference* reference) {
-    return InTopology<ITopologicalOperator>(
-        [&] { return TopologyClipArea(polygon, rectangle, maxSegmentLength, reference); });
-}
-
-std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
-                                    ISpatialReference* reference) {
-    std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
-        return TopologyCutPolygonWithLines(TopologyOperand(polygon), TopologyOperand(cutter), reference,
-                                           polygon.Attributes());
-    });
-    std::ranges::stable_sort(pieces, {}, [](const PolycurveData& piece) { return Area(piece.View()); });
-    return pieces;
 }
 
 }  // namespace ZEPH::operators
