@@ -215,6 +215,7 @@ public:
     }
 
     void AddWhole(const CurveSegment& segment) {
+        if (!segment.IsArc()) shortest_ = std::min(shortest_, segment.length);
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
         Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
             [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
@@ -231,6 +232,8 @@ public:
     }
 
     void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
+
+    double ShortestLine() const { return shortest_; }  // of the whole ones
 
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
@@ -268,6 +271,7 @@ private:
     const RawCurves& raw_;
     const ArcSteps& steps_;
     const double radius_, clearance_;
+    double shortest_ = HUGE_VAL;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
 };
@@ -308,6 +312,7 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         }
         outline.CloseRing();
     }
+    isClear_ = isClear_ && outline.ShortestLine() > clearance_ / 2;
     return outline.Take(shrinks_);
 }
 
