@@ -43,7 +43,7 @@ double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const S
 // Finds the pieces near a line. Each comes once for each question.
 class PieceIndex {
 public:
-    PieceIndex(std::span<const SegmentPiece> pieces, std::span<const uint32_t> indexed, double tolerance)
+    PieceIndex(const SegmentPieces& pieces, std::span<const uint32_t> indexed, double tolerance)
         : pieces_(pieces),
           tolerance_(tolerance),
           extent_(ExtentOf(indexed)),
@@ -80,7 +80,7 @@ private:
         raster_.ForEachCell(piece.start.point, piece.end.point, piece.stray + tolerance_, visit);
     }
 
-    std::span<const SegmentPiece> pieces_;
+    const SegmentPieces& pieces_;
     double tolerance_;
     Box extent_;
     topology::Raster raster_;
@@ -95,9 +95,6 @@ void CurveDivision::AddCurves() {
     size_t curves = 0;
     for (const TopologyOperand& operand : operands_) curves += operand.view.curves.size();
     segments_.reserve(curves);
-    // Room that is not used costs nothing, and moving to a larger one does.
-    constexpr size_t kPiecesOfMost = 8, kPiecesOfFew = 64, kFew = 1000;
-    pieces_.reserve(kPiecesOfMost * curves + kPiecesOfFew * std::min(curves, kFew));
     for (uint32_t i = 0; i < operands_.size(); ++i) {
         if (!operands_[i].view.HasCurves()) continue;
         for (const PolySegment& segment : Segments(operands_[i].view)) {
@@ -116,9 +113,9 @@ void CurveDivision::AddWhole(DividedSegment&& segment) {
 
 SegmentPiece& CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
     roots_.push_back(static_cast<uint32_t>(pieces_.size()));
-    pieces_.push_back(PieceOf(segment, kNone, start, end));
-    pieces_.back().root = static_cast<uint32_t>(roots_.size() - 1);
-    return pieces_.back();
+    SegmentPiece& piece = pieces_.Add(PieceOf(segment, kNone, start, end));
+    piece.root = static_cast<uint32_t>(roots_.size() - 1);
+    return piece;
 }
 
 static double SizeOf(const DividedSegment& segment) {
@@ -165,7 +162,7 @@ bool CurveDivision::Halve(uint32_t number) {
         half.isFirst = piece.isFirst && !isSecond;
         half.isLast = piece.isLast && isSecond;
         (isSecond ? half.tipAtEnd : half.tipAtStart) = isSecond ? piece.tipAtEnd : piece.tipAtStart;
-        pieces_.push_back(half);
+        pieces_.Add(half);
     }
     return true;
 }
@@ -179,13 +176,14 @@ std::vector<uint32_t> CurveDivision::LeavesOfCurves(uint32_t firstPiece) const {
 }
 
 void CurveDivision::AddLinesNearCurves() {
-    for (const SegmentPiece& piece : pieces_) {
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
+        const SegmentPiece& piece = pieces_[i];
         if (piece.halves != kNone) continue;
         double& stray = segments_[piece.segment].stray;
         stray = stray == HUGE_VAL ? piece.stray : std::max(stray, piece.stray);
     }
     // Breaks may shift the lines along their curves, so that what is near to any part of one counts.
-    for (SegmentPiece& piece : pieces_) piece.stray *= 2;
+    for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray *= 2;
     std::vector<DividedSegment> lines;
     PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
     const auto consider = [&](uint32_t operand, const PolySegment& segment) {
@@ -206,7 +204,7 @@ void CurveDivision::AddLinesNearCurves() {
             if (segment.IsLine()) consider(i, segment);
         }
     }
-    for (SegmentPiece& piece : pieces_) piece.stray /= 2;
+    for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray /= 2;
     for (DividedSegment& line : lines) AddWhole(std::move(line));
 }
 

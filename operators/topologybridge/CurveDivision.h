@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <memory>
+
 #include "operators/topologybridge/CurveLines.h"
 
 namespace ZEPH::operators {
@@ -38,8 +40,8 @@ struct SliverTip {
 
 // What lies between two positions on a segment, and the line that stands for it.
 struct SegmentPiece {
-    uint32_t segment;
-    uint32_t bundle;                    // see FindBundles; kNone for what may meet itself
+    uint32_t segment = topology::kNone;
+    uint32_t bundle = topology::kNone;  // see FindBundles; kNone for what may meet itself
     uint32_t halves = topology::kNone;  // number of the first one; the second is the next
     SegmentPosition start, end;
     double stray = 0;                    // the curve is no farther from the line
@@ -48,6 +50,24 @@ struct SegmentPiece {
     SliverTip tipAtStart = {}, tipAtEnd = {};
 
     double Length() const { return Distance(start.point, end.point); }
+};
+
+// Pieces stay where they are: a vector would get its memory several times over.
+class SegmentPieces {
+public:
+    size_t size() const { return size_; }
+    SegmentPiece& operator[](size_t i) { return chunks_[i / kChunk][i % kChunk]; }
+    const SegmentPiece& operator[](size_t i) const { return chunks_[i / kChunk][i % kChunk]; }
+    SegmentPiece& Add(const SegmentPiece& piece) {
+        if (size_ == chunks_.size() * kChunk) chunks_.push_back(std::make_unique<SegmentPiece[]>(kChunk));
+        return (*this)[size_++] = piece;
+    }
+    void Clear() { size_ = 0; }  // keeps the memory
+
+private:
+    static constexpr size_t kChunk = 1024;
+    std::vector<std::unique_ptr<SegmentPiece[]>> chunks_;
+    size_t size_ = 0;
 };
 
 class CurveDivision {
@@ -153,7 +173,7 @@ private:
     const Tolerances tolerances_;
     const double mostDeviation_;
     std::vector<DividedSegment> segments_;
-    std::vector<SegmentPiece> pieces_;
+    SegmentPieces pieces_;
     std::vector<uint32_t> roots_;                      // from one break to the next
     std::vector<std::pair<uint32_t, uint32_t>> near_;  // pieces that may meet
     std::vector<Twins> twins_;

@@ -86,7 +86,7 @@ void CurveDivision::Thin(std::vector<CurveVertex>& breaks) const {
 }
 
 void CurveDivision::DivideAtBreaks() {
-    pieces_.clear();
+    pieces_.Clear();
     roots_.clear();
     twins_.clear();
     near_.clear();
