@@ -91,7 +91,9 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         ComPtr<ISpatialReference> end;
         if (store_.IsPlain()) {
             VertexArrays vertices = store_.Vertices();
-            const auto heights = Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
+            // Without heights, X and Y go as though these were 0.
+            std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
+            const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
             end = TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
             store_.PutVertices(std::move(vertices));
         } else {

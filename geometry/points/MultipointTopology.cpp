@@ -14,6 +14,7 @@
 #include "math/base/ConvexHull.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/precision/Precision.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
@@ -192,6 +193,7 @@ HRESULT Multipoint::ConvexHull(IGeometry** hull) {
 // The multipoint itself keeps its point objects; any other result gets copies.
 HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     if (!envelope || !result) return E_POINTER;
+    if (!SpatialReferencesMatch(This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return Done([&] {
         const WKSEnvelope window = RectOf(envelope);
         const VertexArrays& vertices = store_.Vertices();
@@ -227,6 +229,7 @@ HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
     if (!cutter || (!left && !right)) return E_POINTER;
     if (left) *left = nullptr;
     if (right) *right = nullptr;
+    if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return Done([&] {
         std::vector<int32_t> onLeft, onRight;
         const std::vector<WKSPoint> positions = store_.Vertices().positions;

@@ -152,28 +152,16 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
-// An affine mapping between points of another map becomes the same mapping of the ground in this one.
-static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
-    const auto affine = Query<IAffineTransformation2D>(&transformation);
-    ComPtr<ISpatialReference> own;
-    if (affine) Check(affine->GetSpatialReference(own.Receive()));
-    if (!own || !reference || SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&transformation);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&transformation)->Clone(copy.Receive()));
-    Check(RequiredInterface<IAffineTransformation2D>(copy)->Project(reference));
-    return Query<ITransformation>(copy);
-}
-
 // Rings that have been mirrored turn round again: clockwise ones stay so.
-HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given) {
-    return !given ? E_POINTER : AtBoundary([&] {
-        const ComPtr<ITransformation> here = InCoordinatesOf(reference_.Get(), *given);
-        ITransformation* const transformation = here.Get();
+HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : AtBoundary([&] {
         ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
         const auto transform = [&](PolycurveData& data) {
-            const auto heights = IsAwareOf(kVertexZ) ? std::span(data.zs) : std::span<double>();
+            // Without heights, X and Y go as though these were 0.
+            std::vector<double> ground(IsAwareOf(kVertexZ) ? 0 : data.points.size());
+            const std::span<double> heights = IsAwareOf(kVertexZ) ? data.zs : ground;
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
             if (mirrors && isPolygon_) {
                 const PolycurveData copy = data;

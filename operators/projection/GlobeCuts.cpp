@@ -23,6 +23,32 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     });
 }
 
+void CloseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+}
+
+PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
+                        double shift, int piecesPerSide) {
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    const auto& corners = horizon.records[0].points;
+    for (size_t i = 0; i + 1 < corners.size(); ++i) {
+        for (int k = 0; k < piecesPerSide; ++k) {
+            const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
+            ring.Add({p.x * scale + shift, p.y * scale});
+        }
+    }
+    ring.ClosePart();
+    const auto operation = side == RingSide::Inside ? TopologyOperation::Intersection : TopologyOperation::Difference;
+    const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
+                                  data.attributes, data.attributes};
+    return InTopology<IGeometry>([&] {
+        return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
+    });
+}
+
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
     if (auto clipped = ClipToWindow(view, window)) return *std::move(clipped);
     PolycurveData simple = CopyOf(view);

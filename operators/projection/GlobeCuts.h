@@ -5,13 +5,27 @@
 
 #include <functional>
 
+#include "math/base/Rings.h"
 #include "math/polycurves/PolycurveData.h"
+#include "projection/maps/MapShape.h"
+#include "runtime/ErrorReporter.h"
 
 namespace ZEPH::operators {
+
+inline constexpr Failure kProjectionFailed = GeneralFailure(482);
 
 // A polygon whose rings cross or turn the wrong way becomes a simple one, on the grid and with the tolerance of the
 // reference. Without a reference, these suit its size.
 void CleanAreas(PolycurveData& polygon, ISpatialReference* reference);
+
+// The last vertex of a ring is a copy of its first. Formulas may differ in their last digit from one place in an array to
+// another.
+void CloseRings(PolycurveData& data);
+
+// What lies inside the first ring of a horizon, or outside. The ring is scaled, then moved; its sides are divided into
+// pieces, for a map that bends them.
+PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
+                        double shift = 0, int piecesPerSide = 1);
 
 // What lies in the window.
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);

@@ -25,8 +25,8 @@
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
+#include "operators/projection/LeavingMap.h"
 #include "operators/projection/MapSheet.h"
-#include "operators/projection/Unrolling.h"
 #include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -47,7 +47,6 @@ using projection::ProjCS;
 using std::numbers::pi;
 
 constexpr double kAnywhere = std::numeric_limits<double>::infinity();
-constexpr Failure kProjectionFailed = GeneralFailure(482);
 
 struct Job {
     PolycurveData& data;
@@ -78,14 +77,6 @@ void ReverseRings(PolycurveData& data) {
     data = std::move(reversed);
 }
 
-// The last vertex of a ring is a copy of its first. Formulas may differ in their last digit from one place in an array to
-// another.
-void CloseRings(PolycurveData& data) {
-    if (!data.areas) return;
-    const PolycurveView view = data.View();
-    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
-}
-
 // Vertices that a pole has drawn together.
 void DropRepeated(PolycurveData& data) {
     const PolycurveView view = data.View();
@@ -111,7 +102,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{GeographicOf(source), GeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
@@ -119,7 +110,7 @@ public:
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
-        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+        if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {
             heights_.emplace(from, to, choices);
         } else {
             step_ = StepOf(systems_, choices);
@@ -225,68 +216,21 @@ private:
     // From a map
 
     void LeaveMap(Job& job) const {
-        PolycurveData& data = job.data;
-        const ProjCS& map = source_->System();
-        const bool isRectangle = IsRectangle(source_->Shape().projected);
-        if (Clips()) {
-            // Other horizons cut later, and then find no lines that run to infinity.
-            constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
-            WKSEnvelope rim = isRectangle ? Expanded(source_->Rectangle(), kRimMeters / map.unit->factor)
-                                          : ExpandedByRatio(source_->Extent(), kRoom, kRoom);
-            if (source_->Repeats()) {  // it goes on beside itself
-                rim.xMin = -kAnywhere;
-                rim.xMax = kAnywhere;
-            }
-            if (!Contains(rim, job.Extent())) {
-                job.isClipped = true;
-                job.Replace(CutOut(data.View(), rim));
-                if (job.IsDone()) return;
-                if (data.areas) PutHolesBehindShells(data);
-                if (isRectangle) DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
-            }
+        if (Clips() && CutToSheet(job.data, *source_)) {
+            job.isClipped = true;
+            job.extent.reset();
         }
+        if (job.IsDone()) return;
         if (fineness_) {
             RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
                       [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
             // A metre on the globe can be a thousand on the target's map.
-            if (target_ && !target_->IsTorn()) data = RefineOnTheWhole(data.View(), fineness_->deviation);
+            if (target_ && !target_->IsTorn()) job.data = RefineOnTheWhole(job.data.View(), fineness_->deviation);
         }
-        const bool unrolls = source_->MeetsItsFarSide();
-        std::vector<WKSPoint> positions;
-        bool hasArrived = false;
-        const auto toGlobe = [&] {
-            if (!isRectangle || unrolls) positions = data.points;
-            hasArrived = source_->ToGlobe(data.points) == data.points.size();
-            CloseRings(data);
-            SpreadPoles(data, positions, *source_);
-        };
-        toGlobe();
-        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) toGlobe();
-        if (!isRectangle && Clips() &&
-            (!hasArrived || !IsOnGlobe(data.points) || (!unrolls && CrossesGap(data, positions)))) {
-            job.isClipped = true;
-            data.points = std::move(positions);
-            data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
-            if (job.IsDone()) return;
-            toGlobe();
-            if (!std::exchange(hasArrived, true)) PutOntoRim(data.points, positions);
-        }
-        if (!hasArrived) return data.Clear();
-        if (unrolls) {
-            Unrolled state = Unroll(data, positions, map, SeamForTarget());
-            if (state == Unrolled::NotSimple) {
-                data.points = std::move(positions);
-                CleanAreas(data, nullptr);
-                if (job.IsDone()) return;
-                toGlobe();
-                state = Unroll(data, positions, map, SeamForTarget());
-            }
-            if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
-            if (state == Unrolled::CutOpen) job.seam = SeamForTarget();
-        } else if (source_->PutOntoSeams(data.points) && data.areas) {
-            CleanAreas(data, nullptr);
-        }
-        if (source_->IsMirrored()) ReverseRings(data);
+        const Departure departure = BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget());
+        job.isClipped |= departure.isClipped;
+        job.seam = departure.seam;
+        if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
     }
 
@@ -297,88 +241,6 @@ private:
     // Where the target's map ends, or the turn of its longitudes, in the source's angles.
     double SeamForTarget() const {
         return ConvertAngle(targetLeft_ - meridianShift_, targetAngles_.half, sourceAngles_.half);
-    }
-
-    // A torn map has nothing between its edges, but a line may run there from one edge to the other.
-    bool CrossesGap(const PolycurveData& onGlobe, std::span<const WKSPoint> positions) const {
-        constexpr int kSteps = 32;
-        const double suspicious = 100. / 180 * sourceAngles_.half;
-        for (const PolySegment& side : Segments(onGlobe.View())) {
-            const WKSPoint &a = positions[side.vertex], &b = positions[side.vertex + 1];
-            if (std::abs(side.to.x - side.from.x) < suspicious || a == b) continue;
-            WKSPoint way[kSteps - 1];
-            for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
-            if (source_->ToGlobe(way) < std::size(way) || !IsOnGlobe(way)) return true;
-        }
-        return false;
-    }
-
-    // Where the rim of a map bends inwards, the straight lines between its vertices run outside. What has been cut off along
-    // them finds its place on the rim between the same vertices.
-    void PutOntoRim(std::span<WKSPoint> onGlobe, std::span<const WKSPoint> positions) const {
-        const double scale = 1 / source_->System().unit->factor;
-        std::vector<WKSPoint> rim = source_->Shape().projected.records[0].points;
-        for (WKSPoint& p : rim) p = scale * p;
-        std::vector<WKSPoint> rimOnGlobe = rim;
-        source_->ToGlobe(rimOnGlobe);
-        for (size_t i = 0; i < onGlobe.size(); ++i) {
-            if (!IsEmpty(onGlobe[i])) continue;
-            double nearest = kAnywhere;
-            for (size_t k = 1; k < rim.size(); ++k) {
-                const WKSPoint side = rim[k] - rim[k - 1], onSide = rimOnGlobe[k] - rimOnGlobe[k - 1];
-                const double ratio = std::clamp(Dot(positions[i] - rim[k - 1], side) / SquaredLength(side), 0., 1.);
-                const double distance = Distance(positions[i], rim[k - 1] + ratio * side);
-                if (!(distance < nearest) || std::abs(onSide.x) > sourceAngles_.half) continue;
-                nearest = distance;
-                onGlobe[i] = rimOnGlobe[k - 1] + ratio * onSide;
-            }
-        }
-    }
-
-    // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
-    // `data` is on the globe; it comes back to its points on the map where there are such lines.
-    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> positions) const {
-        constexpr int kPieces = 64;
-        const double turn = 2 * sourceAngles_.half, widest = 0.45 * turn;
-        const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
-            return std::abs(b.x - a.x) > widest && std::abs(std::remainder(b.x - a.x, turn)) > widest &&
-                   !source_->ShowsAsPole(a) && !source_->ShowsAsPole(b);
-        };
-        if (std::ranges::adjacent_find(data.points, passes) == data.points.end()) return false;
-        std::ranges::copy(positions, data.points.begin());
-        Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
-            WKSPoint ends[] = {a, b};
-            source_->ToGlobe(ends);
-            return passes(ends[0], ends[1]) ? kPieces : 1;
-        });
-        return true;
-    }
-
-    bool IsOnGlobe(std::span<const WKSPoint> points) const {
-        const GlobePart& globe = source_->Globe();
-        return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
-    }
-
-    using Operation = TopologyOperation;
-
-    // The polycurve within the first ring of a horizon, or without it. Its sides are divided, for a map that bends them.
-    PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
-                             Operation operation, int piecesPerSide = 1) const {
-        PolycurveData ring{.areas = true};
-        ring.StartPart();
-        const auto& corners = horizon.records[0].points;
-        for (size_t i = 0; i + 1 < corners.size(); ++i) {
-            for (int k = 0; k < piecesPerSide; ++k) {
-                const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
-                ring.Add({p.x * scale + shift, p.y * scale});
-            }
-        }
-        ring.ClosePart();
-        const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves,
-                                      false, data.attributes, data.attributes};
-        return InTopology<IGeometry>([&] {
-            return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
-        });
     }
 
     // On the globe
@@ -564,11 +426,11 @@ private:
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
             for (double k = first; k <= last && !job.IsDone(); ++k) {
                 if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
-                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference, kPiecesPerSide));
+                job.Replace(CutByRing(job.data, horizon, RingSide::Outside, scale, k * turn, kPiecesPerSide));
                 job.mustClean = job.isCut = true;
             }
         } else if (!RimIsClearOf(horizon, scale, extent)) {
-            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection, kPiecesPerSide));
+            job.Replace(CutByRing(job.data, horizon, RingSide::Inside, scale, 0, kPiecesPerSide));
             job.mustClean = job.isCut = true;
         }
         job.mustClean |= job.isWholeTurn;

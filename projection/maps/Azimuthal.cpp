@@ -47,19 +47,20 @@ struct PolarStereographic {
     }
 };
 
-MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const double latitude = parameters[method == kPolarByScale ? kLatitudeOfOrigin : kStandardParallel1];
+bool IsPole(double latitude) { return std::abs(latitude) > kHalfPi - 1e-10; }
+
+// True to scale at the latitude, or with this scale at a pole.
+MadeProjector MakePolar(const Ellipsoid& ellipsoid, const ParameterValues& parameters, double latitude,
+                        double scaleAtPole, bool startsAtParallel = false) {
+    if (latitude == 0) return nullptr;
     const double e2 = EccentricitySquared(ellipsoid);
-    const bool atPole = std::abs(latitude) > kHalfPi - 1e-10;
-    if (latitude == 0 || (method == kPolarByScale && !atPole)) return nullptr;
     PolarStereographic map{ConformalLatitude(ellipsoid), std::copysign(1., latitude), 1};
-    if (atPole) {
-        const double scale = method == kPolarByScale ? parameters[kScaleFactor] : 1;
-        map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
+    if (IsPole(latitude)) {
+        map.radius = 2 * scaleAtPole * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
     } else {
         const double parallel = ParallelRadius(ellipsoid, latitude);
         map.radius = parallel / map.Distance<Lanes<2>>(latitude + Lanes<2>{})[0];
-        if (method == kPolarFromParallel) map.origin = parallel;
+        if (startsAtParallel) map.origin = parallel;
     }
     return Projected(map, FrameOf(parameters));
 }
@@ -120,14 +121,16 @@ struct LambertEqualArea {
     }
 };
 
-MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+// Without an authalic latitude, of the sphere with the same surface.
+MadeProjector MakeEqualArea(const Ellipsoid& ellipsoid, const ParameterValues& parameters,
+                            const AuxiliaryLatitude* authalic) {
     const double latitude = parameters[kLatitudeOfOrigin], radius = AuthalicRadius(ellipsoid);
     LambertEqualArea map{{}, {}, radius, radius};
-    if (method == kLambertAzimuthal) map.authalic = AuthalicLatitude(ellipsoid);
+    if (authalic) map.authalic = *authalic;
     Lanes<2> s, c;
     map.authalic.SinCosFrom<Lanes<2>>(latitude + Lanes<2>{}, s, c);
     map.centre = {s[0], c[0]};
-    if (method == kLambertAzimuthal && c[0] > 1e-9) {
+    if (authalic && c[0] > 1e-9) {
         map.width = ParallelRadius(ellipsoid, latitude) / c[0];
         map.height = radius * radius / map.width;
     }
@@ -191,22 +194,36 @@ private:
 
 }  // namespace
 
-MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    switch (method) {
-        case kPolarByScale:
-        case kPolarByParallel:
-        case kPolarFromParallel: return MakePolar(method, ellipsoid, parameters);
-        case kDoubleStereographic: {
-            const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfOrigin]);
-            if (!std::isfinite(sphere.shift)) return nullptr;
-            return Projected(DoubleStereographic{sphere, 2 * parameters[kScaleFactor] * sphere.radius},
-                             FrameOf(parameters));
-        }
-        case kLambertAzimuthal:
-        case kSphericalLambertAzimuthal: return MakeEqualArea(method, ellipsoid, parameters);
-        case kAzimuthalEquidistant: return std::make_shared<AzimuthalEquidistant>(ellipsoid, parameters);
-    }
-    return nullptr;
+MadeProjector MakePolarByScale(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin];
+    return IsPole(latitude) ? MakePolar(ellipsoid, parameters, latitude, parameters[kScaleFactor]) : nullptr;
+}
+
+MadeProjector MakePolarByParallel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakePolar(ellipsoid, parameters, parameters[kStandardParallel1], 1);
+}
+
+MadeProjector MakePolarFromParallel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakePolar(ellipsoid, parameters, parameters[kStandardParallel1], 1, true);
+}
+
+MadeProjector MakeDoubleStereographic(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfOrigin]);
+    if (!std::isfinite(sphere.shift)) return nullptr;
+    return Projected(DoubleStereographic{sphere, 2 * parameters[kScaleFactor] * sphere.radius}, FrameOf(parameters));
+}
+
+MadeProjector MakeLambertAzimuthal(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const AuxiliaryLatitude authalic = AuthalicLatitude(ellipsoid);
+    return MakeEqualArea(ellipsoid, parameters, &authalic);
+}
+
+MadeProjector MakeSphericalLambertAzimuthal(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeEqualArea(ellipsoid, parameters, nullptr);
+}
+
+MadeProjector MakeAzimuthalEquidistant(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return std::make_shared<AzimuthalEquidistant>(ellipsoid, parameters);
 }
 
 }  // namespace ZEPH::projection

@@ -203,30 +203,56 @@ MadeProjector AtFalseOrigin(Map map, const Frame& frame, double latitude, double
     return std::isfinite(map.origin) && std::isfinite(map.equator) ? Projected(map, frame) : nullptr;
 }
 
+MadeProjector MakeLambert(const Ellipsoid& ellipsoid, const ParameterValues& parameters, double scale,
+                          double twist = 0) {
+    const LambertConformal map(ellipsoid, parameters[kStandardParallel1], parameters[kStandardParallel2], scale);
+    return AtFalseOrigin(map, FrameOf(parameters), parameters[kLatitudeOfOrigin], twist);
+}
+
+MadeProjector MakeLambertAtOrigin(const Ellipsoid& ellipsoid, const ParameterValues& parameters, const Frame& frame) {
+    const double latitude = parameters[kLatitudeOfOrigin];
+    return AtFalseOrigin(LambertConformal(ellipsoid, latitude, latitude, parameters[kScaleFactor]), frame, latitude);
+}
+
 }  // namespace
 
-MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+MadeProjector MakeLambertOneParallel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeLambertAtOrigin(ellipsoid, parameters, FrameOf(parameters));
+}
+
+MadeProjector MakeLambertWest(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     Frame frame = FrameOf(parameters);
-    const double latitude = parameters[kLatitudeOfOrigin], scale = parameters[kScaleFactor];
-    const double parallel1 = parameters[kStandardParallel1], parallel2 = parameters[kStandardParallel2];
-    switch (method) {
-        case kLambertWest: frame.eastward = -1; [[fallthrough]];
-        case kLambertOneParallel:
-            return AtFalseOrigin(LambertConformal(ellipsoid, latitude, latitude, scale), frame, latitude);
-        case kLambertTwoParallels:
-            return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude);
-        case kLambertBelgium:  // Belgium's grid was turned by 29.2985 seconds when it was computed anew
-            return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude,
-                                 29.2985 / 3600 * (kPi / 180));
-        case kLambertMichigan:
-            return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, scale), frame, latitude);
-        case kAlbers: return AtFalseOrigin(Albers(ellipsoid, parallel1, parallel2), frame, latitude);
-        case kEquidistantConic:
-            return AtFalseOrigin(EquidistantConic(ellipsoid, parallel1, parallel2), frame, latitude);
-        case kLambertNearConformal:
-            return std::abs(latitude) > 1e-6 ? Projected(NearConformal(ellipsoid, latitude, scale), frame) : nullptr;
-    }
-    return nullptr;
+    frame.eastward = -1;
+    return MakeLambertAtOrigin(ellipsoid, parameters, frame);
+}
+
+MadeProjector MakeLambertTwoParallels(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeLambert(ellipsoid, parameters, 1);
+}
+
+// Belgium's grid was turned by 29.2985 seconds when it was computed anew.
+MadeProjector MakeLambertBelgium(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeLambert(ellipsoid, parameters, 1, 29.2985 / 3600 * (kPi / 180));
+}
+
+MadeProjector MakeLambertMichigan(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeLambert(ellipsoid, parameters, parameters[kScaleFactor]);
+}
+
+MadeProjector MakeLambertNearConformal(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin];
+    if (!(std::abs(latitude) > 1e-6)) return nullptr;
+    return Projected(NearConformal(ellipsoid, latitude, parameters[kScaleFactor]), FrameOf(parameters));
+}
+
+MadeProjector MakeAlbers(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return AtFalseOrigin(Albers(ellipsoid, parameters[kStandardParallel1], parameters[kStandardParallel2]),
+                         FrameOf(parameters), parameters[kLatitudeOfOrigin]);
+}
+
+MadeProjector MakeEquidistantConic(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return AtFalseOrigin(EquidistantConic(ellipsoid, parameters[kStandardParallel1], parameters[kStandardParallel2]),
+                         FrameOf(parameters), parameters[kLatitudeOfOrigin]);
 }
 
 }  // namespace ZEPH::projection

@@ -152,34 +152,78 @@ struct EqualEarth {
     }
 };
 
+// A cylinder is true to scale along one parallel, where it has this radius. One through the poles makes no map.
+template <class Make>
+MadeProjector OnCylinder(const Ellipsoid& ellipsoid, double parallel, const Make& make) {
+    const double radius = ParallelRadius(ellipsoid, parallel);
+    return radius > ellipsoid.semiMajor * 1e-9 ? make(radius) : nullptr;
+}
+
+MadeProjector MakeEquidistant(const Ellipsoid& ellipsoid, const ParameterValues& parameters, double parallel) {
+    return OnCylinder(ellipsoid, parallel, [&](double radius) {
+        return Projected(Equidistant{Meridian(ellipsoid), radius}, FrameOf(parameters));
+    });
+}
+
+Ellipsoid SphereOf(const Ellipsoid& ellipsoid) { return {ellipsoid.semiMajor, 0}; }
+
 }  // namespace
 
-MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const Frame frame = FrameOf(parameters);
-    const double a = ellipsoid.semiMajor, sphere = AuthalicRadius(ellipsoid);
-    const bool trueAtOrigin = method == kOldEquirectangular || method == kPlateCarree;
-    const double parallel = parameters[trueAtOrigin ? kLatitudeOfOrigin : kStandardParallel1];
-    const double radius = ParallelRadius(ellipsoid, parallel);
-    if (!(radius > a * 1e-9)) return nullptr;  // a cylinder through the poles
-    switch (method) {
-        case kMercatorByScale:
-            return Projected(Mercator{ConformalLatitude(ellipsoid), parameters[kScaleFactor] * a}, frame);
-        case kMercatorByParallel: return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
-        case kSphericalMercator: return Projected(SphericalMercator{parameters[kScaleFactor] * a}, frame);
-        case kMiller: return Projected(Miller{a}, frame);
-        case kPseudoMercator: return Projected(SphericalMercator{a}, frame);
-        case kEquirectangular:
-        case kOldEquirectangular: return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
-        case kSphericalEquirectangular:
-        case kPlateCarree: return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
-        case kEqualAreaCylinder:
-        case kBehrmann:
-            return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
-        case kSphericalEqualAreaCylinder:
-            return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);
-        case kEqualEarth: return Projected(EqualEarth{AuthalicLatitude(ellipsoid), sphere}, frame);
-    }
-    return nullptr;
+MadeProjector MakeMercatorByScale(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double radius = parameters[kScaleFactor] * ellipsoid.semiMajor;
+    return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, FrameOf(parameters));
+}
+
+MadeProjector MakeMercatorByParallel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnCylinder(ellipsoid, parameters[kStandardParallel1], [&](double radius) {
+        return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, FrameOf(parameters));
+    });
+}
+
+MadeProjector MakeSphericalMercator(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(SphericalMercator{parameters[kScaleFactor] * ellipsoid.semiMajor}, FrameOf(parameters));
+}
+
+MadeProjector MakePseudoMercator(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(SphericalMercator{ellipsoid.semiMajor}, FrameOf(parameters));
+}
+
+MadeProjector MakeEquirectangular(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeEquidistant(ellipsoid, parameters, parameters[kStandardParallel1]);
+}
+
+MadeProjector MakeSphericalEquirectangular(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeEquidistant(SphereOf(ellipsoid), parameters, parameters[kStandardParallel1]);
+}
+
+MadeProjector MakeOldEquirectangular(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeEquidistant(ellipsoid, parameters, parameters[kLatitudeOfOrigin]);
+}
+
+MadeProjector MakePlateCarree(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeEquidistant(SphereOf(ellipsoid), parameters, parameters[kLatitudeOfOrigin]);
+}
+
+MadeProjector MakeMiller(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(Miller{ellipsoid.semiMajor}, FrameOf(parameters));
+}
+
+MadeProjector MakeEqualAreaCylinder(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double sphere = AuthalicRadius(ellipsoid);
+    return OnCylinder(ellipsoid, parameters[kStandardParallel1], [&](double radius) {
+        return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, FrameOf(parameters));
+    });
+}
+
+MadeProjector MakeSphericalEqualAreaCylinder(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double sphere = AuthalicRadius(ellipsoid), parallel = parameters[kStandardParallel1];
+    return OnCylinder(ellipsoid, parallel, [&](double) {
+        return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, FrameOf(parameters));
+    });
+}
+
+MadeProjector MakeEqualEarth(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(EqualEarth{AuthalicLatitude(ellipsoid), AuthalicRadius(ellipsoid)}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

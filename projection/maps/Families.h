@@ -1,5 +1,5 @@
-// One maker for each family of projection methods; null for constants that make no map. Latitudes
-// within a quarter turn, a sound ellipsoid and a scale above 0 are checked before.
+// The makers of all projections, family by family: one for each method, or for several that differ in their parameters
+// alone.
 
 #pragma once
 
@@ -11,14 +11,17 @@ using namespace methods;
 
 using MadeProjector = std::shared_ptr<const Projector>;
 
-MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeConic(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeCylindrical(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeOblique(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeSoldner(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakePolyconic(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeWorldMap(int method, const Ellipsoid&, const ParameterValues&);
-MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const ParameterValues&);
+MapMaker MakeTransverseMercator, MakeTransverseMercatorSouth, MakeZonedGrid;
+MapMaker MakeLambertOneParallel, MakeLambertTwoParallels, MakeLambertBelgium, MakeLambertWest, MakeLambertMichigan,
+    MakeLambertNearConformal, MakeAlbers, MakeEquidistantConic;
+MapMaker MakeMercatorByScale, MakeMercatorByParallel, MakeSphericalMercator, MakePseudoMercator;
+MapMaker MakeEquirectangular, MakeSphericalEquirectangular, MakeOldEquirectangular, MakePlateCarree, MakeMiller,
+    MakeEqualAreaCylinder, MakeSphericalEqualAreaCylinder, MakeEqualEarth;
+MapMaker MakePolarByScale, MakePolarByParallel, MakePolarFromParallel, MakeDoubleStereographic;
+MapMaker MakeLambertAzimuthal, MakeSphericalLambertAzimuthal, MakeAzimuthalEquidistant;
+MapMaker MakeHotineFromEquator, MakeHotineFromCentre, MakeLaborde, MakeKrovak, MakeModifiedKrovak;
+MapMaker MakeCassini, MakeHyperbolicCassini, MakePolyconic, MakeBonne, MakeBonneSouth, MakeSinusoidal;
+MapMaker MakeMollweide, MakeEckert4, MakeRobinson, MakeWinkelTripel;
+MapMaker MakeGuam, MakeColombiaUrban, MakeModifiedAzimuthal, MakeNewZealand, MakeTunisiaMining;
 
 }  // namespace ZEPH::projection

@@ -149,27 +149,49 @@ struct Tunisia {
     }
 };
 
+// Of the ellipsoid at a latitude.
+struct Curvature {
+    double sine, cosine;
+    double across, along;  // radii: of the section to the east, and of the meridian
+
+    Curvature(const Ellipsoid& ellipsoid, double latitude) : sine(std::sin(latitude)), cosine(std::cos(latitude)) {
+        const double e2 = EccentricitySquared(ellipsoid), bend = 1 - e2 * sine * sine;
+        across = ellipsoid.semiMajor / std::sqrt(bend);
+        along = across * (1 - e2) / bend;
+    }
+};
+
 }  // namespace
 
-MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid), latitude = parameters[kLatitudeOfOrigin];
-    const double s = std::sin(latitude), c = std::cos(latitude), bend = 1 - e2 * s * s;
-    const double across = a / std::sqrt(bend), along = across * (1 - e2) / bend;
-    switch (method) {
-        case kGuam: {
-            const Meridian meridian(ellipsoid);
-            return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, parameters);
-        }
-        case kColombiaUrban: {
-            const double height = parameters[kPlaneRotation], bending = s / (2 * c * along * across);
-            return ProjectedOneWay(Urban{a, e2, latitude, height, across, along, bending}, ellipsoid, parameters);
-        }
-        case kModifiedAzimuthal:
-            return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, parameters) : nullptr;
-        case kNewZealand: return Projected(NewZealand{a, latitude}, FrameOf(parameters));
-        case kTunisiaMining: return Projected(Tunisia{latitude}, FrameOf(parameters));
-    }
-    return nullptr;
+MadeProjector MakeGuam(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const Meridian meridian(ellipsoid);
+    const double origin = meridian.Length(parameters[kLatitudeOfOrigin]);
+    return ProjectedOneWay(Guam{meridian, ellipsoid.semiMajor, EccentricitySquared(ellipsoid), origin}, ellipsoid,
+                           parameters);
+}
+
+MadeProjector MakeColombiaUrban(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin], height = parameters[kPlaneRotation];
+    const Curvature at(ellipsoid, latitude);
+    const double bending = at.sine / (2 * at.cosine * at.along * at.across);
+    return ProjectedOneWay(
+        Urban{ellipsoid.semiMajor, EccentricitySquared(ellipsoid), latitude, height, at.across, at.along, bending},
+        ellipsoid, parameters);
+}
+
+MadeProjector MakeModifiedAzimuthal(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double e2 = EccentricitySquared(ellipsoid);
+    const Curvature at(ellipsoid, parameters[kLatitudeOfOrigin]);
+    if (!(e2 >= 0)) return nullptr;
+    return ProjectedOneWay(Islands{ellipsoid.semiMajor, e2, at.sine, at.cosine, at.across}, ellipsoid, parameters);
+}
+
+MadeProjector MakeNewZealand(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(NewZealand{ellipsoid.semiMajor, parameters[kLatitudeOfOrigin]}, FrameOf(parameters));
+}
+
+MadeProjector MakeTunisiaMining(const Ellipsoid&, const ParameterValues& parameters) {
+    return Projected(Tunisia{parameters[kLatitudeOfOrigin]}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

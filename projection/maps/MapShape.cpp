@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "projection/maps/Methods.h"
+#include "projection/maps/Outlines.h"
 
 namespace ZEPH::projection {
 
@@ -13,120 +13,6 @@ using namespace methods;
 namespace {
 
 constexpr double kPi = std::numbers::pi, kHalfPi = kPi / 2, kDegree = kPi / 180;
-
-// A torn map stops this short of the antimeridian on both sides. If they met there, nothing would say
-// at which edge of the map a vertex belongs.
-constexpr double kSlack = 0.5e-6;
-
-constexpr uint32_t Poles(uint32_t north, uint32_t south) { return north | south << kSouthShift; }
-
-constexpr uint32_t kRimPoint = kPoleOnRim | kPolePoint, kRimLine = kPoleOnRim | kPoleLine;
-constexpr uint32_t kInnerPoint = kPoleInside | kPolePoint;
-
-// What a method shows: longitudes on both sides of the central meridian, and latitudes. An oblique
-// azimuthal map shows all but a cap opposite its centre.
-struct Outline {
-    double halfWidth, south, north;
-    uint32_t flags;
-    bool rectangular = true;  // whatever lies between the extremes of x and y comes from somewhere
-    double cap = 0;
-};
-
-// Up to 60 degrees beyond the equator; the far pole is at infinity.
-Outline AboutPole(double pole, double halfWidth, uint32_t shown, uint32_t flags) {
-    return pole > 0 ? Outline{halfWidth, -60 * kDegree, kHalfPi, Poles(shown, kPoleAtInfinity) | flags}
-                    : Outline{halfWidth, -kHalfPi, 60 * kDegree, Poles(kPoleAtInfinity, shown) | flags};
-}
-
-Outline Cone(double parallels) {
-    Outline outline{kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
-    if (std::abs(parallels) > 1e-3) outline = AboutPole(parallels, kPi - kSlack, kRimPoint, 0);
-    outline.rectangular = false;  // an unrolled cone has a gap
-    return outline;
-}
-
-Outline Azimuthal(double centre, double cap) {
-    const double farthest = kHalfPi - cap;
-    if (centre > kHalfPi - 1e-6) return {kPi, -farthest, kHalfPi, Poles(kInnerPoint, 0) | kStraightMeridian, false};
-    if (centre < 1e-6 - kHalfPi) return {kPi, -kHalfPi, farthest, Poles(0, kInnerPoint) | kStraightMeridian, false};
-    const uint32_t north = -centre + cap < kHalfPi ? kInnerPoint : 0, south = centre + cap < kHalfPi ? kInnerPoint : 0;
-    return {2 * kPi, -kHalfPi, kHalfPi, Poles(north, south) | kStraightMeridian, false, cap};
-}
-
-// A map made for the surroundings of its centre.
-Outline Around(double latitude, double reach, double halfWidth) {
-    const double north = std::min(latitude + reach, kHalfPi), south = std::max(latitude - reach, -kHalfPi);
-    return {halfWidth, south, north, Poles(north == kHalfPi ? kRimPoint : 0, south == -kHalfPi ? kRimPoint : 0)};
-}
-
-Outline OutlineOf(int method, const ParameterValues& parameters) {
-    const double latitude = parameters[kLatitudeOfOrigin], centre = parameters[kLatitudeOfCenter];
-    const double parallel = parameters[kStandardParallel1];
-    switch (method) {
-        case kEquirectangular:
-        case kSphericalEquirectangular:
-        case kPlateCarree:
-        case kMiller:
-        case kBehrmann:
-        case kOldEquirectangular:
-        case kSphericalEqualAreaCylinder:
-        case kEqualAreaCylinder: return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
-        case kPseudoMercator:
-        case kMercatorByScale:
-        case kMercatorByParallel:
-        case kSphericalMercator:
-            return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
-        case kAlbers:
-        case kEquidistantConic:
-        case kEckert4:
-        case kRobinson:
-        case kWinkelTripel:
-        case kEqualEarth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
-        case kBonne:
-        case kSinusoidal:
-        case kMollweide:
-        case kBonneSouth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
-        case kZonedGrid: return Around(0, kHalfPi, kPi - kSlack);
-        case kTransverseMercator:
-        case kTransverseMercatorSouth:
-        case kTransverseMercator3D: return Around(0, kHalfPi, 45 * kDegree);
-        case kPolyconic:
-        case kCassini: return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
-        case kLambertOneParallel:
-        case kLambertWest: return Cone(2 * latitude);
-        case kLambertTwoParallels:
-        case kLambertBelgium:
-        case kLambertMichigan: return Cone(parallel + parameters[kStandardParallel2]);
-        case kPolarByScale: return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
-        case kPolarByParallel:
-        case kPolarFromParallel: return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
-        case kDoubleStereographic:  // its sphere has more than a full turn, and overlaps at the antimeridian
-            return Around(latitude, 60 * kDegree, 80 * kDegree);
-        case kLambertAzimuthal:
-        case kSphericalLambertAzimuthal: return Azimuthal(latitude, 0.1 * kDegree);
-        case kAzimuthalEquidistant:  // on an ellipsoid, the shortest lines end before they reach the point opposite
-            return Azimuthal(latitude, 1 * kDegree);
-        case kHotineFromEquator:
-        case kHotineFromCentre: return Around(centre, 45 * kDegree, 45 * kDegree);
-        case kLaborde: return Around(centre, 30 * kDegree, 30 * kDegree);
-        case kKrovak:
-        case kKrovakNorth:
-        case kModifiedKrovak:
-        case kModifiedKrovakNorth: {
-            Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
-            outline.north = std::min(outline.north, kHalfPi - parameters[kAzimuth] - 0.5 * kDegree);  // the cone's apex
-            outline.flags = 0;
-            outline.rectangular = false;
-            return outline;
-        }
-        case kLambertNearConformal:
-            return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
-        case kNewZealand:
-        case kModifiedAzimuthal:
-        case kHyperbolicCassini: return Around(latitude, 10 * kDegree, 10 * kDegree);
-    }
-    return Around(latitude, 5 * kDegree, 5 * kDegree);
-}
 
 // On a map round a point, the rim is a wide circle, and near it a metre can be a long way on the globe.
 constexpr int kSidesOnMap = 3600;
@@ -217,7 +103,7 @@ double CentralLongitude(int method, const ParameterValues& parameters) {
 }
 
 std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Projector& projector) {
-    const Outline outline = OutlineOf(method, parameters);
+    const Outline outline = FindMethod(method)->outline(parameters);
     const double centre = CentralLongitude(method, parameters), latitude = parameters[kLatitudeOfOrigin];
     MapShape shape{centre, outline.flags, {}, {}, {}};
 

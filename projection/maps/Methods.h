@@ -92,12 +92,26 @@ struct MethodParameter {
     double fallback;        // what a definition means that leaves the parameter out; radians, metres, ratios
 };
 
-// Several methods can share one name. They differ in their parameters (Lambert conformal conic
-// with one or two standard parallels) or in the fallback values (the axes of Krovak's grid).
+struct Outline;  // maps/Outlines.h
+
+// Null for constants that make no map. Latitudes within a quarter turn, a sound ellipsoid and a scale above 0 are checked
+// before.
+using MapMaker = std::shared_ptr<const Projector>(const Ellipsoid&, const ParameterValues&);
+using OutlineFinder = Outline(const ParameterValues&);
+
+// All that there is to say of a projection method. Several can share one name: they differ in their parameters (Lambert
+// conformal conic with one or two standard parallels) or in the fallback values (the axes of Krovak's grid).
 struct Method {
     int code;
     std::string_view name;
     std::span<const MethodParameter> parameters;
+    MapMaker* make;
+    OutlineFinder* outline;
+
+    // Nothing of it has a default.
+    constexpr Method(int code, std::string_view name, std::span<const MethodParameter> parameters, MapMaker& make,
+                     OutlineFinder& outline)
+        : code(code), name(name), parameters(parameters), make(make), outline(outline) {}
 };
 
 // Other names in use for a method. Where a text of that name leaves out the parameter at `to`, the one at `from`

@@ -50,20 +50,22 @@ struct ObliqueMercator {
     }
 };
 
-MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const ParameterValues& parameters) {
+// About the sphere that touches the ellipsoid at the centre, which must not be a pole.
+template <class Make>
+MadeProjector OnGaussSphere(const Ellipsoid& ellipsoid, const ParameterValues& parameters, const Make& make) {
+    const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfCenter]);
+    return std::isfinite(sphere.shift) ? make(sphere) : nullptr;
+}
+
+ObliqueMercator ObliqueMercatorOn(const GaussSphere& sphere, const ParameterValues& parameters) {
     double azimuth = parameters[kAzimuth], skew = parameters[kPlaneRotation];
     if (std::cos(azimuth) < -1e-12) {  // the same line the other way round
         azimuth -= kPi;
         skew -= kPi;
     }
-    ObliqueMercator map{
+    return {
         sphere,        parameters[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth), std::sin(skew),
         std::cos(skew)};
-    // One variant counts from the centre, the other from where the line crosses the equator.
-    if (method == kHotineFromEquator) {
-        map.origin = -map.radius * std::atan2(sphere.centre.sine, sphere.centre.cosine * map.cosAzimuth);
-    }
-    return Projected(map, FrameAtCentre(parameters));
 }
 
 // Madagascar's grid: a transverse cylinder whose plane is bent by a cubic term, which makes the scale
@@ -108,13 +110,6 @@ struct Laborde {
         y = sphere.FromSphere(s, c);
     }
 };
-
-MadeProjector MakeLaborde(const GaussSphere& sphere, const ParameterValues& parameters) {
-    const double azimuth = parameters[kAzimuth];
-    const double radius = parameters[kScaleFactor] * sphere.radius;
-    const Laborde map{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12};
-    return Projected(map, FrameAtCentre(parameters));
-}
 
 // Krovak's cone stands askew on the sphere. It counts southing and westing, from the apex.
 struct Krovak {
@@ -195,7 +190,7 @@ struct Krovak {
     }
 };
 
-MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const ParameterValues& parameters) {
+MadeProjector KrovakOn(const GaussSphere& sphere, const ParameterValues& parameters, bool modified) {
     const double parallel = parameters[kStandardParallel1], cone = std::sin(parallel),
                  turn = parameters[kPlaneRotation];
     const double xScale = parameters[kXScale], yScale = parameters[kYScale];
@@ -214,18 +209,43 @@ MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const ParameterV
                      .xWest = -yScale * sine,
                      .ySouth = xScale * sine,
                      .yWest = yScale * cosine,
-                     .modified = method == kModifiedKrovak || method == kModifiedKrovakNorth};
+                     .modified = modified};
     return Projected(map, Frame{parameters[kLongitudeOfCenter]});
 }
 
 }  // namespace
 
-MadeProjector MakeOblique(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfCenter]);
-    if (!std::isfinite(sphere.shift)) return nullptr;  // a centre at a pole
-    if (method == kHotineFromEquator || method == kHotineFromCentre)
-        return MakeObliqueMercator(method, sphere, parameters);
-    return method == kLaborde ? MakeLaborde(sphere, parameters) : MakeKrovak(method, sphere, parameters);
+// One variant of Hotine's map counts from the centre, the other from where the line crosses the equator.
+MadeProjector MakeHotineFromCentre(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnGaussSphere(ellipsoid, parameters, [&](const GaussSphere& sphere) {
+        return Projected(ObliqueMercatorOn(sphere, parameters), FrameAtCentre(parameters));
+    });
+}
+
+MadeProjector MakeHotineFromEquator(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnGaussSphere(ellipsoid, parameters, [&](const GaussSphere& sphere) {
+        ObliqueMercator map = ObliqueMercatorOn(sphere, parameters);
+        map.origin = -map.radius * std::atan2(sphere.centre.sine, sphere.centre.cosine * map.cosAzimuth);
+        return Projected(map, FrameAtCentre(parameters));
+    });
+}
+
+MadeProjector MakeLaborde(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnGaussSphere(ellipsoid, parameters, [&](const GaussSphere& sphere) {
+        const double azimuth = parameters[kAzimuth], radius = parameters[kScaleFactor] * sphere.radius;
+        const Laborde map{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12};
+        return Projected(map, FrameAtCentre(parameters));
+    });
+}
+
+MadeProjector MakeKrovak(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnGaussSphere(ellipsoid, parameters,
+                         [&](const GaussSphere& sphere) { return KrovakOn(sphere, parameters, false); });
+}
+
+MadeProjector MakeModifiedKrovak(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return OnGaussSphere(ellipsoid, parameters,
+                         [&](const GaussSphere& sphere) { return KrovakOn(sphere, parameters, true); });
 }
 
 }  // namespace ZEPH::projection

@@ -90,20 +90,40 @@ struct Sinusoidal {
     }
 };
 
+MadeProjector SinusoidalIn(const Frame& frame, const Ellipsoid& ellipsoid) {
+    return Projected(Sinusoidal{Meridian(ellipsoid), ellipsoid.semiMajor, EccentricitySquared(ellipsoid)}, frame);
+}
+
+MadeProjector BonneIn(const Frame& frame, const Ellipsoid& ellipsoid, double latitude) {
+    if (std::abs(latitude) < 1e-6) return SinusoidalIn(frame, ellipsoid);
+    const Meridian meridian(ellipsoid);
+    const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
+    return Projected(Bonne{meridian, ellipsoid.semiMajor, EccentricitySquared(ellipsoid),
+                           origin + meridian.Length(latitude), origin},
+                     frame);
+}
+
 }  // namespace
 
-MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+MadeProjector MakePolyconic(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     const Meridian meridian(ellipsoid);
-    const double latitude = parameters[method == kBonne ? kStandardParallel1 : kLatitudeOfOrigin],
-                 e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
-    if (method == kPolyconic) {
-        return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, parameters, kPi);
-    }
+    const double origin = meridian.Length(parameters[kLatitudeOfOrigin]);
+    const Polyconic formula{meridian, ellipsoid.semiMajor, EccentricitySquared(ellipsoid), origin};
+    return ProjectedOneWay(formula, ellipsoid, parameters, kPi);
+}
+
+MadeProjector MakeBonne(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return BonneIn(FrameOf(parameters), ellipsoid, parameters[kStandardParallel1]);
+}
+
+MadeProjector MakeBonneSouth(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     Frame frame = FrameOf(parameters);
-    if (method == kBonneSouth) frame.eastward = frame.northward = -1;
-    if (method == kSinusoidal || std::abs(latitude) < 1e-6) return Projected(Sinusoidal{meridian, a, e2}, frame);
-    const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
-    return Projected(Bonne{meridian, a, e2, origin + meridian.Length(latitude), origin}, frame);
+    frame.eastward = frame.northward = -1;
+    return BonneIn(frame, ellipsoid, parameters[kLatitudeOfOrigin]);
+}
+
+MadeProjector MakeSinusoidal(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return SinusoidalIn(FrameOf(parameters), ellipsoid);
 }
 
 }  // namespace ZEPH::projection

@@ -31,14 +31,22 @@ struct Soldner {
     }
 };
 
+MadeProjector MakeSoldner(const Ellipsoid& ellipsoid, const ParameterValues& parameters, double cube) {
+    const Meridian meridian(ellipsoid);
+    const Soldner formula{meridian, ellipsoid.semiMajor, EccentricitySquared(ellipsoid),
+                          meridian.Length(parameters[kLatitudeOfOrigin]), cube};
+    return ProjectedOneWay(formula, ellipsoid, parameters);
+}
+
 }  // namespace
 
-MadeProjector MakeSoldner(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const Meridian meridian(ellipsoid);
-    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid);
-    const double cube = method == kHyperbolicCassini ? 1 / (6 * a * a * (1 - e2)) : 0;
-    const Soldner formula{meridian, a, e2, meridian.Length(parameters[kLatitudeOfOrigin]), cube};
-    return ProjectedOneWay(formula, ellipsoid, parameters);
+MadeProjector MakeCassini(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return MakeSoldner(ellipsoid, parameters, 0);
+}
+
+MadeProjector MakeHyperbolicCassini(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double a = ellipsoid.semiMajor;
+    return MakeSoldner(ellipsoid, parameters, 1 / (6 * a * a * (1 - EccentricitySquared(ellipsoid))));
 }
 
 }  // namespace ZEPH::projection

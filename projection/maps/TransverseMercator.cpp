@@ -157,18 +157,25 @@ struct Zoned {
     }
 };
 
+TransverseMercator MapOf(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return TransverseMercator(ellipsoid, parameters[kScaleFactor], parameters[kLatitudeOfOrigin]);
+}
+
 }  // namespace
 
-MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+MadeProjector MakeTransverseMercator(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    return Projected(MapOf(ellipsoid, parameters), FrameOf(parameters));
+}
+
+MadeProjector MakeTransverseMercatorSouth(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     Frame frame = FrameOf(parameters);
-    if (method == kZonedGrid) {
-        if (!(parameters[kZoneWidth] > 1e-3)) return nullptr;
-        return Projected(Zoned{TransverseMercator(ellipsoid, parameters[kScaleFactor], parameters[kLatitudeOfOrigin]),
-                               parameters[kZoneWidth]},
-                         frame);
-    }
-    if (method == kTransverseMercatorSouth) frame.eastward = frame.northward = -1;
-    return Projected(TransverseMercator(ellipsoid, parameters[kScaleFactor], parameters[kLatitudeOfOrigin]), frame);
+    frame.eastward = frame.northward = -1;
+    return Projected(MapOf(ellipsoid, parameters), frame);
+}
+
+MadeProjector MakeZonedGrid(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    if (!(parameters[kZoneWidth] > 1e-3)) return nullptr;
+    return Projected(Zoned{MapOf(ellipsoid, parameters), parameters[kZoneWidth]}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

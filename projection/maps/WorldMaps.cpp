@@ -211,21 +211,26 @@ struct WinkelTripel {
 
 }  // namespace
 
-MadeProjector MakeWorldMap(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    const Frame frame = FrameOf(parameters);
+MadeProjector MakeMollweide(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     const double radius = ellipsoid.semiMajor, root2 = std::numbers::sqrt2;
-    switch (method) {
-        case kMollweide: return Projected(Ellipses{2 * root2 / kPi * radius, root2 * radius, 0}, frame);
-        case kEckert4:
-            return Projected(
-                Ellipses{2 * radius / std::sqrt(kPi * (4 + kPi)), 2 * radius * std::sqrt(kPi / (4 + kPi)), 1}, frame);
-        case kRobinson: {
-            static const RobinsonTable table;
-            return Projected(Robinson{&table, 0.8487 * radius, 1.3523 * radius}, frame);
-        }
-        case kWinkelTripel: return Projected(WinkelTripel{radius, std::cos(parameters[kStandardParallel1])}, frame);
-    }
-    return nullptr;
+    return Projected(Ellipses{2 * root2 / kPi * radius, root2 * radius, 0}, FrameOf(parameters));
+}
+
+MadeProjector MakeEckert4(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double radius = ellipsoid.semiMajor;
+    const double width = 2 * radius / std::sqrt(kPi * (4 + kPi)), height = 2 * radius * std::sqrt(kPi / (4 + kPi));
+    return Projected(Ellipses{width, height, 1}, FrameOf(parameters));
+}
+
+MadeProjector MakeRobinson(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    static const RobinsonTable table;
+    const double radius = ellipsoid.semiMajor;
+    return Projected(Robinson{&table, 0.8487 * radius, 1.3523 * radius}, FrameOf(parameters));
+}
+
+MadeProjector MakeWinkelTripel(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double parallel = std::cos(parameters[kStandardParallel1]);
+    return Projected(WinkelTripel{ellipsoid.semiMajor, parallel}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

@@ -1,0 +1,157 @@
+#include "operators/projection/LeavingMap.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "math/base/Envelopes.h"
+#include "operators/projection/GlobeCuts.h"
+#include "operators/projection/Unrolling.h"
+#include "platform/com/Boundary.h"
+#include "runtime/ErrorReporter.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+constexpr double kAnywhere = std::numeric_limits<double>::infinity();
+
+class MapExit {
+public:
+    MapExit(PolycurveData& data, const MapSheet& map)
+        : data_(data),
+          map_(map),
+          half_(HalfCircle(map.System().geographic->unit->factor)),
+          isRectangle_(IsRectangle(map.Shape().projected)) {}
+
+    Departure Run(bool clips, bool dividesLines, double west) {
+        Departure departure;
+        const bool unrolls = map_.MeetsItsFarSide();
+        ToGlobe();
+        if (unrolls && dividesLines && DivideLinesPastPoles()) ToGlobe();
+        if (clips && !isRectangle_ && (!hasArrived_ || !IsOnGlobe(data_.points) || (!unrolls && CrossesGap()))) {
+            departure.isClipped = true;
+            data_.points = std::move(positions_);
+            data_ = CutByRing(data_, map_.Shape().projected, RingSide::Inside, 1 / map_.System().unit->factor);
+            ToGlobe();
+            if (!std::exchange(hasArrived_, true)) PutOntoRim();
+        }
+        if (!hasArrived_) data_.Clear();
+        if (data_.IsEmpty()) return departure;
+        if (!unrolls) {
+            if (map_.PutOntoSeams(data_.points) && data_.areas) CleanAreas(data_, nullptr);
+            return departure;
+        }
+        Unrolled state = Unroll(data_, positions_, map_.System(), west);
+        if (state == Unrolled::NotSimple) {
+            data_.points = std::move(positions_);
+            CleanAreas(data_, nullptr);
+            if (data_.IsEmpty()) return departure;
+            ToGlobe();
+            state = Unroll(data_, positions_, map_.System(), west);
+        }
+        if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        if (state == Unrolled::CutOpen) departure.seam = west;
+        return departure;
+    }
+
+private:
+    void ToGlobe() {
+        if (!isRectangle_ || map_.MeetsItsFarSide()) positions_ = data_.points;
+        hasArrived_ = map_.ToGlobe(data_.points) == data_.points.size();
+        CloseRings(data_);
+        SpreadPoles(data_, positions_, map_);
+    }
+
+    bool IsOnGlobe(std::span<const WKSPoint> points) const {
+        const GlobePart& globe = map_.Globe();
+        return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
+    }
+
+    // A torn map has nothing between its edges, but a line may run there from one edge to the other.
+    bool CrossesGap() const {
+        constexpr int kSteps = 32;
+        const double suspicious = 100. / 180 * half_;
+        for (const PolySegment& side : Segments(data_.View())) {
+            const WKSPoint &a = positions_[side.vertex], &b = positions_[side.vertex + 1];
+            if (std::abs(side.to.x - side.from.x) < suspicious || a == b) continue;
+            WKSPoint way[kSteps - 1];
+            for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
+            if (map_.ToGlobe(way) < std::size(way) || !IsOnGlobe(way)) return true;
+        }
+        return false;
+    }
+
+    // Where the rim of a map bends inwards, the straight lines between its vertices run outside. What has been cut off along
+    // them finds its place on the rim between the same vertices.
+    void PutOntoRim() const {
+        const double scale = 1 / map_.System().unit->factor;
+        std::vector<WKSPoint> rim = map_.Shape().projected.records[0].points;
+        for (WKSPoint& p : rim) p = scale * p;
+        std::vector<WKSPoint> rimOnGlobe = rim;
+        map_.ToGlobe(rimOnGlobe);
+        for (size_t i = 0; i < data_.points.size(); ++i) {
+            if (!IsEmpty(data_.points[i])) continue;
+            double nearest = kAnywhere;
+            for (size_t k = 1; k < rim.size(); ++k) {
+                const WKSPoint side = rim[k] - rim[k - 1], onSide = rimOnGlobe[k] - rimOnGlobe[k - 1];
+                const double ratio = std::clamp(Dot(positions_[i] - rim[k - 1], side) / SquaredLength(side), 0., 1.);
+                const double distance = Distance(positions_[i], rim[k - 1] + ratio * side);
+                if (!(distance < nearest) || std::abs(onSide.x) > half_) continue;
+                nearest = distance;
+                data_.points[i] = rimOnGlobe[k - 1] + ratio * onSide;
+            }
+        }
+    }
+
+    // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
+    // The points come back to the map where there are such lines.
+    bool DivideLinesPastPoles() const {
+        constexpr int kPieces = 64;
+        const double turn = 2 * half_, widest = 0.45 * turn;
+        const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
+            return std::abs(b.x - a.x) > widest && std::abs(std::remainder(b.x - a.x, turn)) > widest &&
+                   !map_.ShowsAsPole(a) && !map_.ShowsAsPole(b);
+        };
+        if (std::ranges::adjacent_find(data_.points, passes) == data_.points.end()) return false;
+        std::ranges::copy(positions_, data_.points.begin());
+        Divide(data_, [&](const WKSPoint& a, const WKSPoint& b) {
+            WKSPoint ends[] = {a, b};
+            map_.ToGlobe(ends);
+            return passes(ends[0], ends[1]) ? kPieces : 1;
+        });
+        return true;
+    }
+
+    PolycurveData& data_;
+    const MapSheet& map_;
+    const double half_;                // a turn of the globe
+    const bool isRectangle_;           // then what lies beside it has been cut off before
+    std::vector<WKSPoint> positions_;  // on the map, while the data is on the globe
+    bool hasArrived_ = false;
+};
+
+}  // namespace
+
+bool CutToSheet(PolycurveData& data, const MapSheet& map) {
+    // Horizons that are no rectangles cut later, and then find no lines that run to infinity.
+    constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
+    const bool isRectangle = IsRectangle(map.Shape().projected);
+    const double unit = map.System().unit->factor;
+    WKSEnvelope rim =
+        isRectangle ? Expanded(map.Rectangle(), kRimMeters / unit) : ExpandedByRatio(map.Extent(), kRoom, kRoom);
+    if (map.Repeats()) {  // it goes on beside itself
+        rim.xMin = -kAnywhere;
+        rim.xMax = kAnywhere;
+    }
+    if (Contains(rim, EnvelopeOf(data.points))) return false;
+    data = CutOut(data.View(), rim);
+    if (data.areas) PutHolesBehindShells(data);
+    if (isRectangle) DensifyAlongSides(data, EnvelopeOf(data.points), rim, 0, kStepMeters / unit);
+    return true;
+}
+
+Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west) {
+    return MapExit(data, map).Run(clips, dividesLines, west);
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,24 @@
+// Whole polylines and polygons on their way from a map to the globe.
+
+#pragma once
+
+#include "math/polycurves/PolycurveData.h"
+#include "operators/projection/MapSheet.h"
+
+namespace ZEPH::operators {
+
+// Cuts off what lies beside the sheet of the map. Answers whether there was any.
+bool CutToSheet(PolycurveData& data, const MapSheet& map);
+
+struct Departure {
+    bool isClipped = false;  // a part lay where the map shows nothing
+    double seam = kNoValue;  // the longitude at which a polygon that holds a pole has been cut open
+};
+
+// To longitudes and latitudes. These run on where a line crosses the antimeridian, and a pole that is a point on the map
+// becomes a line. What a torn map has parted meets again at its seams. `clips` cuts off what has no place on the globe;
+// otherwise that empties the polycurve. `dividesLines` adds vertices to lines that pass a pole closely. A polygon round a
+// pole comes into the turn that begins at `west`. Throws FailedCall.
+Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west);
+
+}  // namespace ZEPH::operators

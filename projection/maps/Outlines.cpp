@@ -1,0 +1,101 @@
+#include "projection/maps/Outlines.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ZEPH::projection {
+
+namespace {
+
+constexpr double kPi = std::numbers::pi, kHalfPi = kPi / 2, kDegree = kPi / 180;
+
+constexpr uint32_t Poles(uint32_t north, uint32_t south) { return north | south << kSouthShift; }
+
+constexpr uint32_t kRimPoint = kPoleOnRim | kPolePoint, kRimLine = kPoleOnRim | kPoleLine;
+constexpr uint32_t kInnerPoint = kPoleInside | kPolePoint;
+
+// Up to 60 degrees beyond the equator; the far pole is at infinity.
+Outline AboutPole(double pole, double halfWidth, uint32_t shown, uint32_t flags) {
+    return pole > 0 ? Outline{halfWidth, -60 * kDegree, kHalfPi, Poles(shown, kPoleAtInfinity) | flags}
+                    : Outline{halfWidth, -kHalfPi, 60 * kDegree, Poles(kPoleAtInfinity, shown) | flags};
+}
+
+Outline Cone(double parallels) {
+    Outline outline{kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
+    if (std::abs(parallels) > 1e-3) outline = AboutPole(parallels, kPi - kSlack, kRimPoint, 0);
+    outline.rectangular = false;  // an unrolled cone has a gap
+    return outline;
+}
+
+Outline Azimuthal(double centre, double cap) {
+    const double farthest = kHalfPi - cap;
+    if (centre > kHalfPi - 1e-6) return {kPi, -farthest, kHalfPi, Poles(kInnerPoint, 0) | kStraightMeridian, false};
+    if (centre < 1e-6 - kHalfPi) return {kPi, -kHalfPi, farthest, Poles(0, kInnerPoint) | kStraightMeridian, false};
+    const uint32_t north = -centre + cap < kHalfPi ? kInnerPoint : 0, south = centre + cap < kHalfPi ? kInnerPoint : 0;
+    return {2 * kPi, -kHalfPi, kHalfPi, Poles(north, south) | kStraightMeridian, false, cap};
+}
+
+// A map made for the surroundings of its centre.
+Outline Around(double latitude, double reach, double halfWidth) {
+    const double north = std::min(latitude + reach, kHalfPi), south = std::max(latitude - reach, -kHalfPi);
+    return {halfWidth, south, north, Poles(north == kHalfPi ? kRimPoint : 0, south == -kHalfPi ? kRimPoint : 0)};
+}
+
+}  // namespace
+
+namespace outlines {
+
+Outline Cylinder(const ParameterValues&) {
+    return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
+}
+Outline Mercator(const ParameterValues&) {
+    return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
+}
+Outline WorldWithLines(const ParameterValues&) {
+    return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
+}
+Outline WorldWithPoints(const ParameterValues&) {
+    return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
+}
+Outline Zones(const ParameterValues&) { return Around(0, kHalfPi, kPi - kSlack); }
+
+Outline Transverse(const ParameterValues&) { return Around(0, kHalfPi, 45 * kDegree); }
+Outline Polyconic(const ParameterValues&) {
+    return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
+}
+
+Outline ConeAtOrigin(const ParameterValues& p) { return Cone(2 * p[kLatitudeOfOrigin]); }
+Outline ConeAtParallels(const ParameterValues& p) { return Cone(p[kStandardParallel1] + p[kStandardParallel2]); }
+Outline PolarAtOrigin(const ParameterValues& p) {
+    return AboutPole(p[kLatitudeOfOrigin], kPi, kInnerPoint, kStraightMeridian);
+}
+Outline PolarAtParallel(const ParameterValues& p) {
+    return AboutPole(p[kStandardParallel1], kPi, kInnerPoint, kStraightMeridian);
+}
+Outline EqualAreaAzimuthal(const ParameterValues& p) { return Azimuthal(p[kLatitudeOfOrigin], 0.1 * kDegree); }
+// On an ellipsoid, the shortest lines end before they reach the point opposite.
+Outline EquidistantAzimuthal(const ParameterValues& p) { return Azimuthal(p[kLatitudeOfOrigin], 1 * kDegree); }
+
+// Its sphere has more than a full turn, and overlaps at the antimeridian.
+Outline DoubleStereographic(const ParameterValues& p) {
+    return Around(p[kLatitudeOfOrigin], 60 * kDegree, 80 * kDegree);
+}
+Outline Hotine(const ParameterValues& p) { return Around(p[kLatitudeOfCenter], 45 * kDegree, 45 * kDegree); }
+Outline Laborde(const ParameterValues& p) { return Around(p[kLatitudeOfCenter], 30 * kDegree, 30 * kDegree); }
+Outline Krovak(const ParameterValues& p) {
+    Outline outline = Around(p[kLatitudeOfCenter], 25 * kDegree, 20 * kDegree);
+    outline.north = std::min(outline.north, kHalfPi - p[kAzimuth] - 0.5 * kDegree);  // the cone's apex
+    outline.flags = 0;
+    outline.rectangular = false;
+    return outline;
+}
+Outline NearConformal(const ParameterValues& p) {
+    const double latitude = p[kLatitudeOfOrigin];
+    return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
+}
+Outline Country(const ParameterValues& p) { return Around(p[kLatitudeOfOrigin], 10 * kDegree, 10 * kDegree); }
+Outline Town(const ParameterValues& p) { return Around(p[kLatitudeOfOrigin], 5 * kDegree, 5 * kDegree); }
+
+}  // namespace outlines
+
+}  // namespace ZEPH::projection
