@@ -10,6 +10,8 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "math/lines/LineKernels.h"
 #include "math/base/ConvexHull.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -132,15 +134,14 @@ static ComPtr<IGeometry> BufferOf(Point& point, double distance) {
 static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, double radius,
                                         ISpatialReference* reference) {
     if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
-    auto polygon = NewGeometry(CLSID_Polygon, reference);
-    if (centers.empty()) return polygon;
-    const auto circles = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference));
-    for (const WKSPoint& center : centers) {
-        Check(circles->AddGeometry(BufferOf(*Create<Point>(center, reference), radius).Get(), nullptr, nullptr));
+    if (centers.empty()) return NewGeometry(CLSID_Polygon, reference);
+    // At no distance, points have no area.
+    if (!(radius > 0) || PrecisionOf(reference).Tolerance(Ordinate::XY) >= radius) {
+        throw FailedCall{GEOMETRY_E_WRONG_KIND};
     }
-    const auto all = RequiredInterface<IEnumGeometry>(circles);
-    Check(RequiredInterface<ITopologicalOperator>(polygon)->ConstructUnion(all.Get()));
-    return polygon;
+    return ComPtr<IGeometry>(
+        NewPolycurve(operators::DiscsAbout(centers, radius, reference), reference, PolyBase::Simplicity::Known)
+            ->This());
 }
 
 // Points at one position of the grid make one circle.

@@ -97,8 +97,10 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle) {
             closed.AppendParts(view, part, part + 1);
             continue;
         }
+        // All come into the same turn: one that runs the other way starts where the first one ends.
+        const double meridian = turnsOf(part) == turnsOf(rounds[0]) ? start.x : view.Part(rounds[0]).back().x;
         const PolycurveData ring =
-            part == rounds[0] ? CopyOf(view.PartView(part)) : StartedOn(view.PartView(part), start.x, 2 * halfCircle);
+            part == rounds[0] ? CopyOf(view.PartView(part)) : StartedOn(view.PartView(part), meridian, 2 * halfCircle);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
         closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));

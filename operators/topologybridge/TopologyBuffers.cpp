@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "operators/topologybridge/TopologyTolerances.h"
+
 namespace ZEPH::operators {
 
 namespace {
@@ -230,12 +232,18 @@ static TopologyCurves ArcsOf(const topology::BufferShape& buffer) {
     return arcs;
 }
 
+// How far the lines that are buffered may stray from true curves. Circular arcs get their circles back afterwards.
+static double DeviationOf(ISpatialReference* reference, double distance) {
+    constexpr double kUsual = 0.001, kOfDistance = 1e-5;
+    return std::max(reference ? TopologyTolerancesOf(*reference).snap : kUsual, kOfDistance * distance);
+}
+
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
-    const TopologyJob job(reference, inputs, 0, farthest);
+    const TopologyJob job(reference, inputs, 0, farthest, DeviationOf(reference, farthest));
     topology::BufferShape buffer =
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
     // The outline may cut corners by a part of its deviation.

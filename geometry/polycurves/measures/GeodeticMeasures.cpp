@@ -118,6 +118,28 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
 }
 
+// The rings of a polygon that run round a pole in longitude and latitude, where they do not close. Between two lies what is
+// to the right of both. Of one alone, no plane tells which side is meant: the smaller one counts.
+class PolarRings {
+public:
+    explicit PolarRings(double surface) : surface_(surface) {}
+
+    void Add(std::span<const WKSPoint> ring, double areaToTheRight) {
+        const bool isEastward = ring.back().x > ring.front().x;
+        turns_ += isEastward ? 1 : -1;
+        fromSouthPole_ += isEastward ? areaToTheRight : areaToTheRight - surface_;
+    }
+    double Area() const {
+        if (turns_ == 0) return std::abs(fromSouthPole_);
+        const double right = turns_ > 0 ? fromSouthPole_ : fromSouthPole_ + surface_;
+        return std::min(right, surface_ - right);
+    }
+
+private:
+    double surface_, fromSouthPole_ = 0;  // each ring with its direction
+    int turns_ = 0;
+};
+
 // A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
 // all the world but itself.
 double NearerTo(double expected, double area, double surface) {
@@ -184,19 +206,24 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const double surface = projection::SurfaceArea(frame.Ellipsoid());
         KahanSum sum;
+        PolarRings polar(surface);
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
             const double onSphere = AreaOnSphere(ring);
-            const bool isClockwise = (isOnMap || !HasValue(onSphere) ? RingArea(plane.Part(part)) : onSphere) >= 0;
+            if (!isOnMap && !HasValue(onSphere)) {
+                constexpr auto kRight = projection::RingRun::Clockwise;
+                polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
+                continue;
+            }
+            const bool isClockwise = (isOnMap ? RingArea(plane.Part(part)) : onSphere) >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
             double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
             if (HasValue(onSphere)) {
                 held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
-            } else if (!isOnMap) {
-                held = std::min(held, surface - held);  // of a cap, no plane tells which side is meant
             }
             sum += isClockwise ? held : -held;
         }
+        sum += polar.Area();
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, sum.Value() / (meters * meters));
     });
