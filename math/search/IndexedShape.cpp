@@ -67,11 +67,8 @@ static double SquaredDistanceTo(const WKSEnvelope& box, const WKSPoint& p) {
     return x * x + y * y;
 }
 
-// A box is passed over only when rounding cannot be the reason that it seems too far, unless the last digit is all that
-// it could better.
-static double SquaredWithMargin(double limit, bool hasAnswer = false) {
-    return limit * limit * (1 + (hasAnswer ? -1e-15 : 1e-12));
-}
+// A box is passed over only when rounding cannot be the reason that it seems too far.
+static double SquaredWithMargin(double limit) { return limit * limit * (1 + 1e-12); }
 
 static NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
     if (segment.IsLine()) {
@@ -91,7 +88,6 @@ NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double 
             const uint32_t element = shape.tree.ElementAt(leaf.first + i);
             const NearestPosition position = NearestOn(shape.Element(element), p, tolerances);
             if (!(position.distance <= limit)) continue;
-            if (best && choice == Choice::AnyNearest && position.distance == best.distance) continue;
             if (best && (choice == Choice::First || position.distance == best.distance)) {
                 const bool isEarlier = element < best.element;
                 if (isEarlier == (choice == Choice::LastNearest)) continue;
@@ -99,7 +95,7 @@ NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double 
             best = {position.distance, position.point, element, position.parameter};
             if (choice == Choice::First) continue;
             limit = position.distance;
-            squaredLimit = SquaredWithMargin(limit, choice == Choice::AnyNearest);
+            squaredLimit = SquaredWithMargin(limit);
         }
     };
     struct Entry {

@@ -46,9 +46,8 @@ struct NearestElement {
     explicit operator bool() const { return distance < kNoLimit; }
 };
 
-// Which of several elements within the limit counts: the first or last of the nearest ones, any of them, or the first one,
-// however near the others are.
-enum class Choice : uint8_t { Nearest, LastNearest, AnyNearest, First };
+// Which of several elements within the limit counts. `First`: the first one, however near the others are.
+enum class Choice : uint8_t { Nearest, LastNearest, First };
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,
                            Choice choice = Choice::Nearest);
 
