@@ -217,6 +217,7 @@ TEST(LineEdits, ExtendsAQuarterOfACircleAlongIt) {
         size_t segments;
     } cases[] = {
         {"at one end", "LINESTRING (-9 0, -1 0)", ExtendNotAtFrom, 2, 2},
+        {"at one end, by its own segment", "LINESTRING (-9 0, -1 0)", ExtendNotAtFrom | ExtendLastSegment, 2, 1},
         {"at both, round to one point", "LINESTRING (-9 3, 9 3)", 0, 4, 3},
         {"at both, as the full circle", "LINESTRING (-9 3, 9 3)", ExtendLastSegment, 4, 1},
     };

@@ -46,10 +46,9 @@ TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const PolycurveData circle = Disc(0, 0, 1000), parcel = RingOf({ArcThrough(corner, {767.0259, 479.1223}, other),
                                                                     ArcThrough(other, {776.3803, 494.1435}, corner)});
     const TopologyOperand operands[] = {TopologyOperand(circle.View()), TopologyOperand(parcel.View())};
-    const double both = Area(TopologyUnionPolygons(AreaMode::Dissolve, nullptr, operands, 0).View()),
-                 common = Area(TopologyIntersect({TopologyOperation::Intersection, GeometryDimension::Areas}, nullptr,
-                                                 operands[0], operands[1])
-                                   .View());
+    const TopologyOverlay intersection{topology::Operation::Intersection, GeometryDimension::Areas};
+    const double both = Area(UnionOf(operands, nullptr, 0).View()),
+                 common = Area(OverlayOf(intersection, nullptr, operands[0], operands[1]).View());
     EXPECT_NEAR(both + common, Area(circle.View()) + std::abs(Area(parcel.View())), 0.1);
 }
 
