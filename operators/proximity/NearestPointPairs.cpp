@@ -9,10 +9,11 @@ namespace ZEPH::operators {
 static Approach FromPoints(Operand& points, Operand& other, double limit, const Tolerances& tolerances,
                            bool anyNearest) {
     Approach best;
-    const Choice choice = anyNearest ? Choice::AnyNearest : other.ArePoints() ? Choice::Nearest : Choice::LastNearest;
+    const Choice choice = other.ArePoints() ? Choice::Nearest : Choice::LastNearest;
     const IndexedShape shape = other.Shape(tolerances);
     for (uint32_t i = 0; i < points.Points().size(); ++i) {
         const WKSPoint& p = points.Points()[i];
+        if (anyNearest && best && p == best.onA) continue;
         if (other.AreAreas() && other.Locate(p, tolerances) != Location::Exterior) {
             return {0, p, p, i, Approach::kNoElement};
         }
