@@ -1,6 +1,7 @@
 // Moves and transformations of polylines and polygons, and the grid of their spatial reference.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -155,7 +156,15 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
-        ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            ComPtr<ISpatialReference> end;
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                PolycurveData image = data;
+                end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
+                data = std::move(image);
+            });
+            return PutSpatialReference(end.Get());
+        }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
         const auto transform = [&](PolycurveData& data) {
@@ -172,7 +181,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
         store_.knownSimple = keepsSimple;
-        return end ? PutSpatialReference(end.Get()) : S_OK;
+        return S_OK;
     });
 }
 

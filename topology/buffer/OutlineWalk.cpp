@@ -176,7 +176,7 @@ bool OutlineWalk::IsLongEnough(uint32_t number) const {
     return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
 }
 
-bool OutlineWalk::IsClear() const {
+bool OutlineWalk::FindWhetherClear() const {
     for (uint32_t i = 0; i < passages_.size(); ++i) {
         if (!IsLongEnough(i)) return false;
     }
@@ -306,16 +306,24 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
     return outline.Take(shrinks_);
 }
 
+bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
+    curves_.Load(rings, 1, 0, 0);
+    return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
+}
+
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
                                         bool shrinks, const Watch& watch) {
     constexpr double kWorthALine = 0.01;  // of what arcs may stray by
     clearance_ = 2 * tolerance;           // one, and what rounding can move two things
     shrinks_ = shrinks;
     curves_.Load(raw, radius, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * radius));
+    isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isSure = crossings_.Find(curves_, clearance_, watch) && SortPassages() && Wind() && AreWindingsSound();
     haveCoincided_ = !isSure && !crossings_.HaveCrowded();
-    return isSure && IsClear() ? TraceRings(raw, steps) : std::nullopt;
+    if (!isSure) return std::nullopt;
+    isClear_ = FindWhetherClear();
+    return TraceRings(raw, steps);
 }
 
 }  // namespace ZEPH::topology
