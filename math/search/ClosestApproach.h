@@ -29,6 +29,7 @@ using ApproachZ = ApproachOf<WKSPointZ>;
 struct ApproachGoal {
     double limit = kNoLimit;   // farther points need not be found
     bool firstWithin = false;  // any two points within the limit will do
+    bool anyNearest = false;   // any of several pairs that are equally near, which spares the look at all of them
 };
 
 // Areas count with their insides. Of points equally near to each other, the last ones count: first by a's order, then by
