@@ -52,8 +52,8 @@ void WithVertexArrays(PolycurveData& data, Edit&& edit) {
 // Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no position there.
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 
-// Any transformation, of the plane or of space; one of space needs a height at every point. `heights` is empty where
-// the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
+// Any transformation, of the plane or of space; for one of space, missing heights count as 0. `heights` is empty where the
+// geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
 // reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing
 // changed.
 ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,

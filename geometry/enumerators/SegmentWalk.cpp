@@ -37,7 +37,7 @@ public:
         StandBefore();
     }
     SegmentWalk(const SegmentWalk& other)
-        : Object(),
+        : ObjectOver(),
           source_(other.source_),
           owner_(other.owner_),
           isPath_(other.isPath_),

@@ -191,11 +191,9 @@ HRESULT PolyBase::QueryVertexCheck(NonSimpleReason* reason) {
     });
 }
 
-// Parts that callers may hold have no such shape: QueryYnkShapeFlag tells.
 HRESULT PolyBase::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                                  IUnknown** shape) {
     return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
-        if (isEditForm_) throw FailedCall{E_NOTIMPL};
         const WKSEnvelope& extent = store_.Extent();
         if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
         const ToleranceScope tolerances(This());

@@ -28,8 +28,9 @@ HRESULT PolyBase::QueryGeometries(int32_t index, int32_t count, IGeometry** geom
     if (!geometries) return E_POINTER;
     isEditForm_ = true;
     return Explain<IGeometryCollection>(Done([&] {
-        const int32_t size = static_cast<int32_t>(store_.PartCount());
-        const ElementRange range = RangeOf(index, count == -1 ? int64_t{size} - index : count, store_.PartCount());
+        const size_t size = store_.PartCount();
+        const int64_t first = PositionToRead(index, size);
+        const ElementRange range = RangeOf(first, count == -1 ? static_cast<int64_t>(size) - first : count, size);
         for (size_t i = 0; i < range.count; ++i) {
             geometries[i] = ComPtr<IGeometry>(store_.PartAt(range.first + i)->AsGeometry()).Detach();
         }

@@ -151,8 +151,11 @@ HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
 
 // Whole shapes. They cannot cross themselves.
 
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
+
 HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
     if (!center) return E_POINTER;
+    if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
     const HRESULT result = EditParts<ISegmentCollection>(
         [&] { return IsEmptyGeometry(*center) ? SetEmpty() : store_.OnlyPart()->SetCircle(center, radius); });
     if (Succeeded(result)) store_.PutSimplicity(Simplicity::Known);

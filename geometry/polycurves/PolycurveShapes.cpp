@@ -9,10 +9,9 @@
 
 namespace ZEPH {
 
-static constexpr uint32_t kAnyLinesForCurves = 0x6;      // either flag leaves curves out
-static constexpr uint32_t kWithShortParts = 0x80000000;  // both ways
-static constexpr uint32_t kKeepsForm = 0x100;            // of an import into parts that are being edited
-static constexpr uint32_t kWithUncheckedFlags = 0x400;   // of an import
+static constexpr uint32_t kAnyLinesForCurves = 0x6;     // either flag leaves curves out
+static constexpr uint32_t kKeepsForm = 0x100;           // of an import into parts that are being edited
+static constexpr uint32_t kWithUncheckedFlags = 0x400;  // of an import
 static constexpr Failure kNothingButAPoint{GEOMETRY_E_NOT_A_GEOMETRY, 249};
 
 uint32_t PolyBase::ShapeContent() const { return Awareness() | (store_.View().HasCurves() ? kCurvesInMask : 0); }

@@ -43,6 +43,7 @@ static std::optional<Sighting> SeeVertex(const SightLine& line, double maxAngle,
 HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                              int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     return AtBoundary([&]() -> HRESULT {
         const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
         const SightLine line = ReadSightLine(*ray);
@@ -55,9 +56,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         if (hitPart == HitSurface && IsPolygon()) {
             const IndexedSurface surface(*This());
             const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
-            if (seen) return answers.TellOfRay(seen->position, seen->aside, INT32_MIN, INT32_MIN);
-            if (hit) *hit = VARIANT_FALSE;
-            return S_FALSE;
+            return seen ? answers.TellOfRay(seen->position, seen->aside, INT32_MIN, INT32_MIN) : S_FALSE;
         }
         if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
             const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);

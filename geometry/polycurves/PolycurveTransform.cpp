@@ -1,6 +1,7 @@
 // Moves and transformations of polylines and polygons, and the grid of their spatial reference.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -133,7 +134,15 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
-        ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            ComPtr<ISpatialReference> end;
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                PolycurveData image = data;
+                end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
+                data = std::move(image);
+            });
+            return PutSpatialReference(end.Get());
+        }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = !mirrors && Query<IAffineTransformation2D>(transformation);
         const Simplicity simplicity = keepsSimple ? store_.GetSimplicity() : Simplicity::Unknown;
@@ -148,7 +157,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
         if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
-        return end ? PutSpatialReference(end.Get()) : S_OK;
+        return S_OK;
     });
 }
 

@@ -16,10 +16,12 @@ constexpr int kMetre = 9001;
 // datum. Where the registry has none, the geographic system's own code and this.
 constexpr int kOwnHeights = 100000;
 
-// What is measured says nothing of the datum.
+// What is measured, and in what unit, says nothing of the datum.
 Words WordsOfHeights(std::string_view name) {
+    constexpr std::string_view kOthers[] = {"height", "depth", "ft", "ftus", "ftintl"};
     Words words = WordsOf(name);
-    std::erase_if(words, [](const std::string& word) { return word == "height" || word == "depth"; });
+    std::erase_if(words,
+                  [&](const std::string& word) { return std::ranges::find(kOthers, word) != std::end(kOthers); });
     return words;
 }
 
@@ -29,10 +31,13 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
     {"Baltic Sea", 5105},                                          // Baltic 1977
     {"Canadian Geodetic Vertical Datum of 2013", 1127},            // with (CGG2013)
     {"Canadian Geodetic Vertical Datum of 2013 CGG2013a", 1256},   // of its epochs, the one of 2010
+    {"CGVD2013 CGG2013a", 1256},
     {"Chatham Island", 5169},                                      // Waitangi (Chatham Island) 1959
     {"Croatian Vertical Reference System 1971", 5207},             // Croatian Vertical Reference Datum 1971
     {"Deutches Haupthoehennetz 1985", 5182},                       // Deutsches
     {"Deutches Haupthoehennetz 1992", 5181},
+    {"EVRS 2000", 5129},                                           // European Vertical Reference Frame 2000
+    {"Fahud Height Datum 1993", 5124},
     {"Highest Astronomic Tide", 1082},                             // Astronomical
     {"IGN 1987", 5154},                                            // Martinique 1987
     {"IGN 1988", 5155},                                            // Guadeloupe 1988

@@ -214,6 +214,34 @@ TEST(PointProjection, OwnSystemsAreShiftedByTheirDatums) {
     EXPECT_NEAR(found.y, expected.y, 1e-11);
 }
 
+// Whether a point takes the default way at once or over another system of its country, it ends in the same place.
+TEST(PointProjection, DefaultsOfOneCountryAgree) {
+    const DefaultTransformations defaults;
+    const struct {
+        const char* name;
+        int from, over;
+        WKSPoint position;
+        double metres;
+    } cases[] = {
+        {"Australia", 4283, 7844, {145, -30}, 0.01},
+        {"Kosovo", 3906, 9140, {21, 42.6}, 10},  // of two ways, one is good to 5 metres
+        {"Greece, from Athens", 4815, 4120, {0, 38}, 0.01},
+        {"Israel", 2039, 6984, {2e5, 65e4}, 1},
+        {"Czechia", 4156, 4818, {14.4, 50.1}, 0.01},
+        {"France, longitude first", 7084, 4171, {3, 47}, 0.01},
+    };
+    const auto project = [](WKSPoint position, int from, int to) {
+        PointProjection(Reference(from).Get(), Reference(to).Get()).Run({&position, 1});
+        return position;
+    };
+    for (const auto& c : cases) {
+        const WKSPoint direct = project(c.position, c.from, 4326);
+        const WKSPoint over = project(project(c.position, c.from, c.over), c.over, 4326);
+        constexpr double kMetresPerDegree = 111e3;
+        EXPECT_LT(kMetresPerDegree * Length(direct - over), c.metres) << c.name;
+    }
+}
+
 // References that differ in nothing but their heights are equal to all who are not asked for these.
 TEST(PointProjection, HeightsAloneAreConvertedWhenAskedFor) {
     const auto over = [](int heights) {

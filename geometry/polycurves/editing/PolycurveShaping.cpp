@@ -24,7 +24,7 @@ namespace ZEPH {
 HRESULT PolyBase::DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
                             const std::function<void(std::span<const DensifiedSegment>)>& report) {
     return Done([&] {
-        if (maxSegmentLength <= 0 && !report && !View().HasCurves()) return;
+        if (SegmentLengthFor(maxSegmentLength) <= 0 && !report && !View().HasCurves()) return;
         const ToleranceScope tolerances(This(), measure == Measure::Space ? kVertexZ : 0u);
         const Fineness fineness = FinenessFor(maxSegmentLength, maxDeviation, byAngle, tolerances);
         Densified dense = ZEPH::Densify(View(), fineness, measure, tolerances);
@@ -43,7 +43,8 @@ HRESULT PolyBase::DensifyByAngle(double maxSegmentLength, double maxAngle) {
 }
 HRESULT PolyBase::Densify3D(double maxSegmentLength, double maxDeviation) {
     if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return maxSegmentLength <= 0 ? S_OK : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
+    return SegmentLengthFor(maxSegmentLength) <= 0 ? S_OK
+                                                   : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
 }
 
 // The caller frees the array, and releases the segments in it.
