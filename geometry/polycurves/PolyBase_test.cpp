@@ -105,6 +105,70 @@ TEST(PolyBase, PartsAndSegmentsAreShared) {
     EXPECT_EQ(ToText(part), "LINESTRING (6 1, 7 1, 8 8)");
 }
 
+// As programs read them from drawings.
+TEST(PolyBase, SegmentsThatDoNotMeetKeepTheirEnds) {
+    const struct {
+        const char* name;
+        GUID kind;
+        std::vector<LineCore> lines;
+        double length;
+        int32_t simpleParts;
+    } cases[] = {
+        {"two lines apart", CLSID_Polyline, {{{0, 0}, {1, 0}}, {{5, 5}, {6, 5}}}, 2, 2},
+        {"two squares in one ring",
+         CLSID_Polygon,
+         {{{0, 0}, {0, 1}},
+          {{0, 1}, {1, 1}},
+          {{1, 1}, {1, 0}},
+          {{1, 0}, {0, 0}},
+          {{5, 5}, {5, 6}},
+          {{5, 6}, {6, 6}},
+          {{6, 6}, {6, 5}},
+          {{6, 5}, {5, 5}}},
+         8,
+         2},
+        {"a square whose sides run either way",
+         CLSID_Polygon,
+         {{{0, 0}, {0, 1}}, {{1, 1}, {0, 1}}, {{1, 1}, {1, 0}}, {{0, 0}, {1, 0}}},
+         4,
+         1},
+    };
+    for (const auto& c : cases) {
+        const auto segments = CreateObject<ISegmentCollection>(c.kind);
+        for (const LineCore& line : c.lines) segments->AddSegment(Create<Line>(line).Get(), nullptr, nullptr);
+        PolyBase* const polycurve = OwnPolycurve(segments.Get());
+        double length = 0;
+        int32_t count = 0;
+        polycurve->PointCount(&count);
+        EXPECT_EQ(count, static_cast<int32_t>(c.lines.size()) + 1) << c.name;
+        for (const bool isSimple : {false, true}) {
+            if (isSimple) { EXPECT_EQ(polycurve->Simplify(), S_OK); }
+            polycurve->Length(&length);
+            EXPECT_EQ(length, c.length) << c.name;
+            polycurve->GeometryCount(&count);
+            EXPECT_EQ(count, isSimple ? c.simpleParts : 1) << c.name;
+        }
+    }
+}
+
+// Well-known binary is taken to hold only simple geometries, but who asks is told the truth.
+TEST(PolyBase, WellKnownBinaryIsLookedAtOnce) {
+    const auto bow = Made("POLYGON ((0 0, 2 2, 2 0, 0 2, 0 0))"), read = Made("POLYGON EMPTY");
+    bow->PutIsKnownSimple(VARIANT_TRUE);
+    uint8_t buffer[200];
+    uint32_t size = 0;
+    EXPECT_EQ(bow->WriteWkb(&size, buffer), S_OK);
+    EXPECT_EQ(read->ReadWkb(&size, buffer), S_OK);
+    VARIANT_BOOL answer = VARIANT_FALSE;
+    EXPECT_EQ(read->IsKnownSimple(&answer), S_OK);
+    EXPECT_EQ(read->IsSimple(&answer), S_FALSE);
+    EXPECT_EQ(read->Simplify(), S_OK);
+    double area = 0;
+    read->GetArea(&area);
+    EXPECT_EQ(area, 2);
+    EXPECT_EQ(Made("LINESTRING EMPTY")->ReadWkb(&size, buffer), E_INVALIDARG);  // coordinates are no counts
+}
+
 TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {
     const auto polyline = Create<Polyline>();
     const auto point = At(0, 0);
