@@ -31,7 +31,8 @@ struct IBufferConstruction : Interface<IBufferConstruction> {
     virtual HRESULT ConstructBuffersFromSource(IGeometricBufferSourceSink* sourceSink) = 0;
     virtual HRESULT ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,
                                                 IGeometryCollection* outputs) = 0;
-    // The options do not count here: full sides, round ends, lines in place of arcs.
+    // Neither the options nor PutGeodesic count here: full sides, round ends, and lines in place of arcs except round
+    // points.
     virtual HRESULT Buffer(IGeometry* geometry, double distance, IGeometry** buffer) = 0;
     virtual HRESULT LoggedGeometryIds(IIntegerList** ids) = 0;  // of inputs that a run has complained about
 };
@@ -47,7 +48,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
     // A pass over all inputs for each, which adds to their distances.
     virtual HRESULT GetDistanceOffsets(IDoubleArray** offsets) = 0;
     virtual HRESULT PutDistanceOffsets(IDoubleArray* offsets) = 0;
-    virtual HRESULT GetDistanceUnit(IUnit** unit) = 0;  // null: that of the coordinates
+    virtual HRESULT GetDistanceUnit(IUnit** unit) = 0;  // null: that of the coordinates, or metres on the globe
     virtual HRESULT PutDistanceUnit(IUnit* unit) = 0;
     virtual HRESULT GetSideOption(BufferSide* side) = 0;
     virtual HRESULT PutSideOption(BufferSide side) = 0;
@@ -68,7 +69,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
 struct IBufferConstructionProperties2 : Interface<IBufferConstructionProperties2, IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties2");
 
-    // On the globe. Distances are still in the unit of the coordinates, unless another one is put.
+    // On the globe. Distances are then in metres, whatever the map's unit, unless another one is put.
     virtual HRESULT GetGeodesic(VARIANT_BOOL* geodesic) = 0;
     virtual HRESULT PutGeodesic(VARIANT_BOOL geodesic) = 0;
 };

@@ -156,9 +156,10 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
     virtual HRESULT SimplifyWithZ() = 0;  // fills missing heights first
 };
 
-// Hits. A radius of -1 reaches however far. Outputs may be null, and but for `hit` are written only for one. A vertex
-// within the radius wins over a nearer boundary; `segmentIndex` is then the vertex. `rightSide` counts for the boundary
-// alone. On envelopes, vertices and boundary together mean the boundary.
+// Hits. A radius of -1 reaches however far. Outputs may be null; a miss (S_FALSE) leaves `hitPoint` and `hitDistance` as
+// they are. Polylines and polygons look for one kind alone: of several they take vertices before midpoints, and these before
+// the boundary, even where only the boundary is near. Envelopes take the boundary first. For a vertex, `segmentIndex` is its
+// index; `rightSide` counts for the boundary alone.
 
 enum HitPart : uint32_t {
     HitVertex = 1,
@@ -183,7 +184,7 @@ struct IHitTest3D : Interface<IHitTest3D> {
     virtual HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
                               double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
     // What lies within an angle (radians) of the line of sight. `hitDistance` counts from the ray for a vertex, from its
-    // origin for the surface; for the boundary it is a ratio along the segment.
+    // origin for the surface; for the boundary it is a ratio along the segment. `hit` is 1, and not VARIANT_TRUE.
     virtual HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
 };

@@ -107,7 +107,7 @@ struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
     static constexpr GUID Id = Uuid("AEDE032E-D1DC-553A-B5DB-C1C21D1A4A34");
 
     virtual HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) = 0;
-    virtual HRESULT ToUTM(UtmLetter letter, BSTR* text) = 0;
+    virtual HRESULT ToUTM(UtmLetter letter, BSTR* text) = 0;  // fails on the polar caps, which MGRS knows
     virtual HRESULT ToGARS(BSTR* text) = 0;
     virtual HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
     virtual HRESULT ToDD(int32_t precision, BSTR* text) = 0;   // decimal degrees

@@ -75,7 +75,8 @@ struct IPolycurve4 : Interface<IPolycurve4> {
 // they stray from the true line.
 enum class GeodeticDensifyMethod : int32_t { Length = 0, Angle = 1, Deviation = 2 };
 
-// Lengths are in the unit given; without one, in the map's, or in metres for longitude and latitude.
+// Lengths are in the unit given. Without one, GetGeodeticLength answers in the map's, or in metres for longitude and
+// latitude, and DensifyGeodetic takes metres.
 struct IPolycurveGeodetic : Interface<IPolycurveGeodetic, IPolycurve4> {
     static constexpr GUID Id = Uuid("00FCC4E5-5A6C-482B-9B77-1524D05B19D3");
 

@@ -62,7 +62,7 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
 struct IDocumentVersion : Interface<IDocumentVersion> {
     static constexpr GUID Id = Uuid("8ED71EDD-4F35-550E-B8B4-23968C7678F0");
 
-    virtual HRESULT GetVersion(int32_t* version) = 0;  // 0 to 3, and 100 for the newest
+    virtual HRESULT GetVersion(int32_t* version) = 0;  // 100 and above are the newest, as at first
     virtual HRESULT PutVersion(int32_t version) = 0;
 };
 

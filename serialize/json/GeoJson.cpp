@@ -197,6 +197,12 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
     int32_t code = 0;
     if (reference && Failed(reference->GetFactoryCode(&code))) code = 0;
 
+    // Before anything is written, so that the caller can densify them and go on.
+    const bool isPolycurve = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon;
+    if (isPolycurve && ViewOf(geometry).HasCurves()) {
+        throw FailedCall{PostOperatorError(IGeoJSONConverterGeometry::Id, kCurvesRefused)};
+    }
+
     GeoJsonWriter content(writer, precision);
     Begun(writer.StartObject(name));
     switch (type) {
@@ -208,7 +214,6 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
         case GeometryTypeCode::Polyline:
         case GeometryTypeCode::Polygon: {
             const GeometryView view = ViewOf(geometry);
-            if (view.HasCurves()) throw FailedCall{PostOperatorError(IGeoJSONConverterGeometry::Id, kCurvesRefused)};
             if (view.areas) content.WritePolygon(view);
             else content.WritePolyline(view);
             break;

@@ -76,8 +76,12 @@ TEST(GeoJson, AsOthersWriteIt) {
 TEST(GeoJson, CurvesAreRefusedInWords) {
     ComPtr<IGeometry> disc;
     Query<ITopologicalOperator>(FromText("POINT (1 2)"))->Buffer(1, disc.Receive());
-    EXPECT_EQ(Write(disc), std::to_string(static_cast<uint32_t>(E_NOTIMPL)));
-    EXPECT_EQ(WhatFailed(E_NOTIMPL), "Cannot convert polylines or polygons with curves to JSON format.");
+    const std::string text = TextOf([&](IJSONWriter* writer) {
+        EXPECT_EQ(NewConverter()->GeometryToGeoJSON(writer, nullptr, 0, disc.Get()), E_NOTIMPL);
+        EXPECT_EQ(WhatFailed(E_NOTIMPL), "Cannot convert polylines or polygons with curves to JSON format.");
+        return NewConverter()->GeometryToGeoJSON(writer, nullptr, 0, FromText("POINT (1 2)").Get());
+    });
+    EXPECT_EQ(text, R"({"type":"Point","coordinates":[1,2]})") << "the writer goes on as if nothing had been asked";
 }
 
 TEST(GeoJson, SpatialReferences) {
