@@ -44,9 +44,10 @@ struct WorkLimits {
         throw FailedCall{E_INVALIDARG};
     }
 
-    // What is made for one request counts together, for however many geometries it is.
+    // What is made for one request counts together, for however many geometries it is. Asks for the clock too.
     void Add(double vertices) {
         if (mostVertices != UINT32_MAX) Expect(made += vertices);
+        GoOn();
     }
 
     // Before bytes are unpacked, which may become a thousand times as many. They count as the vertices they could hold.

@@ -185,6 +185,13 @@ TEST(Projective2, Fits) {
     EXPECT_EQ(FitProjective(tile, photo).status, FitStatus::Good);  // a metre, far from the origin
     EXPECT_EQ(FitProjective(photo, tile).status, FitStatus::Good);
 
+    // Two maps of a block of houses, both in large coordinates.
+    const Points zone{{500100, 5000200}, {500200, 5000207}, {500195, 5000301}, {500093, 5000296}};
+    const Points nextZone{{32100.4, 5012200.3}, {32199.8, 5012213.1}, {32189.2, 5012306.6}, {32087.7, 5012295.5}};
+    const Fit<Projective2> toNextZone = FitProjective(zone, nextZone);
+    EXPECT_EQ(toNextZone.status, FitStatus::Good);
+    EXPECT_LT(toNextZone.errors.forwardRms + toNextZone.errors.inverseRms, 1e-5);
+
     // Five exact images, and one that is off: the sum of squares must not fall when a coefficient moves.
     Points many{{0, 0}, {10, 0}, {10, 10}, {0, 10}, {5, 5}, {2, 7}}, images = many;
     const Projective2 truth{1.1, 0.2, 3, -0.1, 0.9, 4, 0.02, 0.01};

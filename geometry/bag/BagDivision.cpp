@@ -5,6 +5,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -75,6 +76,7 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                 if (!(separation * kMostPieces > length)) {
                     throw FailedCall{Report<IConstructGeometryCollection>(kTooSmall)};
                 }
+                WorkLimits::Current().Add(length / separation);
                 const SegmentAttributeBlock values = AttributesOf(view, segment);
                 SegmentPosition start{0, core.from};
                 double startRatio = 0;

@@ -114,7 +114,8 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         // Without a reference of the bag's own, each member comes from where it is.
         if (reference_) {
             if (isUnknown(reference_.Get())) return PutSpatialReference(target);
-            const uint32_t heights = NeedsHeights(reference_.Get(), target, transformation) ? kVerticalSystem : 0u;
+            const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
+            const uint32_t heights = needsHeights ? kVerticalSystem : 0u;
             if (!force && SpatialReferencesEqual(reference_.Get(), target, heights)) return PutSpatialReference(target);
         }
 
@@ -231,14 +232,17 @@ HRESULT GeometryBag::Clip(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
     return AtBoundary([&] {
         std::vector<ComPtr<ITopologicalOperator>> clippable;
-        for (const auto& member : members_) clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+        for (const auto& member : members_) {
+            clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+            if (!SpatialReferencesMatch(member.Get(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        }
         ForgetSummaries();
         HRESULT result = S_OK;
-        Members kept;
+        Members kept;  // also what cannot be clipped
         for (size_t i = 0; i < members_.size(); ++i) {
             const HRESULT one = clippable[i]->Clip(envelope);
             if (Failed(one) && !Failed(result)) result = one;
-            if (!Failed(one) && !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
+            if (Failed(one) || !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
         }
         members_ = std::move(kept);
         return result;

@@ -127,16 +127,13 @@ HRESULT GeometryBag::RelateNxM(IGeometryBag* other, GeometryRelation relation, I
 HRESULT GeometryBag::RelationNxM(IGeometryBag* other, const char16_t* relation, IRelationResult** pairs) {
     if (!other || !relation) return E_POINTER;
     return GiveMade(pairs, [&]() -> ComPtr<IRelationResult> {
-        std::vector<RelationPair> related;
         const Members theirs = MembersOf(*RequiredInterface<IGeometryCollection>(other));
-        for (size_t i = 0; i < members_.size(); ++i) {
-            for (size_t k = 0; k < theirs.size(); ++k) {
-                VARIANT_BOOL holds = VARIANT_FALSE;
-                const HRESULT asked = operators::Relation(members_[i].Get(), theirs[k].Get(), relation, &holds);
-                if (Failed(asked)) throw FailedCall{Report<IRelationalOperatorNxM>({asked, kRelationFailed})};
-                if (holds) related.push_back({static_cast<int32_t>(i), static_cast<int32_t>(k)});
-            }
-        }
+        std::vector<RelationPair> related;
+        const HRESULT asked = AtBoundary([&] {
+            related = operators::RelatedPairs(members_, theirs, relation);
+            return S_OK;
+        });
+        if (Failed(asked)) throw FailedCall{Report<IRelationalOperatorNxM>({asked, kRelationFailed})};
         return Create<RelationResult>(std::move(related));
     });
 }

@@ -12,5 +12,7 @@ namespace ZEPH::operators {
 // Pairs of indexes, by the first list and then by the second. The relation is none that is given as text.
 std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
                                        const std::vector<ComPtr<IGeometry>>& second, GeometryRelation relation);
+std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
+                                       const std::vector<ComPtr<IGeometry>>& second, const char16_t* relation);
 
 }  // namespace ZEPH::operators

@@ -32,6 +32,15 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const ProjectDensification& densification = {},
                                   const std::optional<ShapePreservation>& preservation = {});
 
+// A path or a ring by itself goes vertex by vertex, and stays one whatever lies between. Vertices that the target cannot
+// show are gone, and curves that it bends too far become lines. Throws FailedCall.
+void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to);
+
+// By a datum transformation, in place; from a map first to the globe below it. Curves that this bends too far become lines.
+// Answers the reference in which the coordinates are then. Throws FailedCall; then the arrays are worth nothing.
+ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,
+                                         TransformDirection direction, ITransformation& transformation);
+
 // Of a polycurve in longitude and latitude. Parts that jump by a whole turn run on instead, polygons round a pole reach
 // up to it, and everything comes into the turn round the target's central longitude: lines as a whole, polygons cut at
 // its ends. Without a target that is 0. New edges of polygons get vertices at most `step` apart, if that is above 0.

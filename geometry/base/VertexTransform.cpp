@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "platform/com/Boundary.h"
 #include "spatialref/systems/Comparison.h"
@@ -13,18 +14,34 @@
 
 namespace ZEPH {
 
+ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
+    const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
+    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);
+    const auto projected = Create<Point>();
+    Check(projected->Assign(Query<IClone>(point).Get()));
+    Check(projected->Project(reference));
+    return projected;
+}
+WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference) {
+    return PositionZOf(PointIn(point, reference).Get());
+}
+WKSPoint PositionOf(IPoint* point, ISpatialReference* reference) {
+    const WKSPointZ position = PositionZOf(point, reference);
+    return {position.x, position.y};
+}
+
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference) {
-    ComPtr<ISpatialReference> own;
-    point.GetSpatialReference(own.Receive());
-    WKSPointZ position = PositionZOf(&point);
-    if (!SpatialReferencesEqual(own.Get(), reference)) {
-        const auto projected = Create<Point>();
-        Check(projected->Assign(Query<IClone>(&point).Get()));
-        Check(projected->Project(reference));
-        position = projected->PositionZ();
-    }
+    const WKSPointZ position = PositionZOf(&point, reference);
     if (IsEmpty(position)) throw FailedCall{GEOMETRY_E_EMPTY};
     return position;
+}
+
+// One that cannot be reversed leaves the points alone, which is no success here.
+template <class Vertex>
+static void TransformAll(ITransformation& transformation, TransformDirection direction, std::span<Vertex> points) {
+    const HRESULT result = TransformInPlace(transformation, direction, points);
+    if (result == S_FALSE) throw FailedCall{GEOMETRY_E_UNDEFINED_TRANSFORMATION};
+    Check(result);
 }
 
 static void TransformInSpace(std::span<WKSPoint> positions, std::span<double> heights, TransformDirection direction,
@@ -35,7 +52,7 @@ static void TransformInSpace(std::span<WKSPoint> positions, std::span<double> he
         if (!HasValue(heights[i]) && !IsEmpty(positions[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
         points[i] = {positions[i].x, positions[i].y, heights[i]};
     }
-    Check(TransformInPlace(transformation, direction, std::span(points)));
+    TransformAll(transformation, direction, std::span(points));
     for (size_t i = 0; i < positions.size(); ++i) {
         positions[i] = {points[i].x, points[i].y};
         heights[i] = points[i].z;
@@ -47,14 +64,29 @@ static void TransformInPlane(std::span<WKSPoint> positions, std::span<double> he
     const auto lifting = heights.empty() ? nullptr : Query<IZShift>(&transformation);
     double origin = kNoValue, shift = kNoValue;
     if (lifting) Check(lifting->GetZShift(&origin, &shift));
-    Check(TransformInPlace(transformation, direction, positions));
+    TransformAll(transformation, direction, positions);
     if (!std::isfinite(shift)) return;
     for (double& height : heights) height += shift;
 }
 
+// An affine mapping between points of another map becomes the same mapping of the ground in the coordinates of this one.
+static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
+    const auto affine = Query<IAffineTransformation2D>(&transformation);
+    ComPtr<ISpatialReference> own;
+    if (affine) Check(affine->GetSpatialReference(own.Receive()));
+    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&transformation);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&transformation)->Clone(copy.Receive()));
+    const HRESULT result = RequiredInterface<IAffineTransformation2D>(copy)->Project(reference);
+    if (result != S_OK) throw FailedCall{Failed(result) ? result : GEOMETRY_E_UNDEFINED_TRANSFORMATION};
+    return Query<ITransformation>(copy);
+}
+
 ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,
                                              ISpatialReference* reference, TransformDirection direction,
-                                             ITransformation& transformation) {
+                                             ITransformation& given) {
+    const ComPtr<ITransformation> here = InCoordinatesOf(reference, given);
+    ITransformation& transformation = *here;
     TransformationEnds ends = EndsOf(transformation, direction);
     if (positions.empty()) return std::move(ends.target);
     const bool leavesMap = ends.source && Query<IProjectedCoordinateSystem>(reference);
@@ -76,7 +108,7 @@ HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awa
 
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint) {
     if (!AreKnown(&from, &to)) return false;
-    const uint32_t heights = NeedsHeights(&from, &to, transformation) ? kVerticalSystem : 0u;
+    const uint32_t heights = NeedsHeights(&from, &to, transformation, hint) ? kVerticalSystem : 0u;
     return hint & ProjectionHintForce || !SpatialReferencesEqual(&from, &to, kLongitudeRange | heights);
 }
 

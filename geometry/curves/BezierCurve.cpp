@@ -33,44 +33,44 @@ static BezierCore WithStartAt(const BezierCore& core, const WKSPoint& p, double 
     return {p, core.fromControl + (p - core.from), core.toControl, core.to};
 }
 
-HRESULT BezierCurve::PutEnd(IPoint* point, bool movesFrom) {
-    if (!point) return E_POINTER;
-    const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return S_FALSE;
-    if (core_.IsEmpty()) {
-        ComPtr<ISpatialReference> reference;
-        point->GetSpatialReference(reference.Receive());
-        PutSpatialReference(reference.Get());
-    }
-    BezierCore next = core_;
-    if (!movesFrom) next.Reverse();
-    next = WithStartAt(next, p, Scope().xy);
-    if (!movesFrom) next.Reverse();
-    PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
-    Take(next);
-    return S_OK;
+HRESULT BezierCurve::PutEnd(IPoint* given, bool movesFrom) {
+    return !given ? E_POINTER : AtBoundary([&] {
+        if (core_.IsEmpty() && !ZEPH::IsEmpty(PositionOf(given))) PutSpatialReference(SpatialReferenceOf(*given).Get());
+        const auto point = PointIn(given, reference_.Get());
+        const WKSPoint p = PositionOf(point.Get());
+        if (ZEPH::IsEmpty(p)) return S_FALSE;
+        BezierCore next = core_;
+        if (!movesFrom) next.Reverse();
+        next = WithStartAt(next, p, Scope().xy);
+        if (!movesFrom) next.Reverse();
+        PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point.Get()));
+        Take(next);
+        return S_OK;
+    });
 }
 
 // The curve keeps its form, turned and scaled.
 HRESULT BezierCurve::PutEndPoints(IPoint* from, IPoint* to) {
-    if (!from || !to) return E_POINTER;
-    const WKSPoint a = PositionOf(from), b = PositionOf(to);
-    if (ZEPH::IsEmpty(a) && ZEPH::IsEmpty(b)) return S_OK;
-    if (ZEPH::IsEmpty(b)) return PutFromPoint(from);
-    if (ZEPH::IsEmpty(a)) return PutToPoint(to);
-    PutValues(attributes_.from, AttributesOf(from));
-    PutValues(attributes_.to, AttributesOf(to));
-    BezierCore next{a, core_.fromControl, core_.toControl, b};
-    if (core_.IsEmpty()) {
-        next = BezierCore::Straight(a, b);
-    } else if (!core_.IsClosed(Scope()) && core_.from != core_.to && a != b) {
-        // Seen from the start, the controls keep the digits of coordinates in the millions.
-        const Affine2 turn = SimilarityOf({{0, 0}, core_.to - core_.from}, {{0, 0}, b - a});
-        next.fromControl = a + turn.Map(core_.fromControl - core_.from);
-        next.toControl = a + turn.Map(core_.toControl - core_.from);
-    }
-    Take(next);
-    return S_OK;
+    return !from || !to ? E_POINTER : AtBoundary([&] {
+        const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
+        const WKSPoint a = PositionOf(start.Get()), b = PositionOf(end.Get());
+        if (ZEPH::IsEmpty(a) && ZEPH::IsEmpty(b)) return S_OK;
+        if (ZEPH::IsEmpty(b)) return PutFromPoint(start.Get());
+        if (ZEPH::IsEmpty(a)) return PutToPoint(end.Get());
+        PutValues(attributes_.from, AttributesOf(start.Get()));
+        PutValues(attributes_.to, AttributesOf(end.Get()));
+        BezierCore next{a, core_.fromControl, core_.toControl, b};
+        if (core_.IsEmpty()) {
+            next = BezierCore::Straight(a, b);
+        } else if (!core_.IsClosed(Scope()) && core_.from != core_.to && a != b) {
+            // Seen from the start, the controls keep the digits of coordinates in the millions.
+            const Affine2 turn = SimilarityOf({{0, 0}, core_.to - core_.from}, {{0, 0}, b - a});
+            next.fromControl = a + turn.Map(core_.fromControl - core_.from);
+            next.toControl = a + turn.Map(core_.toControl - core_.from);
+        }
+        Take(next);
+        return S_OK;
+    });
 }
 
 // IClone

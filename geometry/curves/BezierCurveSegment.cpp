@@ -25,20 +25,22 @@ HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VA
                                            double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
     if (!query) return E_POINTER;
     if (extension & ExtendBothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
-    const auto& tolerances = Scope();
-    const WKSPoint p = PositionOf(query);  // it may be the point that receives the answer
-    const HRESULT result = SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong,
-                                                                distanceFrom, rightSide);
-    if (core_.IsEmpty()) return ReportNone();
-    if (core_.IsNoLongerThan(0)) return extension & ExtendBothTangents ? ReportUndefined() : result;
+    return AtBoundary([&] {
+        const auto& tolerances = Scope();
+        const WKSPoint p = PositionOf(query, reference_.Get());  // it may be the point that receives the answer
+        const HRESULT result = SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong,
+                                                                    distanceFrom, rightSide);
+        if (core_.IsEmpty()) return ReportNone();
+        if (core_.IsNoLongerThan(0)) return extension & ExtendBothTangents ? ReportUndefined() : result;
 
-    // A point at an end of a bent curve lies on it, and counts as lying to the right.
-    const bool isAtEnd = tolerances.xy > std::min(Distance(p, core_.from), Distance(p, core_.to));
-    if (isAtEnd && !core_.IsStraight(tolerances)) {
-        if (distanceFrom) *distanceFrom = 0;
-        if (rightSide) *rightSide = VARIANT_TRUE;
-    }
-    return result;
+        // A point at an end of a bent curve lies on it, and counts as lying to the right.
+        const bool isAtEnd = tolerances.xy > std::min(Distance(p, core_.from), Distance(p, core_.to));
+        if (isAtEnd && !core_.IsStraight(tolerances)) {
+            if (distanceFrom) *distanceFrom = 0;
+            if (rightSide) *rightSide = VARIANT_TRUE;
+        }
+        return result;
+    });
 }
 
 // ICurve3

@@ -50,8 +50,11 @@ HRESULT EllipticArc::Move(double dx, double dy) {
 HRESULT EllipticArc::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return E_POINTER;
     if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
-    core_ = ImageAlongAxes(core_, Affine2::About(PositionOf(origin), Affine2::Scale(sx, sy)), Scope().xy);
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPointZ fixed = PositionIn(*origin, reference_.Get());
+        core_ = ImageAlongAxes(core_, Affine2::About({fixed.x, fixed.y}, Affine2::Scale(sx, sy)), Scope().xy);
+        return S_OK;
+    });
 }
 HRESULT EllipticArc::Rotate(IPoint* origin, double angle) {
     if (origin && angle != 0 && core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);

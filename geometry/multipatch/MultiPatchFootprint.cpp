@@ -10,6 +10,7 @@
 #include "math/surfaces/TriangleMeasures.h"
 #include "topology/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Polycurves.h"
 
@@ -203,7 +204,13 @@ HRESULT MultiPatch::Difference(IGeometry* other, IGeometry** result) {
 HRESULT MultiPatch::SymmetricDifference(IGeometry* other, IGeometry** result) {
     return AskFootprint(&ITopologicalOperator::SymmetricDifference, other, result);
 }
-HRESULT MultiPatch::Clip(IEnvelope* envelope) { return AskFootprint(&ITopologicalOperator::Clip, envelope); }
+// A surface cannot be clipped in place. Its footprint must not be, as that is kept for later questions.
+HRESULT MultiPatch::Clip(IEnvelope* envelope) { return envelope ? E_NOTIMPL : E_POINTER; }
+HRESULT MultiPatch::ClipDense(IEnvelope* envelope, double) { return Clip(envelope); }
+HRESULT MultiPatch::ClipToDomain() {
+    const Grid grid = PrecisionOf(reference_.Get()).grid;
+    return !grid.HasXY() || store_.Count() == 0 || ZEPH::Contains(grid.XYDomain(), ExtentOf(This())) ? S_OK : E_NOTIMPL;
+}
 HRESULT MultiPatch::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     return AskFootprint(&ITopologicalOperator::QueryClipped, envelope, result);
 }
@@ -214,14 +221,10 @@ HRESULT MultiPatch::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
     return AskFootprint(&ITopologicalOperator::Cut, cutter, left, right);
 }
 HRESULT MultiPatch::Boundary(IGeometry** boundary) { return AskFootprint(&ITopologicalOperator::Boundary, boundary); }
-HRESULT MultiPatch::ClipDense(IEnvelope* envelope, double maxSegmentLength) {
-    return AskFootprint(&ITopologicalOperator::ClipDense, envelope, maxSegmentLength);
-}
 HRESULT MultiPatch::QueryTzShape(void** shape) { return AskFootprint(&ITopologicalOperator::QueryTzShape, shape); }
 HRESULT MultiPatch::BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) {
     return AskFootprint(&ITopologicalOperator2::BufferMany, count, distances, buffers);
 }
-HRESULT MultiPatch::ClipToDomain() { return AskFootprint(&ITopologicalOperator2::ClipToDomain); }
 HRESULT MultiPatch::IntersectToBag(IGeometry* other, IGeometry** result) {
     return AskFootprint(&ITopologicalOperator2::IntersectToBag, other, result);
 }

@@ -2,6 +2,7 @@
 
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/SurfaceOf.h"
@@ -125,7 +126,7 @@ HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
         if (inSpace && !(AttributeAwareness(query) & kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
-        const WKSPointZ from = PositionZOf(query);
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
         Check(nearest->SetEmpty());
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(ToVariantBool(inSpace)));

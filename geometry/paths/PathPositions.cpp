@@ -1,6 +1,7 @@
 // The ends of a path, and points along it.
 
 #include "geometry/enumerators/CurveWalker.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
@@ -54,9 +55,10 @@ static VertexRecord VertexOf(IPoint& point) {
 }
 
 // A path of a single vertex becomes a line.
-HRESULT PathBase::PutEnd(bool atTo, IPoint* point) {
-    if (!point) return E_POINTER;
+HRESULT PathBase::PutEnd(bool atTo, IPoint* given) {
+    if (!given) return E_POINTER;
     return Change<ICurve>(PathChange::Anything, [&] {
+        const auto point = PointIn(given, reference_.Get());
         if (IsEmptyGeometry(*point)) {
             Report<ICurve>(kEmptyGeometry);
             throw FailedCall{GEOMETRY_E_EMPTY};
@@ -128,7 +130,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     answers.Clear();
     if (store_.PointCount() == 0) return nearest ? EmptyResult(nearest) : Report<ICurve>(kEmptyGeometry);
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query);
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
         if (store_.SegmentCount() == 0) {
             const VertexRecord v = store_.VertexAt(0);
             if (distanceAlong) *distanceAlong = 0;

@@ -1,12 +1,14 @@
 // Moves and transformations of a path, and other spatial references.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "math/base/Points.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
 #include "zeph/CoordinateSystems.h"
@@ -20,14 +22,9 @@ HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            if (store_.IsPlain()) {
-                VertexArrays vertices = store_.Vertices();
-                ProjectVertices(vertices, *reference_, *target,
-                                {TransformDirection::Forward, nullptr, ProjectionHintDefault});
-                store_.PutVertices(std::move(vertices));
-            } else {
-                store_.ChangeEach([&](ISegment& segment) { return segment.Project(target); });
-            }
+            PolycurveData data = CopyOf(View());
+            ProjectPath(data, *reference_, *target);
+            PutData(std::move(data));
         }
         return S_OK;
     });
@@ -87,12 +84,24 @@ HRESULT PathBase::Rotate(IPoint* origin, double angle) {
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : Change<ITransform2D>(PathChange::Anything, [&] {
         if (store_.PointCount() == 0) return;
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
+            PolycurveData data = CopyOf(View());
+            ComPtr<ISpatialReference> globe(reference_);
+            if (Query<IProjectedCoordinateSystem>(reference_)) {
+                globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
+                ProjectPath(data, *reference_, *globe);
+            }
+            const auto end = ShiftPolycurve(data, globe.Get(), direction, *transformation);
+            PutData(std::move(data));
+            return Check(PutSpatialReference(end.Get()));
+        }
         const bool mirrors = isRing_ && ReversesOrientation(transformation, Extent());
-        ComPtr<ISpatialReference> end;
         if (store_.IsPlain()) {
             VertexArrays vertices = store_.Vertices();
-            const auto heights = Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
-            end = TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
+            // Without heights, X and Y go as though these were 0.
+            std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
+            const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
+            TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
             store_.PutVertices(std::move(vertices));
         } else {
             store_.ChangeEach([&](ISegment& segment) {
@@ -100,7 +109,6 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
             });
         }
         if (mirrors) store_.Reverse();
-        if (end) Check(PutSpatialReference(end.Get()));
     });
 }
 

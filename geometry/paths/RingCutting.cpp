@@ -1,12 +1,14 @@
 // Rings that a path cuts in two, or takes the place of a stretch of.
 
 #include "geometry/paths/Ring.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -39,6 +41,7 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
 HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
     if (!cutter || !first || !second) return E_POINTER;
     *first = *second = nullptr;
+    if (!SpatialReferencesMatch(AsGeometry(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
         PolycurveData ring = CopyOf(View());
         ring.areas = true;
@@ -130,7 +133,8 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
         PolycurveData ring = CopyOf(View());
         if (ring.points.size() < 2) return S_OK;
         ring.ClosePart();
-        std::optional<PolycurveData> result = Reshaped(ring.View(), ViewOf(*reshapePath), Reference(), tolerances);
+        std::optional<PolycurveData> result =
+            Reshaped(ring.View(), ViewOf(*reshapePath, Reference()), Reference(), tolerances);
         if (!result) return S_OK;
         result->areas = true;
         const bool hasTurned = (ZEPH::Area(result->View(), tolerances) < 0) != (Area() < 0);

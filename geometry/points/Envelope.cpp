@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "math/lines/VertexAttributes.h"
 #include "platform/com/ArrayView.h"
@@ -206,7 +207,9 @@ HRESULT Envelope::DefineFromPoints(int32_t count, IPoint* const* points) {
     return AtBoundary([&] {
         const auto reference = SpatialReferenceOf(*points[0]);
         MakeEmpty();
-        for (int32_t i = 0; i < count; ++i) rectangle_ = ZEPH::Union(rectangle_, PositionOf(points[i]));
+        for (int32_t i = 0; i < count; ++i) {
+            rectangle_ = ZEPH::Union(rectangle_, PositionOf(points[i], reference.Get()));
+        }
         return PutSpatialReference(reference.Get());
     });
 }
@@ -233,10 +236,12 @@ HRESULT Envelope::QueryCoords(double* xMin, double* yMin, double* xMax, double* 
 
 HRESULT Envelope::CenterAt(IPoint* center) {
     if (!center) return E_POINTER;
-    const WKSPoint p = PositionOf(center);
-    if (Empty() || ZEPH::IsEmpty(p)) return Report<IEnvelope>(kEmptyGeometry);
-    rectangle_ = EnvelopeAbout(p, Width(rectangle_), Height(rectangle_));
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(center, reference_.Get());
+        if (Empty() || ZEPH::IsEmpty(p)) return Report<IEnvelope>(kEmptyGeometry);
+        rectangle_ = EnvelopeAbout(p, Width(rectangle_), Height(rectangle_));
+        return S_OK;
+    });
 }
 
 // IEnvelopeGEN

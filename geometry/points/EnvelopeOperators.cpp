@@ -5,6 +5,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/SightLine.h"
 #include "math/lines/Distances3D.h"
@@ -105,7 +106,7 @@ HRESULT Envelope::WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BO
 HRESULT Envelope::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint from = PositionOf(query);  // which may be the result too
+        const WKSPoint from = PositionOf(query, reference_.Get());  // which may be the result too
         PreparePoint(*nearest);
         if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
         const WKSPoint found = ProjectToBoundary(rectangle_, from);
@@ -117,7 +118,7 @@ HRESULT Envelope::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) 
     if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPointZ from = PositionZOf(query);
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
         PreparePoint(*nearest);
         if (!Empty() && !ZEPH::IsEmpty(from)) PutPositionZ(*nearest, NearestPointOnBox(from, Box()));
         return S_OK;
@@ -132,12 +133,12 @@ HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts,
     if (hit) *hit = VARIANT_FALSE;
     if (Empty()) return S_FALSE;
     if (partIndex) *partIndex = 0;
-    const WKSPoint from = PositionOf(query);
-    const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
-    if (!found) return S_FALSE;
     const bool hasIndex = hitParts & (HitBoundary | HitMidpoint | HitVertex);  // the centre has none
     const HitAnswers answers{hitPoint, hitDistance, partIndex, hasIndex ? segmentIndex : nullptr, hit};
     return AtBoundary([&] {
+        const WKSPoint from = PositionOf(query, reference_.Get());
+        const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
+        if (!found) return S_FALSE;
         if (hitPoint) Check(hitPoint->PutCoords(found->point.x, found->point.y));
         if (rightSide) *rightSide = ToVariantBool(ZEPH::Contains(rectangle_, from));
         return answers.Tell(found->distance, 0, found->index);

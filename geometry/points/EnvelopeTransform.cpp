@@ -1,6 +1,7 @@
 // Envelopes that move, grow, and go to other spatial references.
 
 #include "geometry/points/Envelope.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/EnvelopeProjection.h"
 #include "geometry/points/Point.h"
 #include "zeph/Segments.h"
@@ -26,13 +27,15 @@ HRESULT Envelope::MoveVector(ILine* vector) {
 
 HRESULT Envelope::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return E_POINTER;
-    const WKSPoint fixed = PositionOf(origin);
-    if (Empty() || ZEPH::IsEmpty(fixed)) return Report<ITransform2D>(kEmptyGeometry);
-    const auto scaled = [&](double x, double y) {
-        return WKSPoint{fixed.x + sx * (x - fixed.x), fixed.y + sy * (y - fixed.y)};
-    };
-    rectangle_ = EnvelopeOf(scaled(rectangle_.xMin, rectangle_.yMin), scaled(rectangle_.xMax, rectangle_.yMax));
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPoint fixed = PositionOf(origin, reference_.Get());
+        if (Empty() || ZEPH::IsEmpty(fixed)) return Report<ITransform2D>(kEmptyGeometry);
+        const auto scaled = [&](double x, double y) {
+            return WKSPoint{fixed.x + sx * (x - fixed.x), fixed.y + sy * (y - fixed.y)};
+        };
+        rectangle_ = EnvelopeOf(scaled(rectangle_.xMin, rectangle_.yMin), scaled(rectangle_.xMax, rectangle_.yMax));
+        return S_OK;
+    });
 }
 
 HRESULT Envelope::Rotate(IPoint*, double) { return Report<IGeometry>(kNoRotation); }

@@ -9,6 +9,7 @@
 #include "geometry/segments/Line.h"
 #include "geometry/points/Multipoint.h"
 #include "platform/com/Holders.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Enumerators.h"
 
@@ -82,6 +83,7 @@ HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) 
         const double between = length > 0 ? PointsBetween(length, separation) : -1;
         if (!(between + 2 <= INT32_MAX)) return Report<IConstructMultipoint>(kTooSmall);
 
+        WorkLimits::Current().Expect(between);
         std::vector<VertexRecord> vertices;
         vertices.reserve(static_cast<size_t>(between + 2));
         const auto append = [&](const Point& point) { vertices.push_back(VertexOf(point)); };

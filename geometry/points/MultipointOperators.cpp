@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/SightLine.h"
@@ -64,7 +65,7 @@ HRESULT Multipoint::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest
     if (!query || !nearest) return E_POINTER;
     return Done([&] {
         const VertexArrays& vertices = store_.Vertices();
-        const auto found = NearestInSpace<OfEquals::First>(vertices, PositionZOf(query));
+        const auto found = NearestInSpace<OfEquals::First>(vertices, PositionZOf(query, reference_.Get()));
         PutPositionZ(*nearest, found ? vertices.PositionZ(found->index) : kEmptyPointZ);
     });
 }
@@ -89,7 +90,7 @@ HRESULT Multipoint::HitTest(IPoint* query, double searchRadius, uint32_t hitPart
     if (hit) *hit = VARIANT_FALSE;
     if (!(hitParts & kHitPartsOfPoints)) return S_FALSE;
     return AtBoundary([&] {
-        const WKSPoint from = PositionOf(query);
+        const WKSPoint from = PositionOf(query, reference_.Get());
         const std::span<const WKSPoint> positions = store_.Vertices().positions;
         const auto found = FindNearest<OfEquals::Last>(positions.size(),
                                                        [&](size_t i) { return SquaredDistance(from, positions[i]); });
@@ -103,9 +104,9 @@ HRESULT Multipoint::HitTest3D(IPoint* query, double searchRadius, uint32_t hitPa
     if (!query) return E_POINTER;
     if (hit) *hit = VARIANT_FALSE;
     if (!(hitParts & kHitPartsOfPoints)) return S_FALSE;
-    const WKSPointZ from = PositionZOf(query);
-    if (!HasValue(from.z)) return Report<IHitTest3D>(kNotZAware);
     return AtBoundary([&] {
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
+        if (!HasValue(from.z)) return Report<IHitTest3D>(kNotZAware);
         const auto found = NearestInSpace<OfEquals::Last>(store_.Vertices(), from);
         return AnswerHit(store_, found, searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
     });

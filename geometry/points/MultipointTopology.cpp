@@ -10,10 +10,13 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "math/lines/LineKernels.h"
 #include "math/base/ConvexHull.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/precision/Precision.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
@@ -131,15 +134,14 @@ static ComPtr<IGeometry> BufferOf(Point& point, double distance) {
 static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, double radius,
                                         ISpatialReference* reference) {
     if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
-    auto polygon = NewGeometry(CLSID_Polygon, reference);
-    if (centers.empty()) return polygon;
-    const auto circles = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference));
-    for (const WKSPoint& center : centers) {
-        Check(circles->AddGeometry(BufferOf(*Create<Point>(center, reference), radius).Get(), nullptr, nullptr));
+    if (centers.empty()) return NewGeometry(CLSID_Polygon, reference);
+    // At no distance, points have no area.
+    if (!(radius > 0) || PrecisionOf(reference).Tolerance(Ordinate::XY) >= radius) {
+        throw FailedCall{GEOMETRY_E_WRONG_KIND};
     }
-    const auto all = RequiredInterface<IEnumGeometry>(circles);
-    Check(RequiredInterface<ITopologicalOperator>(polygon)->ConstructUnion(all.Get()));
-    return polygon;
+    return ComPtr<IGeometry>(
+        NewPolycurve(operators::DiscsAbout(centers, radius, reference), reference, PolyBase::Simplicity::Known)
+            ->This());
 }
 
 // Points at one position of the grid make one circle.
@@ -192,6 +194,7 @@ HRESULT Multipoint::ConvexHull(IGeometry** hull) {
 // The multipoint itself keeps its point objects; any other result gets copies.
 HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     if (!envelope || !result) return E_POINTER;
+    if (!SpatialReferencesMatch(This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return Done([&] {
         const WKSEnvelope window = RectOf(envelope);
         const VertexArrays& vertices = store_.Vertices();
@@ -227,6 +230,7 @@ HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
     if (!cutter || (!left && !right)) return E_POINTER;
     if (left) *left = nullptr;
     if (right) *right = nullptr;
+    if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return Done([&] {
         std::vector<int32_t> onLeft, onRight;
         const std::vector<WKSPoint> positions = store_.Vertices().positions;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/segments/Line.h"
 #include "geometry/points/Point.h"
 #include "math/lines/LineConstructions.h"
@@ -65,24 +66,26 @@ static HRESULT EmptyUnlessDone(Point& point, Work&& work) {
 // IPoint. An empty point stays as it is.
 
 HRESULT Point::ConstrainDistance(double distance, IPoint* anchor) {
-    if (!anchor) return E_POINTER;
-    const WKSPoint start = PositionOf(anchor), way = Position() - start;
-    const double present = Length(way);
-    const ToleranceScope tolerances(reference_.Get(), 0);
-    const bool hasDirection = present > tolerances.xy;
-    if (!hasDirection) return S_OK;
-    const WKSPoint position = start + distance / present * way;
-    return PutCoords(position.x, position.y);
+    return !anchor ? E_POINTER : AtBoundary([&] {
+        const WKSPoint start = PositionOf(anchor, reference_.Get()), way = Position() - start;
+        const double present = Length(way);
+        const ToleranceScope tolerances(reference_.Get(), 0);
+        const bool hasDirection = present > tolerances.xy;
+        if (!hasDirection) return S_OK;
+        const WKSPoint position = start + distance / present * way;
+        return PutCoords(position.x, position.y);
+    });
 }
 
 HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) {
-    if (!anchor) return E_POINTER;
-    const WKSPoint start = PositionOf(anchor), direction = Direction(angle);
-    if (ZEPH::IsEmpty(start)) return Report<IPoint>(kEmptyGeometry);
-    if (empty_) return S_OK;
-    const double along = Dot(position_ - start, direction);
-    const WKSPoint position = along < 0 && !bothDirections ? start : start + along * direction;
-    return PutCoords(position.x, position.y);
+    return !anchor ? E_POINTER : AtBoundary([&] {
+        const WKSPoint start = PositionOf(anchor, reference_.Get()), direction = Direction(angle);
+        if (ZEPH::IsEmpty(start)) return Report<IPoint>(kEmptyGeometry);
+        if (empty_) return S_OK;
+        const double along = Dot(position_ - start, direction);
+        const WKSPoint position = along < 0 && !bothDirections ? start : start + along * direction;
+        return PutCoords(position.x, position.y);
+    });
 }
 
 // IConstructPoint
@@ -98,7 +101,7 @@ HRESULT Point::ConstructAlong(ICurve* curve, uint32_t extension, double distance
 HRESULT Point::ConstructAngleDistance(IPoint* start, double angle, double distance) {
     if (!start) return E_POINTER;
     return EmptyUnlessDone(*this, [&] {
-        const WKSPoint from = PositionOf(start), position = from + distance * Direction(angle);
+        const WKSPoint from = PositionOf(start, reference_.Get()), position = from + distance * Direction(angle);
         return ZEPH::IsEmpty(from) ? Report<IConstructPoint>(kEmptyGeometry) : PutCoords(position.x, position.y);
     });
 }
@@ -171,7 +174,8 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
     if (!a || !b || !c || !quality) return E_POINTER;
     *quality = 0;
     return EmptyUnlessDone(*this, [&] {
-        const WKSPoint atA = PositionOf(a), atB = PositionOf(b), atC = PositionOf(c);
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
+        const WKSPoint atA = at(a), atB = at(b), atC = at(c);
         const ToleranceScope tolerances(SpatialReferenceOf(*a).Get(), Distance(atA, atB) + Distance(atB, atC));
         const auto station = Resect(atA, angleAB, atB, angleBC, atC, tolerances.xy);
         if (!station) return Report<IConstructPoint>(kInvalidAngle);
@@ -190,14 +194,16 @@ HRESULT Point::ConstructOffset(ICurve* curve, uint32_t extension, double distanc
     });
 }
 
-HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) {
-    if (!curve || !reference) return E_POINTER;
+HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* given, double distance) {
+    if (!curve || !given) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint from = PositionOf(reference);
+        const auto reference = PointIn(given, SpatialReferenceOf(*curve).Get());
+        const WKSPoint from = PositionOf(reference.Get());
         if (IsEmptyGeometry(*curve) || ZEPH::IsEmpty(from)) return Report<IConstructPoint>(kEmptyGeometry);
         double along = 0;
         const auto tangent = Create<Line>();
-        Check(curve->QueryPointAndDistance(extension, reference, VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
+        Check(
+            curve->QueryPointAndDistance(extension, reference.Get(), VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
         Check(curve->QueryTangent(extension, along, VARIANT_FALSE, distance, tangent.Get()));
         const LineSegment way = EndsOf(*tangent);
         Become(from + (way.to - way.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
@@ -210,8 +216,8 @@ HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, do
     if (!a || !vertex || !c) return E_POINTER;
     const BisectorSide side = inside ? BisectorSide::Inside : BisectorSide::Right;
     return AtBoundary([&] {
-        return PutPositionIfAny(*this, PointOnBisector(PositionOf(a), PositionOf(vertex), PositionOf(c), distance, side,
-                                                       CurrentTolerances()));
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
+        return PutPositionIfAny(*this, PointOnBisector(at(a), at(vertex), at(c), distance, side, CurrentTolerances()));
     });
 }
 
@@ -226,7 +232,7 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
         Check(curve->Length(&length));
         if (length == 0) return Report<IConstructPoint>(kCurveWithoutLength);
         const ToleranceScope tolerances(curve, Awareness());
-        const WKSPoint from = PositionOf(reference);
+        const WKSPoint from = PositionOf(reference, SpatialReferenceOf(*curve).Get());
         const auto nearest = Create<Point>();
         Check(curve->QueryPointAndDistance(extension, reference, VARIANT_TRUE, nearest.Get(), &ratio, nullptr, &right));
         if (kOnCurveInTolerances * tolerances.xy >= Distance(from, nearest->Position())) {
@@ -244,8 +250,10 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
 
 HRESULT Point::ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) {
     if (!first || !second) return E_POINTER;
-    const WKSPoint position = WhereDirectionsMeet(PositionOf(first), firstAngle, PositionOf(second), secondAngle);
-    return AtBoundary([&] { return PutPositionIfAny(*this, position); });
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(first, reference_.Get()), q = PositionOf(second, reference_.Get());
+        return PutPositionIfAny(*this, WhereDirectionsMeet(p, firstAngle, q, secondAngle));
+    });
 }
 
 // IConstructPoint2

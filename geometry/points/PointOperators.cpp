@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/SightLine.h"
 #include "math/base/Points.h"
@@ -110,8 +111,11 @@ HRESULT Point::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IP
     if (rightSide) *rightSide = VARIANT_FALSE;
     if (hit) *hit = VARIANT_FALSE;
     if (empty_ || !(hitParts & kHitPartsOfPoints)) return S_FALSE;
-    const WKSPoint way = PositionOf(query) - position_;
-    return AnswerHit(std::hypot(way.x, way.y), searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
+    return AtBoundary([&] {
+        const WKSPoint way = PositionOf(query, reference_.Get()) - position_;
+        const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+        return AnswerHit(std::hypot(way.x, way.y), searchRadius, answers);
+    });
 }
 
 HRESULT Point::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
@@ -120,9 +124,12 @@ HRESULT Point::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, 
     if (!query) return E_POINTER;
     if (hit) *hit = VARIANT_FALSE;
     if (empty_ || !(hitParts & kHitPartsOfPoints)) return S_FALSE;
-    const WKSPointZ from = PositionZOf(query);
-    if (!HasValue(from.z)) return Report<IHitTest3D>(kNotZAware);
-    return AnswerHit(Distance(from, PositionZ()), searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
+    return AtBoundary([&] {
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
+        if (!HasValue(from.z)) return Report<IHitTest3D>(kNotZAware);
+        const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+        return AnswerHit(Distance(from, PositionZ()), searchRadius, answers);
+    });
 }
 
 HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,

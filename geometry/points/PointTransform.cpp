@@ -1,6 +1,7 @@
 // Points that move, are transformed, and go to other spatial references.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Points.h"
@@ -39,11 +40,12 @@ HRESULT Point::MoveVector(ILine* vector) {
 
 HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return S_OK;
-    const WKSPoint center = PositionOf(origin);
-    if (ZEPH::IsEmpty(center)) return GEOMETRY_E_EMPTY;
-    changed_ = true;
-    position_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(position_);
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPointZ center = PositionIn(*origin, reference_.Get());
+        changed_ = true;
+        position_ = Affine2::About({center.x, center.y}, Affine2::Scale(sx, sy)).Map(position_);
+        return S_OK;
+    });
 }
 
 HRESULT Point::Rotate(IPoint* origin, double angle) {
@@ -109,9 +111,11 @@ HRESULT Point::MapInSpace(const Mapping& mapping) {
 
 HRESULT Point::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     if (!origin) return E_POINTER;
-    const WKSPointZ fixed = PositionZOf(origin);
-    if (!HasValue(fixed.z)) return Report<ITransform3D>(kMissingZ);
-    return MapInSpace(Affine3::About(fixed, Affine3::Scale(sx, sy, sz)));
+    return AtBoundary([&] {
+        const WKSPointZ fixed = PositionZOf(origin, reference_.Get());
+        if (!HasValue(fixed.z)) return Report<ITransform3D>(kMissingZ);
+        return MapInSpace(Affine3::About(fixed, Affine3::Scale(sx, sy, sz)));
+    });
 }
 
 HRESULT Point::RotateVector3D(IVector3D* axis, double angle) {

@@ -1,6 +1,7 @@
 // All positions of a polycurve that are nearest to a point.
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurvePointEnumerators.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -64,7 +65,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
     if (distanceFrom) *distanceFrom = kNoValue;
     if (searchRadius < 0 && searchRadius != -1) return Report<ICurve3>(kBadSearchRadius);
     return AtBoundary([&]() -> HRESULT {
-        const WKSPoint from = PositionOf(query);
+        const WKSPoint from = PositionOf(query, reference_.Get());
         const ToleranceScope tolerances(This());
         const double tolerance = tolerances.XYInForceOr(0);
         const PolycurveView& view = View();

@@ -1,6 +1,7 @@
 // The ends of a polyline or polygon, and points along it. It counts as one curve through all of its parts.
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"
 #include "geometry/enumerators/VertexWalk.h"
@@ -200,7 +201,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     answers.Clear();
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query);
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
@@ -314,22 +315,23 @@ HRESULT PolyBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VAR
 // In space a polygon is a surface, and not the line round it.
 HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
-    const WKSPointZ from = PositionZOf(query);
-    if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
-        return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
-    }
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return Done([&] {
+    return AtBoundary([&] {
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
+        if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
+            return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
+        }
+        Check(CheckFor3D());
         const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
         std::vector<TriangleZ> triangles = SurfaceOf(*This());
         for (auto& [corners] : triangles) {
             for (WKSPointZ& corner : corners) corner.z *= ratio;
         }
         const auto found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
-        if (!found) return;
+        if (!found) return S_OK;
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
         PutPositionZ(*nearest, ScaledZ(found->onSecond, 1 / ratio));
+        return S_OK;
     });
 }
 HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
@@ -360,7 +362,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
     if (answers.hit) *answers.hit = VARIANT_FALSE;
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query);
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
         if (measure == Measure::Space && !HasValue(p.z)) return Report<IHitTest3D>(kNotZAware);
         const double radius = ReachOf(searchRadius);
         if (isPolygon_ && hitParts & HitCentroid) {

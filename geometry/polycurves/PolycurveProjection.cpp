@@ -61,13 +61,14 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         const bool isSame = Query<IUnknown>(source) == Query<IUnknown>(target);
         if (isSame && !isForced) return S_OK;
         if (hint == ProjectionHintAssignOnly || !source || !target || store_.PointCount() == 0) { return assign(); }
-        const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(source.Get(), target, transformation);
+        const bool needsHeights = NeedsHeights(source.Get(), target, transformation, hint);
         const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
         const bool isEqual = isSame || SpatialReferencesEqual(source.Get(), target, parts);
         if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return assign();
 
         const auto preservation = isTrial ? std::nullopt : PreservationOfThread();
-        const ProjectionChoices choices{direction, transformation, preservation ? ProjectionHintDefault : hint};
+        const uint32_t kept = ProjectionHintDefault | (hint & ProjectionHintVertical);
+        const ProjectionChoices choices{direction, transformation, preservation ? kept : hint};
         if (ProjectsItself(source.Get()) || ProjectsItself(target)) return ProjectByOverride(*this, *target, choices);
         if (!AreKnown(source.Get(), target)) return assign();
 

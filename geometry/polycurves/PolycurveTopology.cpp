@@ -10,7 +10,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "geometry/polycurves/editing/Densify.h"
+#include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/attributes/MissingHeights.h"
@@ -127,13 +127,18 @@ private:
 
 }  // namespace
 
+void operators::ClipToDomainOf(PolyBase& buffer, const WKSEnvelope& source) {
+    const Grid grid = PrecisionOf(buffer.Reference()).grid;
+    if (grid.HasXY() && Contains(grid.XYDomain(), source)) Check(buffer.ClipToDomain());
+}
+
 HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
         const SimpleView simple(*this, store_.knownSimple);
         PolycurveData around{.areas = true};
         if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
         const auto polygon = NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known);
-        Check(polygon->ClipToDomain());
+        operators::ClipToDomainOf(*polygon, Extent());
         return ComPtr<IGeometry>(polygon->This());
     });
 }
@@ -175,7 +180,7 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+            lines = CandidatesForHull(view, tolerances.xy, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> positions(view.points.begin(), view.points.end());
@@ -247,6 +252,7 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
 static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* target, double maxSegmentLength = 0,
                         bool keepsBorder = false) {
     if (!envelope || !target) return E_POINTER;
+    if (!SpatialReferencesMatch(polycurve.This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
         constexpr Failure kNoArea{GEOMETRY_E_UNDEFINED, 214};
         const WKSEnvelope window = RectOf(envelope);
@@ -295,6 +301,7 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
     if (!isPolygon_) return E_NOTIMPL;
     if (!cutter || !pieces) return E_POINTER;
     *pieces = nullptr;
+    if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     if (!store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
     return AtBoundary([&]() -> HRESULT {
         constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};

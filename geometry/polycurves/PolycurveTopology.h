@@ -9,6 +9,10 @@
 #include "math/polycurves/OffsetCurve.h"
 #include "zeph/Operators.h"
 
+namespace ZEPH {
+class PolyBase;
+}
+
 namespace ZEPH::operators {
 
 NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference);
@@ -17,6 +21,12 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialRef
 
 // With true arcs. The view must be simple if it is a polygon.
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference);
+// The union of discs, simple also where they touch. The radius is larger than the tolerance.
+PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference);
+
+// A buffer ends where its spatial reference does. That of a source which lies beyond stays whole, as such a source has been
+// computed with on a grid of its own.
+void ClipToDomainOf(PolyBase& buffer, const WKSEnvelope& source);
 
 // Whether two polygons, or two polylines, cover the same points.
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference);

@@ -1,6 +1,7 @@
 // Moves and transformations of polylines and polygons, and the grid of their spatial reference.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -152,28 +153,24 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
-// An affine mapping between points of another map becomes the same mapping of the ground in this one.
-static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
-    const auto affine = Query<IAffineTransformation2D>(&transformation);
-    ComPtr<ISpatialReference> own;
-    if (affine) Check(affine->GetSpatialReference(own.Receive()));
-    if (!own || !reference || SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&transformation);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&transformation)->Clone(copy.Receive()));
-    Check(RequiredInterface<IAffineTransformation2D>(copy)->Project(reference));
-    return Query<ITransformation>(copy);
-}
-
 // Rings that have been mirrored turn round again: clockwise ones stay so.
-HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given) {
-    return !given ? E_POINTER : AtBoundary([&] {
-        const ComPtr<ITransformation> here = InCoordinatesOf(reference_.Get(), *given);
-        ITransformation* const transformation = here.Get();
-        ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
+HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : AtBoundary([&] {
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            ComPtr<ISpatialReference> end;
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                PolycurveData image = data;
+                end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
+                data = std::move(image);
+            });
+            return PutSpatialReference(end.Get());
+        }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
         const auto transform = [&](PolycurveData& data) {
-            const auto heights = IsAwareOf(kVertexZ) ? std::span(data.zs) : std::span<double>();
+            // Without heights, X and Y go as though these were 0.
+            std::vector<double> ground(IsAwareOf(kVertexZ) ? 0 : data.points.size());
+            const std::span<double> heights = IsAwareOf(kVertexZ) ? data.zs : ground;
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
             if (mirrors && isPolygon_) {
                 const PolycurveData copy = data;
@@ -184,7 +181,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
         store_.knownSimple = keepsSimple;
-        return end ? PutSpatialReference(end.Get()) : S_OK;
+        return S_OK;
     });
 }
 

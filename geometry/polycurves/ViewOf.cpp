@@ -1,5 +1,6 @@
 #include "geometry/polycurves/ViewOf.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/formats/PolycurveBytes.h"
@@ -7,6 +8,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -56,6 +58,15 @@ GeometryView ViewOf(IGeometry& geometry) {
     const auto shape = isPolycurve ? Query<IZEPHShape3>(&geometry) : nullptr;
     if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
     return GeometryView(DataOf(*shape));
+}
+
+GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference) {
+    if (SpatialReferencesEqual(SpatialReferenceOf(geometry).Get(), reference)) return ViewOf(geometry);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    const auto projected = RequiredInterface<IGeometry>(copy);
+    Check(projected->Project(reference));
+    return GeometryView(CopyOf(ViewOf(*projected)));
 }
 
 }  // namespace ZEPH

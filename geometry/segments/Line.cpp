@@ -36,25 +36,19 @@ HRESULT Line::SnapToSpatialReference() {
 
 // ICurve3
 
-HRESULT Line::PutFromPoint(IPoint* point) {
-    if (!point) return E_POINTER;
-    const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return SetEmpty();
-    if (core_.IsEmpty()) return PutCoords(point, point);
-    core_.from = p;
-    PutValues(attributes_.from, AttributesOf(point));
-    return S_OK;
+HRESULT Line::PutEnd(IPoint* given, bool movesFrom) {
+    return !given ? E_POINTER : AtBoundary([&] {
+        const auto point = PointIn(given, reference_.Get());
+        const WKSPoint p = PositionOf(point.Get());
+        if (ZEPH::IsEmpty(p)) return SetEmpty();
+        if (core_.IsEmpty()) return PutCoords(point.Get(), point.Get());
+        (movesFrom ? core_.from : core_.to) = p;
+        PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point.Get()));
+        return S_OK;
+    });
 }
-
-HRESULT Line::PutToPoint(IPoint* point) {
-    if (!point) return E_POINTER;
-    const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return SetEmpty();
-    if (core_.IsEmpty()) return PutCoords(point, point);
-    core_.to = p;
-    PutValues(attributes_.to, AttributesOf(point));
-    return S_OK;
-}
+HRESULT Line::PutFromPoint(IPoint* point) { return PutEnd(point, true); }
+HRESULT Line::PutToPoint(IPoint* point) { return PutEnd(point, false); }
 
 // ISegment, ITopologicalSegment
 
@@ -101,13 +95,15 @@ HRESULT Line::Transform(TransformDirection direction, ITransformation* transform
 // ILine, ILine2
 
 HRESULT Line::PutCoords(IPoint* from, IPoint* to) {
-    if (!from || !to) return E_POINTER;
-    const LineCore line{PositionOf(from), PositionOf(to)};
-    if (ZEPH::IsEmpty(line.from) || ZEPH::IsEmpty(line.to)) return SetEmpty();
-    core_ = line;
-    PutValues(attributes_.from, AttributesOf(from));
-    PutValues(attributes_.to, AttributesOf(to));
-    return S_OK;
+    return !from || !to ? E_POINTER : AtBoundary([&] {
+        const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
+        const LineCore line{PositionOf(start.Get()), PositionOf(end.Get())};
+        if (ZEPH::IsEmpty(line.from) || ZEPH::IsEmpty(line.to)) return SetEmpty();
+        core_ = line;
+        PutValues(attributes_.from, AttributesOf(start.Get()));
+        PutValues(attributes_.to, AttributesOf(end.Get()));
+        return S_OK;
+    });
 }
 
 HRESULT Line::QueryCoords(IPoint* from, IPoint* to) {

@@ -75,6 +75,7 @@ public:
     HRESULT NoPoint() const { return S_OK; }
 
 private:
+    HRESULT PutEnd(IPoint* point, bool movesFrom);
     WKSPointZ FromZ() const { return {core_.from.x, core_.from.y, attributes_.from.z}; }
     WKSPointZ ToZ() const { return {core_.to.x, core_.to.y, attributes_.to.z}; }
     double LengthInSpace() const { return Distance(FromZ(), ToZ()); }

@@ -69,16 +69,18 @@ HRESULT Line::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT
     if (distanceFrom) *distanceFrom = kNoValue;
     if (core_.IsEmpty()) return Report<ICurve3D>(kEmptyGeometry);
     if (!HasZs()) return Report<ICurve3D>(kNotZAware);
-    const WKSPointZ p = PositionZOf(query);
-    if (!HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
-    const Tolerances tolerances = Scope();
-    const NearestOnLineZ found = ProjectPointOnLine(p, FromZ(), ToZ(), extension, tolerances);
-    if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
-    if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
-    if (!nearest) return S_OK;
-    VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
-    record.z = found.point.z;
-    return PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
+    return AtBoundary([&] {
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
+        if (!HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
+        const Tolerances tolerances = Scope();
+        const NearestOnLineZ found = ProjectPointOnLine(p, FromZ(), ToZ(), extension, tolerances);
+        if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
+        if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
+        if (!nearest) return S_OK;
+        VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
+        record.z = found.point.z;
+        return PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
+    });
 }
 
 // ISegmentZ2

@@ -20,10 +20,12 @@ public:
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override {
-        if (!from || !to) return E_POINTER;
-        const WKSPoint p = PositionOf(from), q = PositionOf(to);
-        if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return this->SetEmpty();
-        return this->Self().Take(this->Self().Between(p, q), from, to);
+        return !from || !to ? E_POINTER : AtBoundary([&] {
+            const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
+            const WKSPoint p = PositionOf(start.Get()), q = PositionOf(end.Get());
+            if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return this->SetEmpty();
+            return this->Self().Take(this->Self().Between(p, q), start.Get(), end.Get());
+        });
     }
 
     // ITopologicalSegment
@@ -44,7 +46,7 @@ public:
     }
 
 protected:
-    using Base::core_, Base::attributes_;
+    using Base::core_, Base::attributes_, Base::reference_;
 
     // The ends take the values of the points; without a point there are none. A kind may hide it, to check the core.
     HRESULT Take(const auto& core, IPoint* from, IPoint* to) {
@@ -56,15 +58,18 @@ protected:
     }
 
 private:
-    HRESULT PutEnd(IPoint* point, bool movesFrom) {
-        if (!point) return E_POINTER;
+    HRESULT PutEnd(IPoint* given, bool movesFrom) {
+        if (!given) return E_POINTER;
         if (core_.IsEmpty()) return this->ReportEmpty();
-        const WKSPoint p = PositionOf(point);
-        if (ZEPH::IsEmpty(p)) return this->SetEmpty();
-        if (!std::isfinite(p.x + p.y)) return this->template Report<ICurve>(kUnsuitableParameters);
-        core_ = WithEndAt(core_, p, movesFrom, this->Self().Scope().xy);
-        PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
-        return S_OK;
+        return AtBoundary([&] {
+            const auto point = PointIn(given, reference_.Get());
+            const WKSPoint p = PositionOf(point.Get());
+            if (ZEPH::IsEmpty(p)) return this->SetEmpty();
+            if (!std::isfinite(p.x + p.y)) return this->template Report<ICurve>(kUnsuitableParameters);
+            core_ = WithEndAt(core_, p, movesFrom, this->Self().Scope().xy);
+            PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point.Get()));
+            return S_OK;
+        });
     }
 };
 

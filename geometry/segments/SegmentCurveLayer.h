@@ -11,6 +11,7 @@
 #include "geometry/segments/SegmentAttributeLayer.h"
 #include "math/curves/SegmentCore.h"
 #include "geometry/segments/SegmentPairs.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/base/OperatorBodies.h"
 
 namespace ZEPH {
@@ -74,19 +75,18 @@ public:
 
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                   double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) override {
-        if (!query) return E_POINTER;
-        const auto& tolerances = this->Self().PositionScope();
-        NearestPosition found;
-        if (!core_.IsEmpty()) found = core_.Nearest(PositionOf(query), extension, tolerances);
-        const double ratio = core_.RatioAt(found.parameter);
-        if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
-        if (distanceFrom) *distanceFrom = found.distance;
-        if (rightSide) *rightSide = ToVariantBool(found.right);
-        const HRESULT result =
-            nearest ? PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances)) : S_OK;
-        if (Failed(result)) return result;
-        if (core_.IsEmpty()) return ReportEmpty<MeasuringInterface>();
-        return ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
+        return !query ? E_POINTER : AtBoundary([&] {
+            const auto& tolerances = this->Self().PositionScope();
+            NearestPosition found;
+            if (!core_.IsEmpty()) found = core_.Nearest(PositionOf(query, reference_.Get()), extension, tolerances);
+            const double ratio = core_.RatioAt(found.parameter);
+            if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
+            if (distanceFrom) *distanceFrom = found.distance;
+            if (rightSide) *rightSide = ToVariantBool(found.right);
+            if (nearest) Check(PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances)));
+            if (core_.IsEmpty()) return ReportEmpty<MeasuringInterface>();
+            return ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
+        });
     }
 
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
@@ -125,9 +125,9 @@ public:
             if (distanceFrom) *distanceFrom = from;
             std::vector<FoundPoint> positions{
                 {.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
-            const SecondNearest second =
-                along == 0 ? this->Self().AsNearAsStart(PositionOf(query), from, extension, tolerances)
-                           : SecondNearest{};
+            const SecondNearest second = along == 0 ? this->Self().AsNearAsStart(PositionOf(query, reference_.Get()),
+                                                                                 from, extension, tolerances)
+                                                    : SecondNearest{};
             if (HasValue(second.ratio)) {
                 positions[0].marked = second.isAllAsNear;
                 const auto position = Create<Point>();

@@ -25,6 +25,7 @@
 #include <cstring>
 #include <vector>
 
+#include "geometry/base/VertexTransform.h"
 #include "geometry/segments/SegmentCurveLayer.h"
 #include "geometry/segments/SegmentProjection.h"
 #include "geometry/segments/SegmentServices.h"
@@ -263,15 +264,9 @@ public:
         const HRESULT result = WayAlong(vector, reference_.Get(), &way);
         return Failed(result) ? result : this->Move(way.x, way.y);
     }
-    HRESULT Scale(IPoint* origin, double sx, double sy) override {
-        if (!origin) return E_POINTER;
-        core_.Map(Affine2::About(PositionOf(origin), Affine2::Scale(sx, sy)));
-        return S_OK;
-    }
+    HRESULT Scale(IPoint* origin, double sx, double sy) override { return MapAbout(origin, Affine2::Scale(sx, sy)); }
     HRESULT Rotate(IPoint* origin, double angle) override {
-        if (!origin) return E_POINTER;
-        if (angle != 0) core_.Map(Affine2::About(PositionOf(origin), Affine2::Rotate(angle)));
-        return S_OK;
+        return origin && angle == 0 ? S_OK : MapAbout(origin, Affine2::Rotate(angle));
     }
 
     // IGeometryMemoryEstimatorImpl
@@ -366,23 +361,18 @@ protected:
     // Their images. The ends of the segment come first and bring their heights; the others lie halfway between.
     HRESULT TransformVertices(TransformDirection direction, ITransformation* transformation,
                               std::span<const WKSPoint> points, std::span<WKSPoint> images) {
-        const int32_t count = static_cast<int32_t>(points.size());
-        uint32_t dimension = 2;
-        const auto properties = Query<ITransformationProperties>(transformation);
-        if (properties) properties->GetCoordinateDimension(&dimension);
-        if (dimension == 2) return transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
-        if (dimension != 3) return E_FAIL;
-
-        const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
-        WKSPointZ vertices[5];  // no kind has more
-        for (size_t i = 0; i < points.size(); ++i) {
-            vertices[i] = {points[i].x, points[i].y, i == 0 ? fromZ : i == 1 ? toZ : (fromZ + toZ) / 2};
-        }
-        const HRESULT result = transformation->TransformCoordinates(direction, count, &vertices[0].x, &vertices[0].x);
-        if (Failed(result)) return result;
-        for (size_t i = 0; i < points.size(); ++i) images[i] = {vertices[i].x, vertices[i].y};
-        if (attributes_.from.presence & kVertexZ) this->PutZs(vertices[0].z, vertices[1].z);
-        return result;
+        return AtBoundary([&] {
+            std::ranges::copy(points, images.begin());
+            // Without heights, X and Y go as though these were 0.
+            const bool isZAware = attributes_.from.presence & kVertexZ;
+            const double fromZ = attributes_.from.z, toZ = attributes_.to.z, middle = (fromZ + toZ) / 2;
+            double heights[5] = {fromZ, toZ, middle, middle, middle};  // no kind has more points
+            if (!isZAware && !HasValue(middle)) std::ranges::fill(heights, 0);
+            const auto end = TransformPositions(images.first(points.size()), std::span(heights).first(points.size()),
+                                                reference_.Get(), direction, *transformation);
+            if (isZAware) this->PutZs(heights[0], heights[1]);
+            return end ? this->PutSpatialReference(end.Get()) : S_OK;
+        });
     }
     // These move east by a full circle when they lie west of the longitude.
     HRESULT ShiftVertices(std::span<WKSPoint> points, double longitude) {
@@ -392,6 +382,14 @@ protected:
     }
 
 private:
+    HRESULT MapAbout(IPoint* origin, const Affine2& mapping) {
+        return !origin ? E_POINTER : AtBoundary([&] {
+            const WKSPointZ fixed = PositionIn(*origin, reference_.Get());
+            core_.Map(Affine2::About({fixed.x, fixed.y}, mapping));
+            return S_OK;
+        });
+    }
+
     static bool Read(IClone* source, SomeCore& core, SegmentAttributeBlock& attributes) {
         const SegmentObject* own = Own<Class>(source);
         if (!own) return ReadForeignSegment(source, core, attributes);

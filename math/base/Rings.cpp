@@ -87,26 +87,82 @@ WKSPoint RingCentroid(std::span<const WKSPoint> ring) {
     return ring[0] + WKSPoint{sums.x / sums.area, sums.y / sums.area};
 }
 
+// Looks at sides until one holds the point.
+class SideCounter {
+public:
+    explicit SideCounter(const WKSPoint& p) : p_(p) {}
+
+    bool IsOn(const WKSPoint& a, const WKSPoint& b) {
+        const bool aboveA = a.y > p_.y, aboveB = b.y > p_.y;
+        if (aboveA == aboveB) return b.y == p_.y && (b.x == p_.x || (a.y == p_.y && (a.x < p_.x) != (b.x < p_.x)));
+        if (a.x > p_.x && b.x > p_.x) {
+            isInside_ = !isInside_;
+        } else if (!(a.x < p_.x && b.x < p_.x)) {
+            const int turn = Orientation(a, b, p_);
+            if (turn == 0) return true;
+            if (turn == (aboveB ? 1 : -1)) isInside_ = !isInside_;
+        }
+        return false;
+    }
+    RingSide Side() const { return isInside_ ? RingSide::Inside : RingSide::Outside; }
+
+private:
+    const WKSPoint p_;
+    bool isInside_ = false;
+};
+
 RingSide LocateInRing(const WKSPoint& p, std::span<const WKSPoint> ring) {
     if (ring.empty()) return RingSide::Outside;
-    bool inside = false;
+    SideCounter counter(p);
     WKSPoint a = ring.back();
     for (const WKSPoint& b : ring) {
-        const bool aboveA = a.y > p.y, aboveB = b.y > p.y;
-        if (aboveA != aboveB) {
-            if (a.x > p.x && b.x > p.x) {
-                inside = !inside;
-            } else if (!(a.x < p.x && b.x < p.x)) {
-                const int turn = Orientation(a, b, p);
-                if (turn == 0) return RingSide::Border;
-                if (turn == (aboveB ? 1 : -1)) inside = !inside;
-            }
-        } else if (b.y == p.y && (b.x == p.x || (a.y == p.y && (a.x < p.x) != (b.x < p.x)))) {
-            return RingSide::Border;
-        }
+        if (counter.IsOn(a, b)) return RingSide::Border;
         a = b;
     }
-    return inside ? RingSide::Inside : RingSide::Outside;
+    return counter.Side();
+}
+
+RingIndex::RingIndex(std::span<const WKSPoint> ring) : ring_(ring) {
+    if (ring.empty()) return;
+    const auto before = [&](size_t i) -> const WKSPoint& { return ring[i ? i - 1 : ring.size() - 1]; };
+    double top = ring[0].y, way = 0;
+    bottom_ = top;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        bottom_ = std::min(bottom_, ring[i].y);
+        top = std::max(top, ring[i].y);
+        way += std::abs(ring[i].y - before(i).y);
+    }
+    // So many bands that each side is in three of them on average.
+    const double bands = std::max(1.0, 2 * static_cast<double>(ring.size()) * ((top - bottom_) / way));
+    bandsPerUnit_ = top > bottom_ ? bands / (top - bottom_) : 0;
+    starts_.assign(static_cast<size_t>(bands) + 3, 0);
+    const auto forEachEntry = [&](auto&& visit) {
+        for (size_t i = 0; i < ring.size(); ++i) {
+            const auto [low, high] = std::minmax(before(i).y, ring[i].y);
+            for (size_t band = BandOf(low), last = BandOf(high); band <= last; ++band) visit(band, i);
+        }
+    };
+    forEachEntry([&](size_t band, size_t) { ++starts_[band + 2]; });
+    for (size_t i = 1; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
+    sides_.resize(starts_.back());
+    forEachEntry([&](size_t band, size_t i) { sides_[starts_[band + 1]++] = static_cast<uint32_t>(i); });
+}
+
+// What lies above or below belongs to the last and to the first band, and so does NaN.
+size_t RingIndex::BandOf(double y) const {
+    const double band = (y - bottom_) * bandsPerUnit_;
+    return band > 0 ? static_cast<size_t>(std::min(band, static_cast<double>(starts_.size() - 3))) : 0;
+}
+
+RingSide RingIndex::Locate(const WKSPoint& p) const {
+    if (ring_.empty()) return RingSide::Outside;
+    SideCounter counter(p);
+    const size_t band = BandOf(p.y);
+    for (size_t k = starts_[band]; k < starts_[band + 1]; ++k) {
+        const size_t i = sides_[k];
+        if (counter.IsOn(ring_[i ? i - 1 : ring_.size() - 1], ring_[i])) return RingSide::Border;
+    }
+    return counter.Side();
 }
 
 }  // namespace ZEPH

@@ -30,4 +30,19 @@ WKSPoint RingCentroid(std::span<const WKSPoint> ring);
 enum class RingSide { Outside, Border, Inside };
 RingSide LocateInRing(const WKSPoint& p, std::span<const WKSPoint> ring);
 
+// The same for many points, each of which looks only at the sides on its level. The ring has to stay.
+class RingIndex {
+public:
+    explicit RingIndex(std::span<const WKSPoint> ring);
+    RingSide Locate(const WKSPoint& p) const;
+
+private:
+    size_t BandOf(double y) const;
+
+    std::span<const WKSPoint> ring_;
+    double bottom_ = 0, bandsPerUnit_ = 0;
+    std::vector<size_t> starts_;   // by band
+    std::vector<uint32_t> sides_;  // each by its second vertex
+};
+
 }  // namespace ZEPH

@@ -10,4 +10,14 @@ namespace ZEPH {
 // across the cut the short way: then nothing has changed.
 bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const Tolerances& tolerances);
 
+// Of one part: where longitudes jump to the other side of the world, they run on instead, and a ring round a pole ends a
+// turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
+// neighbours that leave its parallel on one meridian, as in the outline of a polar cap. Any other such side is the step
+// from 180 to -180 of a ring that has both as vertices.
+void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
+
+// Of areas whose longitudes run on: rings round a pole are led to it along a meridian and back, and so closed. All go to
+// the same one, on the same meridian, so that by the odd rule the ground between two such rings stays inside. Answers how many there are.
+size_t CloseOverPole(PolycurveData& areas, double halfCircle);
+
 }  // namespace ZEPH

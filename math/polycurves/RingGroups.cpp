@@ -1,6 +1,7 @@
 #include "math/polycurves/RingGroups.h"
 
 #include <numeric>
+#include <optional>
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -22,22 +23,33 @@ bool PartContainsPoint(const PolycurveView& view, size_t part, const WKSPoint& p
 
 namespace {
 
-struct ExteriorRing {
+class ExteriorRing {
+public:
+    ExteriorRing(uint32_t index, double area) : index(index), area(area) {}
+
+    RingSide Locate(const PolycurveView& view, const WKSPoint& p) {
+        constexpr int kWorthAnIndex = 8;
+        const PolycurveView ring = view.PartView(index);
+        if (ring.HasCurves()) return PartContainsPoint(ring, 0, p, {}) ? RingSide::Inside : RingSide::Outside;
+        if (!sides_ && ++questions_ > kWorthAnIndex) sides_.emplace(ring.points);
+        return sides_ ? sides_->Locate(p) : LocateInRing(p, ring.points);
+    }
+
     uint32_t index;
     double area;
-    WKSEnvelope extent;
+    WKSEnvelope extent = kEmptyEnvelope;
+
+private:
+    int questions_ = 0;
+    std::optional<RingIndex> sides_;
 };
 
 }  // namespace
 
 // A hole may touch the ring around it, but not everywhere.
-static bool Surrounds(const PolycurveView& view, size_t exterior, size_t hole) {
-    const std::span<const WKSPoint> outside = view.Part(exterior), inside = view.Part(hole);
-    const PolycurveView ring = view.PartView(exterior);
-    const auto locate = [&](const WKSPoint& p) {
-        if (!ring.HasCurves()) return LocateInRing(p, outside);
-        return PartContainsPoint(ring, 0, p, {}) ? RingSide::Inside : RingSide::Outside;
-    };
+static bool Surrounds(const PolycurveView& view, ExteriorRing& exterior, size_t hole) {
+    const std::span<const WKSPoint> inside = view.Part(hole);
+    const auto locate = [&](const WKSPoint& p) { return exterior.Locate(view, p); };
     for (const WKSPoint& p : inside) {
         if (const RingSide side = locate(p); side != RingSide::Border) return side == RingSide::Inside;
     }
@@ -55,7 +67,7 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
     for (size_t i = 0; i < count; ++i) {
         groups.areas[i] = AreaOfPart(view, i, tolerances);
         groups.owners[i] = static_cast<uint32_t>(i);
-        if (!groups.IsHole(i)) exteriors.push_back({static_cast<uint32_t>(i), groups.areas[i], kEmptyEnvelope});
+        if (!groups.IsHole(i)) exteriors.emplace_back(static_cast<uint32_t>(i), groups.areas[i]);
     }
     groups.exteriorCount = exteriors.size();
     if (exteriors.size() == count) return groups;
@@ -69,8 +81,8 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
     for (size_t hole = 0; hole < count; ++hole) {
         if (!groups.IsHole(hole)) continue;
         const WKSEnvelope extent = EnvelopeOf(view.PartView(hole), tolerances);
-        const auto isAround = [&](const ExteriorRing& ring) {
-            return Contains(ring.extent, extent) && Surrounds(view, ring.index, hole);
+        const auto isAround = [&](ExteriorRing& ring) {
+            return Contains(ring.extent, extent) && Surrounds(view, ring, hole);
         };
         const auto larger = std::ranges::upper_bound(exteriors, -groups.areas[hole], {}, &ExteriorRing::area);
         const auto owner = std::find_if(larger, exteriors.end(), isAround);

@@ -5,6 +5,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveSplits.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -34,6 +35,12 @@ std::vector<RouteEnd> EndsByPosition(const PolycurveView& routes) {
 
 JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances) {
     const std::vector<RouteEnd> ends = EndsByPosition(routes);
+    std::vector<WKSPoint> points;
+    for (const RouteEnd& end : ends) points.push_back(end.point);
+    const SegmentTree tree(points);
+    PolycurveView view;
+    view.points = points;
+    const IndexedShape places(view, tree, IndexedShape::Kind::Points);
     const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
     PolycurveData joined = CopyOf(routes);
     std::vector<bool> isJoined(routes.points.size());
@@ -42,10 +49,9 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
     for (const PolySegment& segment : Segments(routes)) {
         VisitCore(segment, tolerances, [&](const auto& core) {
             const WKSEnvelope near = Expanded(core.Envelope(), reach);
-            const auto byX = [](const RouteEnd& end) { return end.point.x; };
-            for (auto end = std::ranges::lower_bound(ends, near.xMin, {}, byX);
-                 end != ends.end() && end->point.x <= near.xMax; ++end) {
-                if (end->part == segment.part || isJoined[end->vertex] || !Contains(near, end->point)) continue;
+            for (const uint32_t place : ElementsNear(places, near)) {
+                const RouteEnd* const end = &ends[place];
+                if (end->part == segment.part || isJoined[end->vertex]) continue;
                 const NearestPosition nearest = core.Nearest(end->point, ExtendNowhere, tolerances);
                 if (!(reach >= nearest.distance)) continue;
                 isJoined[end->vertex] = true;
@@ -59,7 +65,7 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
                 }
                 const double length = core.Length();
                 positions.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
-                endsThere.push_back(&*end);
+                endsThere.push_back(end);
             }
         });
     }

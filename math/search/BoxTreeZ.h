@@ -86,11 +86,11 @@ private:
     std::vector<Node> nodes_;  // the root stands first
 };
 
-template <class Measure>
+template <class DistanceOf, class Measure>
 class NearPairWalk {
 public:
-    NearPairWalk(const BoxTreeZ& a, const BoxTreeZ& b, double limit, Measure& measure)
-        : a_(a), b_(b), limit_(limit), measure_(measure) {}
+    NearPairWalk(const BoxTreeZ& a, const BoxTreeZ& b, double limit, DistanceOf& distanceOf, Measure& measure)
+        : a_(a), b_(b), limit_(limit), distanceOf_(distanceOf), measure_(measure) {}
 
     void Visit(const BoxTreeZ::Node& a, const BoxTreeZ::Node& b) {
         if (a.IsLeaf() && b.IsLeaf()) return Compare(a, b);
@@ -98,7 +98,7 @@ public:
         const bool opensA = !a.IsLeaf() && (b.IsLeaf() || SizeOf(a) >= SizeOf(b));
         const auto children = opensA ? a_.Children(a) : b_.Children(b);
         const WKSEnvelopeZ& other = opensA ? b.box : a.box;
-        const double distances[] = {Distance(children[0].box, other), Distance(children[1].box, other)};
+        const double distances[] = {distanceOf_(children[0].box, other), distanceOf_(children[1].box, other)};
         const size_t nearer = distances[1] < distances[0];
         for (const size_t i : {nearer, 1 - nearer}) {
             if (distances[i] <= limit_) opensA ? Visit(children[i], b) : Visit(a, children[i]);
@@ -112,24 +112,31 @@ private:
 
     void Compare(const BoxTreeZ::Node& a, const BoxTreeZ::Node& b) {
         for (const uint32_t i : a_.Pieces(a)) {
-            if (Distance(a_.BoxOf(i), b.box) > limit_) continue;
+            if (distanceOf_(a_.BoxOf(i), b.box) > limit_) continue;
             for (const uint32_t k : b_.Pieces(b)) {
-                if (Distance(a_.BoxOf(i), b_.BoxOf(k)) <= limit_) limit_ = measure_(i, k, limit_);
+                if (distanceOf_(a_.BoxOf(i), b_.BoxOf(k)) <= limit_) limit_ = measure_(i, k, limit_);
             }
         }
     }
 
     const BoxTreeZ &a_, &b_;
     double limit_;
+    DistanceOf& distanceOf_;
     Measure& measure_;
 };
 
 // Calls measure(i, k, limit) for pairs of pieces whose boxes lie within the limit. It answers with the limit from then on;
-// a negative one ends the walk.
+// a negative one ends the walk. No pieces may be nearer to each other than distanceOf(their boxes).
+template <class DistanceOf, class Measure>
+void VisitNearPairs(const BoxTreeZ& a, const BoxTreeZ& b, double limit, DistanceOf&& distanceOf, Measure&& measure) {
+    if (a.IsEmpty() || b.IsEmpty()) return;
+    using Walk = NearPairWalk<std::remove_reference_t<DistanceOf>, std::remove_reference_t<Measure>>;
+    Walk(a, b, limit, distanceOf, measure).Visit(a.Root(), b.Root());
+}
 template <class Measure>
 void VisitNearPairs(const BoxTreeZ& a, const BoxTreeZ& b, double limit, Measure&& measure) {
-    if (a.IsEmpty() || b.IsEmpty()) return;
-    NearPairWalk<std::remove_reference_t<Measure>>(a, b, limit, measure).Visit(a.Root(), b.Root());
+    const auto inSpace = [](const WKSEnvelopeZ& p, const WKSEnvelopeZ& q) { return Distance(p, q); };
+    VisitNearPairs(a, b, limit, inSpace, measure);
 }
 
 }  // namespace ZEPH

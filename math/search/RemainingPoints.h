@@ -1,5 +1,6 @@
 // Points of which the nearest is asked for again and again, while fewer and fewer are left. A query looks from its position to
-// both sides until all others are farther off in x alone: of n scattered points, that is some multiple of their square root.
+// both sides until all others are farther off in one coordinate alone: of n scattered points, that is some multiple of their
+// square root. It is the coordinate in which they lie farther apart, so that columns take no longer than rows.
 
 #pragma once
 
@@ -7,6 +8,7 @@
 #include <cmath>
 #include <vector>
 
+#include "math/base/Envelopes.h"
 #include "math/base/Points.h"
 
 namespace ZEPH {
@@ -24,17 +26,18 @@ public:
     // The number of the nearest point that is left; the smallest of several, or none. Who is gone stays away.
     template <class IsLeft>
     size_t Nearest(const WKSPoint& p, IsLeft&& isLeft) {
-        if (!isSorted_) std::ranges::sort(points_, {}, [](const Numbered& point) { return point.position.x; });
-        isSorted_ = true;
-        auto right = std::ranges::lower_bound(points_, p.x, {}, [](const Numbered& point) { return point.position.x; });
+        if (!isSorted_) Sort();
+        const double here = isUpright_ ? p.y : p.x;
+        const auto along = [&](const Numbered& point) { return isUpright_ ? point.position.y : point.position.x; };
+        auto right = std::ranges::lower_bound(points_, here, {}, along);
         auto left = right;
         std::pair<double, size_t> nearest{INFINITY, kNone};
         size_t gone = 0, seen = 0;
         while (left != points_.begin() || right != points_.end()) {
-            const double toLeft = left != points_.begin() ? p.x - left[-1].position.x : INFINITY;
-            const double toRight = right != points_.end() ? right->position.x - p.x : INFINITY;
-            const double inX = std::min(toLeft, toRight);
-            if (inX * inX > nearest.first) break;
+            const double toLeft = left != points_.begin() ? here - along(left[-1]) : INFINITY;
+            const double toRight = right != points_.end() ? along(*right) - here : INFINITY;
+            const double aside = std::min(toLeft, toRight);
+            if (aside * aside > nearest.first) break;
             const Numbered& point = toLeft < toRight ? *--left : *right++;
             ++seen;
             if (isLeft(point.number)) nearest = std::min(nearest, {SquaredDistance(point.position, p), point.number});
@@ -50,8 +53,18 @@ private:
         WKSPoint position;
         size_t number;
     };
-    std::vector<Numbered> points_;  // by x
-    bool isSorted_ = true;
+
+    void Sort() {
+        WKSEnvelope extent = kEmptyEnvelope;
+        for (const Numbered& point : points_) extent = Union(extent, point.position);
+        isUpright_ = Height(extent) > Width(extent);
+        std::ranges::sort(points_, {},
+                          [&](const Numbered& point) { return isUpright_ ? point.position.y : point.position.x; });
+        isSorted_ = true;
+    }
+
+    std::vector<Numbered> points_;  // by x, or upright by y
+    bool isSorted_ = true, isUpright_ = false;
 };
 
 }  // namespace ZEPH

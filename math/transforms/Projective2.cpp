@@ -89,7 +89,11 @@ std::optional<Projective2> Solve(std::span<const WKSPoint> from, std::span<const
     const std::optional<Projective2> back = balanceTo.Inverse();
     if (!best || !back) return std::nullopt;
 
-    if (from.size() > 4) {
+    if (from.size() == 4) {
+        // Four pairs are met exactly, or not at all. In large coordinates no eight numbers would show that.
+        const double miss = std::sqrt(SumOfSquares(FromCoefficients(*best), balancedFrom, balancedTo) / 4);
+        if (!(miss <= ImageTolerance(from, to) * balanceTo.a)) return std::nullopt;
+    } else {
         double least = SumOfSquares(FromCoefficients(*best), balancedFrom, balancedTo);
         for (int round = 0; round < 5; ++round) {
             const auto improved = Improve(*best, balancedFrom, balancedTo);
@@ -119,8 +123,7 @@ Fit<Projective2> FitProjective(std::span<const WKSPoint> from, std::span<const W
     if (!forward) return {FitStatus::Degenerate};
     const WKSEnvelope extent = EnvelopeOf(from);
     forward->horizonTolerance = (Width(extent) + Height(extent)) * 1e-10;
-    if (from.size() > 4) return CompleteFit(*forward, from, to);
-    return CompleteFit(*forward, from, to, kAnyError, ImageTolerance(from, to));
+    return CompleteFit(*forward, from, to);
 }
 
 }  // namespace ZEPH

@@ -3,11 +3,13 @@
 #include "geometry/bag/GeometryBag.h"
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "operators/buffer/BufferRun.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "platform/foundation/Containers.h"
 #include "runtime/ClassTable.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH {
@@ -155,7 +157,7 @@ HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeomet
             PolycurveData around = operators::TopologyBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
                                                              {.deviation = ChordHeightFor(distance)});
             const auto made = NewPolycurve(std::move(around), reference.Get(), PolyBase::Simplicity::Known);
-            Check(made->ClipToDomain());
+            operators::ClipToDomainOf(*made, ExtentOf(geometry));
             *buffer = ComPtr<IGeometry>(made->This()).Detach();
         } catch (const topology::Status& status) {
             const Failure failure = operators::FailureOf(status);

@@ -157,6 +157,21 @@ TEST(BufferConstruction, EndsWhereTheSpatialReferenceDoes) {
     EXPECT_NEAR(Area(ViewOf(*buffer)), std::numbers::pi * 1e6 / 4, 50);
 }
 
+// What lies beyond the domain of its spatial reference is computed with on a grid of its own.
+TEST(BufferConstruction, OfWhatLiesBeyondTheSpatialReference) {
+    const auto zone =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr}));
+    for (const char* const text : {"LINESTRING (1e8 0, 100001000 0)", "POLYGON ((1e8 0, 1e8 9, 100000009 9, 1e8 0))"}) {
+        const auto far = FromText(text, zone.Get());
+        Check(RequiredInterface<ITopologicalOperator>(far)->Simplify());
+        ComPtr<IGeometry> buffer, constructed;
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(far)->Buffer(10, buffer.Receive()), S_OK);
+        EXPECT_EQ(Create<BufferConstruction>()->Buffer(far.Get(), 10, constructed.Receive()), S_OK);
+        EXPECT_GT(Area(ViewOf(*buffer)), 300) << text;
+        EXPECT_NEAR(Area(ViewOf(*constructed)) / Area(ViewOf(*buffer)), 1, 0.01) << text;
+    }
+}
+
 // In square kilometres, from the lengths and angles of the shapes.
 TEST(BufferConstruction, OnTheGlobe) {
     const double disc = 31415, degree = 111.3195;

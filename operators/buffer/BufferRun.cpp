@@ -6,6 +6,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/buffer/GeodesicBuffers.h"
 #include "operators/topologybridge/TopologyBuffers.h"
@@ -13,6 +14,7 @@
 #include "operators/topologybridge/TopologyTolerances.h"
 #include "operators/relational/Operand.h"
 #include "platform/os/Files.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/CoordinateSystems.h"
 
@@ -245,7 +247,7 @@ void BufferRun::BufferOne(const Input& input, double offset) {
             Check(troubled_.Add(static_cast<int32_t>(input.id)));
             throw;
         }
-        HandOut(input.id, std::move(buffer));
+        HandOut(input.id, std::move(buffer), {&input, 1});
     }
     ++done_;
     if (!MayGoOn()) throw topology::kCancelled;
@@ -256,9 +258,10 @@ void BufferRun::RunPass(double offset) {
     size_t first = 0;
     if (options_.dissolve) {
         StartDimension(inputs_.size());
-        if (!staysApart_) HandOut(kOfSeveral, BufferOf(inputs_, offset));
+        if (!staysApart_) HandOut(kOfSeveral, BufferOf(inputs_, offset), inputs_);
         for (size_t end : ends_) {
-            if (staysApart_) HandOut(kOfSeveral, BufferOf(std::span(inputs_).subspan(first, end - first), offset));
+            const auto own = std::span<const Input>(inputs_).subspan(first, end - first);
+            if (staysApart_) HandOut(kOfSeveral, BufferOf(own, offset), own);
             first = end;
             FinishDimension();
         }
@@ -272,10 +275,12 @@ void BufferRun::RunPass(double offset) {
     }
 }
 
-void BufferRun::HandOut(uint32_t id, PolycurveData buffer) {
+void BufferRun::HandOut(uint32_t id, PolycurveData buffer, std::span<const Input> sources) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const Input& source : sources) extent = Union(extent, ExtentOf(source.geometry.Get()));
     const auto handOut = [&](PolycurveData polygon) {
         const auto made = NewPolycurve(std::move(polygon), reference_.Get(), PolyBase::Simplicity::Known);
-        Check(made->ClipToDomain());
+        operators::ClipToDomainOf(*made, extent);
         Check(sourceSink_.PutResult(static_cast<int32_t>(id), made->This()));
     };
     if (!options_.explode) return handOut(std::move(buffer));

@@ -41,7 +41,7 @@ private:
     bool IsMerePoint(const Input&, double offset) const;
     PolycurveData BufferOf(std::span<const Input> inputs, double offset);
     topology::BufferStyle StyleFor(double distance) const;
-    void HandOut(uint32_t id, PolycurveData buffer);
+    void HandOut(uint32_t id, PolycurveData buffer, std::span<const Input> sources);
 
     // What the caller is told.
     void StartDimension(size_t inputs);

@@ -173,6 +173,7 @@ PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) cons
 
 PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
     const double farthestFromOnePole = 1.5 * frame_.Ellipsoid().semiMajor;  // farther ones may hold both
+    if (!points.IsEmpty() && meters >= pi * frame_.Ellipsoid().semiMajor) return WholeGlobe();
     const BufferStyle style{.deviation = kArcShare * style_.deviation};
     std::vector<PolycurveData> discs;
     for (const WKSPoint& point : points.points) {

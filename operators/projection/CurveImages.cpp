@@ -1,6 +1,10 @@
 #include "operators/projection/CurveImages.h"
 
+#include <algorithm>
+
 #include "math/curves/CurvePositions.h"
+#include "operators/shapepreserving/Refinement.h"
+#include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH::operators {
 
@@ -66,6 +70,42 @@ std::vector<CurveRecord> CurveImages::Between(std::span<const WKSPoint> vertices
         std::visit(put, core);
     }
     return records;
+}
+
+std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source, const Way& way,
+                                 const Straying& most, const Tolerances& tolerances) {
+    std::vector<WKSPoint> positions;
+    for (const PolySegment& segment : Segments(source)) {
+        if (segment.IsLine()) continue;
+        VisitCore(segment, tolerances, [&](const auto& core) {
+            for (const double ratio : kSampleRatios) positions.push_back(core.PointAt(core.ParameterAt(ratio)));
+        });
+    }
+    PointProjection(&way.from, &way.to, way.choices).Run(positions);
+    std::vector<bool> stay;
+    auto position = positions.begin();
+    for (const PolySegment& segment : Segments(image)) {
+        if (segment.IsLine()) continue;
+        stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
+            const double distance = most.distance + most.share * core.Length();
+            return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
+                return distance >= core.Nearest(p, ExtendNowhere, {}).distance;
+            });
+        }));
+        position += std::size(kSampleRatios);
+    }
+    return stay;
+}
+
+std::vector<bool> PutCurves(PolycurveData& data, const PolycurveView& original, const Way& way, const Straying& most,
+                            const Tolerances& tolerances) {
+    CurveImages curves(original, tolerances);
+    const bool isWhole =
+        std::ranges::equal(data.partStarts, original.partStarts) && data.points.size() == original.points.size() &&
+        PointProjection(&way.from, &way.to, way.choices).Run(curves.Points()) == curves.Points().size();
+    if (!isWhole) return std::vector<bool>(original.curves.size());
+    data.curves = curves.Between(data.points, ToleranceScope(&way.to, kNoValue, 0, Enclosing::Replace));
+    return CurvesThatStay(data.View(), original, way, most, tolerances);
 }
 
 }  // namespace ZEPH::operators

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Envelope.h"
@@ -36,12 +37,15 @@ PolycurveData Outline(const WKSEnvelope& box, int piecesPerSide) {
     return ring;
 }
 
+// Projects points in place and answers how many have arrived.
+using PointsOnTheirWay = std::function<size_t(std::span<WKSPoint>)>;
+
 // Pushes one side of the image out to the farthest image of the outline near the vertex that lies farthest: a golden
 // section search between its neighbours.
 class ExtremeSearch {
 public:
-    ExtremeSearch(const PointProjection& projection, std::span<const WKSPoint> source, std::span<const WKSPoint> image)
-        : projection_(projection), source_(source.first(source.size() - 1)), image_(image.first(source.size() - 1)) {}
+    ExtremeSearch(const PointsOnTheirWay& project, std::span<const WKSPoint> source, std::span<const WKSPoint> image)
+        : project_(project), source_(source.first(source.size() - 1)), image_(image.first(source.size() - 1)) {}
 
     double Farthest(double WKSPoint::*axis, double sign) const {
         const auto reach = [&](const WKSPoint& p) { return sign * (p.*axis); };
@@ -53,7 +57,7 @@ public:
             constexpr double kGolden = 0.6180339887498949;
             const auto value = [&](double ratio) {
                 WKSPoint p = source_[at] + ratio * (source_[neighbour] - source_[at]);
-                const double found = projection_.Run({&p, 1}) == 1 ? reach(p) : -HUGE_VAL;
+                const double found = project_({&p, 1}) == 1 ? reach(p) : -HUGE_VAL;
                 farthest = std::max(farthest, found);
                 return found;
             };
@@ -78,7 +82,7 @@ public:
     }
 
 private:
-    const PointProjection& projection_;
+    const PointsOnTheirWay& project_;
     std::span<const WKSPoint> source_, image_;
 };
 
@@ -98,10 +102,17 @@ std::vector<WKSEnvelope> CoveringOf(const PolycurveData& image) {
 
 std::vector<WKSEnvelope> ProjectRectangle(const WKSEnvelope& box, ISpatialReference& source, ISpatialReference& target,
                                           const ProjectionChoices& choices) {
-    const PointProjection points(&source, &target, choices);
+    PointsOnTheirWay points;
+    if (NeedsHeights(&source, &target, choices.transformation, choices.hint)) {
+        points = [&](std::span<WKSPoint> some) { return ProjectPositions(source, target, choices, some, {}); };
+    } else {
+        points = [projection = PointProjection(&source, &target, choices)](std::span<WKSPoint> some) {
+            return projection.Run(some);
+        };
+    }
     if (MaxDimension(box) == 0) {
         WKSPoint position{box.xMin, box.yMin};
-        if (points.Run({&position, 1}) == 0) return {};
+        if (points({&position, 1}) == 0) return {};
         return {{position.x, position.y, position.x, position.y}};
     }
     constexpr int kPieces = 64, kFinePieces = 1024;
@@ -145,7 +156,7 @@ HRESULT ProjectBox(const WKSEnvelopeZ& box, ISpatialReference& source, ISpatialR
     covering->clear();
     const WKSEnvelope rectangle = InPlane(box);
     if (IsEmpty(rectangle)) return S_FALSE;
-    const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(&source, &target, transformation);
+    const bool needsHeights = NeedsHeights(&source, &target, transformation, hint);
     const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
     if (hint == ProjectionHintAssignOnly || !AreKnown(&source, &target) ||
         SpatialReferencesEqual(&source, &target, parts)) {

@@ -102,7 +102,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{GeographicOf(source), GeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
@@ -110,7 +110,7 @@ public:
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
-        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+        if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {
             heights_.emplace(from, to, choices);
         } else {
             step_ = StepOf(systems_, choices);
@@ -504,67 +504,18 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// Which curves of the source have images that follow them, by their order: mostDeviation(image) says how far one may
-// stray. Vertices and curves must be as many.
-template <class Deviation>
-std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
-                                 const PointProjection& projection, const Tolerances& tolerances,
-                                 Deviation&& mostDeviation) {
-    std::vector<WKSPoint> positions;
-    for (const PolySegment& segment : Segments(source)) {
-        if (segment.IsLine()) continue;
-        VisitCore(segment, tolerances, [&](const auto& core) {
-            for (const double ratio : kSampleRatios) positions.push_back(core.PointAt(core.ParameterAt(ratio)));
-        });
-    }
-    projection.Run(positions);
-    std::vector<bool> stay;
-    auto position = positions.begin();
-    for (const PolySegment& segment : Segments(image)) {
-        if (segment.IsLine()) continue;
-        stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
-            const double deviation = mostDeviation(core);
-            return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
-                return deviation >= core.Nearest(p, ExtendNowhere, {}).distance;
-            });
-        }));
-        position += std::size(kSampleRatios);
-    }
-    return stay;
-}
-
-// Between two references, and how.
-struct Way {
-    ISpatialReference &from, &to;
-    const ProjectionChoices& choices;
-};
-
-// Gives the projected vertices the images of the original's curves. Answers which of these follow the true images: they may
-// stray by this share of their length.
-std::vector<bool> PutCurves(Job& job, const PolycurveData& original, const Way& way, double mostOfLength,
-                            const Tolerances& tolerances) {
-    PolycurveData& data = job.data;
-    CurveImages curves(original.View(), tolerances);
-    const PointProjection points(&way.from, &way.to, way.choices);
-    const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean &&
-                         data.partStarts == original.partStarts && data.points.size() == original.points.size() &&
-                         points.Run(curves.Points()) == curves.Points().size();
-    if (!isWhole) return std::vector<bool>(original.curves.size());
-    data.curves = curves.Between(data.points, ToleranceScope(&way.to, kNoValue, 0, Enclosing::Replace));
-    return CurvesThatStay(data.View(), original.View(), points, tolerances,
-                          [&](const auto& image) { return mostOfLength * image.Length(); });
-}
-
 // The vertices, and between them the curves that stay. The others become lines, and all go again.
 ProjectionReport ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                                   const Way& way, double mostOfLength, const Tolerances& tolerances) {
+                                   const Way& way, const Straying& most, const Tolerances& tolerances) {
     for (const bool wasKnownSimple = isKnownSimple;;) {
         const PolycurveData original = data.View().HasCurves() ? data : PolycurveData();
         data.curves.clear();
         Job job{data, isKnownSimple};
         projection.Run(job);
         if (original.IsEmpty()) return job.Report();
-        const std::vector<bool> stay = PutCurves(job, original, way, mostOfLength, tolerances);
+        const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean;
+        std::vector<bool> stay(original.curves.size());
+        if (isWhole) stay = PutCurves(data, original.View(), way, most, tolerances);
         if (std::ranges::all_of(stay, std::identity())) return job.Report();
         data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances, stay);
         isKnownSimple = wasKnownSimple;
@@ -594,10 +545,10 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     const CurveProjection plain(way.from, way.to, way.choices);
     bool isImageSimple = isKnownSimple;
     const auto imageOf = [&](PolycurveData image) {
-        constexpr double kAllOfLength = 1;  // whether curves stay is decided below
+        constexpr Straying kAny{0, 1};  // whether curves stay is decided below
         const size_t vertices = image.points.size(), curves = image.curves.size();
         isImageSimple = isKnownSimple;
-        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAllOfLength, tolerances);
+        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAny, tolerances);
         const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
                              image.curves.size() == curves && !HasCollapsed(image, way.to);
         if (!isWhole) image.Clear();
@@ -607,9 +558,7 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     if (image.IsEmpty()) return false;
     std::vector<bool> stay;
     if (data.View().HasCurves()) {
-        const PointProjection points(&way.from, &way.to, way.choices);
-        stay = CurvesThatStay(image.View(), data.View(), points, tolerances,
-                              [&](const auto&) { return projection.MostDeviation(); });
+        stay = CurvesThatStay(image.View(), data.View(), way, {projection.MostDeviation()}, tolerances);
     }
     image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
     if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
@@ -646,8 +595,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), fineness, tolerances);
         }
     }
-    constexpr double kMostOfLength = 1e-3;
-    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kMostOfLength, tolerances);
+    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kUsualStraying, tolerances);
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -38,7 +38,7 @@ PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
     WKSEnvelope box = RectOf(envelope.Get());
     double step = MaxDimension(box) / 40;
     if (Query<IGeographicCoordinateSystem>(&reference)) {
-        const double half = HalfCircle(GeographicOf(SystemsOf(&reference))->unit->factor);
+        const double half = HalfCircle(RequiredGeographicOf(SystemsOf(&reference))->unit->factor);
         box = Intersection(Normalized(box), {-400. / 180 * half, -half, 400. / 180 * half, half});
         step = half / 60;
     }

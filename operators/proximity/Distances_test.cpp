@@ -101,9 +101,9 @@ TEST(GeodesicSearch, FindsWhatAllPairsWouldGive) {
     std::mt19937 random(3);
     std::uniform_real_distribution<double> position(-1, 1), step(-0.02, 0.02);
     for (const CurveType type : {CurveType::Geodesic, CurveType::GreatEllipse}) {
-        const auto walk = [&] {
+        const auto walk = [&](double longitude) {
             std::vector<GeodeticSegment> segments;
-            WKSPoint at{position(random), position(random)};
+            WKSPoint at{longitude + position(random), position(random)};
             for (int i = 0; i < 20; ++i) {
                 const WKSPoint next = at + WKSPoint{step(random), step(random)};
                 segments.push_back({at, next, type});
@@ -111,8 +111,8 @@ TEST(GeodesicSearch, FindsWhatAllPairsWouldGive) {
             }
             return segments;
         };
-        for (int i = 0; i < 3; ++i) {
-            const auto a = walk(), b = walk();
+        for (const double apart : {0.0, 1.0, 2.0, std::numbers::pi}) {
+            const auto a = walk(0), b = walk(apart);
             double expected = 1e300;
             for (const auto& first : a) {
                 for (const auto& second : b) {

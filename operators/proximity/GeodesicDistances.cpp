@@ -1,11 +1,15 @@
 // Distances on the spheroid, between geometries in longitudes and latitudes.
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/polycurves/PolycurveData.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
 #include "operators/proximity/NearestPointPairs.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
 
@@ -28,6 +32,23 @@ static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, p
         }
     }
     return GeodesicTree(frame.Ellipsoid(), std::move(segments));
+}
+
+// A geometry without a reference is in that of the question.
+static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReference& reference,
+                                 ISpatialReference& globe) {
+    const auto stated = SpatialReferenceOf(geometry);
+    ISpatialReference& own = stated ? *stated : reference;
+    if (SpatialReferencesEqual(&own, &globe) || IsEmptyGeometry(geometry)) return ComPtr(&geometry);
+    if (type != Type::Point && type != Type::Multipoint) {
+        return ComPtr<IGeometry>(NewPolycurve(ZEPH::OnGlobe(ViewOf(geometry), own, globe), &globe)->This());
+    }
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    const auto projected = RequiredInterface<IGeometry>(copy);
+    Check(projected->PutSpatialReference(&own));
+    Check(projected->Project(&globe));
+    return projected;
 }
 
 // The sides of areas as they run on the spheroid, drawn in longitudes and latitudes.
@@ -86,14 +107,25 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         if (!IsServed(typeA) || !IsServed(typeB)) return PostOperatorError(IProximityOperator::Id, kWrongGeometryKind);
         const auto geographic = GeographicSystemOf(reference);
         if (!geographic) return GEOMETRY_E_NO_SPATIAL_REFERENCE;
+        const auto globe = Query<ISpatialReference>(geographic);
+        const auto onGlobeA = OnGlobe(*a, typeA, *reference, *globe), onGlobeB = OnGlobe(*b, typeB, *reference, *globe);
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto segments = static_cast<projection::CurveType>(segmentType);
         const auto way = static_cast<projection::CurveType>(distanceType);
-        const ToleranceScope tolerances(a, b);
-        Operand first(*a, typeA), second(*b, typeB);
+        const ToleranceScope tolerances(onGlobeA.Get(), onGlobeB.Get());
+        Operand first(*onGlobeA), second(*onGlobeB);
+        // In the coordinates of the geometry that it lies on.
+        const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
+            if (!point || IsEmpty(position)) return;
+            if (&geometry != &onGlobe) {
+                const auto own = SpatialReferenceOf(geometry);
+                PointProjection(globe.Get(), own ? own.Get() : reference).Run({&position, 1});
+            }
+            Check(point->PutCoords(position.x, position.y));
+        };
         const auto give = [&](double length, const WKSPoint& positionA, const WKSPoint& positionB) {
-            if (onA && !IsEmpty(positionA)) Check(onA->PutCoords(positionA.x, positionA.y));
-            if (onB && !IsEmpty(positionB)) Check(onB->PutCoords(positionB.x, positionB.y));
+            putPosition(onA, positionA, *a, *onGlobeA);
+            putPosition(onB, positionB, *b, *onGlobeB);
             return Give(distance, length);
         };
 
@@ -103,7 +135,7 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
             if (shared || disjointHint != kUnknown) {
                 const bool isPoint = first.ArePoints() || second.ArePoints();
                 const WKSPoint any = shared.value_or(kEmptyPoint);
-                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(*a, *b, any);
+                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(*onGlobeA, *onGlobeB, any);
                 return give(0, position, position);
             }
         }

@@ -1,6 +1,7 @@
 // Touches, contains, disjoint, crosses, overlaps, and relations given as text. Questions end at their first proof:
 // rectangles, then single points, then a search along both indexes, and the topology engine last.
 
+#include "geometry/bag/BagRelations.h"
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
 #include "operators/relational/TopologyRelations.h"
@@ -8,6 +9,7 @@
 #include "operators/relational/RelationsInSpace.h"
 #include "platform/base/Text.h"
 #include "runtime/ThreadSettings.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/GeometryEnvironment.h"
@@ -228,28 +230,96 @@ static bool RisesOverOnePoint(const Operand& operand) {
     });
 }
 
+static bool HasMatrix(Type type) { return IsPoints(type) || IsExtended(type); }
+
+static void RequireMatrix(const Operand& operand) {
+    if (!RisesOverOnePoint(operand)) return;
+    throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506})};
+}
+
+static bool Matches(const topology::Matrix& matrix, const char16_t* relation) {
+    try {
+        return matrix.Matches(ToUtf8(relation));
+    } catch (const topology::Status&) {
+        throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_UNKNOWN, 0})};
+    }
+}
+
 HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result) {
     if (!a || !b || !relation || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();
-        const auto isServed = [](Type type) { return IsPoints(type) || IsExtended(type); };
-        if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongFirstKind);
+        if (!HasMatrix(typeA) || !HasMatrix(typeB)) return Refuse(kWrongFirstKind);
         ComPtr<ISpatialReference> reference;
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
         Operand first(*planarA, typeA), second(*planarB, typeB);
-        if (RisesOverOnePoint(first) || RisesOverOnePoint(second)) {
-            return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506});
-        }
-        const topology::Matrix matrix = TopologyMatrix(first, second, reference.Get());
-        try {
-            return Answer(result, matrix.Matches(ToUtf8(relation)));
-        } catch (const topology::Status&) {
-            return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_UNKNOWN, 0});
-        }
+        RequireMatrix(first);
+        RequireMatrix(second);
+        return Answer(result, Matches(TopologyMatrix(first, second, reference.Get()), relation));
     });
+}
+
+// Pairs that do not meet have few different matrices: each needs one look.
+std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
+                                       const std::vector<ComPtr<IGeometry>>& second, const char16_t* relation) {
+    std::vector<RelationPair> pairs;
+    if (first.empty() || second.empty()) return pairs;
+    ComPtr<ISpatialReference> reference;
+    for (const auto* members : {&first, &second}) {
+        IGeometry* const other = (members == &first ? second : first).front().Get();
+        for (const ComPtr<IGeometry>& member : *members) {
+            if (!HasMatrix(PlanarForm(*member).Type())) throw FailedCall{Refuse(kWrongFirstKind)};
+            if (!SpatialReferencesMatch(member.Get(), other, &reference)) {
+                throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
+            }
+        }
+    }
+    const MemberList a(first), b(second);
+    for (const MemberList* list : {&a, &b}) {
+        for (const auto& operand : list->operands) RequireMatrix(*operand);
+    }
+    if (a.operands.empty() || b.operands.empty()) return pairs;
+    const std::vector<topology::RelatedPair> related = TopologyMatrices(a, b, reference.Get());
+    const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
+    constexpr topology::Matrix kMostlyDisjoint{{-1, -1, 2, -1, -1, 1, 2, 1, 2}};
+    const std::u16string_view pattern(relation);
+    const auto isEmptyIn = [&](size_t i) { return pattern[i] == u'F' || pattern[i] == u'*'; };
+    Matches(kMostlyDisjoint, relation);  // refuses what is no pattern
+    if (!(isEmptyIn(0) && isEmptyIn(1) && isEmptyIn(3) && isEmptyIn(4))) {
+        for (const auto& [i, k, matrix] : related) {
+            if (Matches(matrix, relation)) add(i, k);
+        }
+        return pairs;
+    }
+    std::vector<topology::Matrix> kinds;  // that occur
+    const auto kindsOf = [&](const MemberList& list) {
+        std::vector<size_t> own;
+        for (const auto& operand : list.operands) {
+            const topology::Matrix alone = MatrixWithNothing(*operand, reference.Get());
+            own.push_back(static_cast<size_t>(std::ranges::find(kinds, alone) - kinds.begin()));
+            if (own.back() == kinds.size()) kinds.push_back(alone);
+        }
+        return own;
+    };
+    const std::vector<size_t> kindsOfA = kindsOf(a), kindsOfB = kindsOf(b);
+    std::vector<bool> answers;  // by both kinds
+    for (const topology::Matrix& one : kinds) {
+        for (const topology::Matrix& other : kinds) answers.push_back(Matches(DisjointMatrix(one, other), relation));
+    }
+    auto next = related.begin();
+    for (uint32_t i = 0; i < a.operands.size(); ++i) {
+        WorkLimits::Current().GoOn();
+        for (uint32_t k = 0; k < b.operands.size(); ++k) {
+            const bool areRelated = next != related.end() && next->first == i && next->second == k;
+            if (areRelated ? Matches((next++)->matrix, relation) : answers[kindsOfA[i] * kinds.size() + kindsOfB[k]]) {
+                add(i, k);
+            }
+        }
+    }
+    return pairs;
 }
 
 // Within a distance

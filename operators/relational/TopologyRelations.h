@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <memory>
+
 #include "operators/relational/Operand.h"
 #include "topology/operations/Relate.h"
 #include "runtime/ErrorReporter.h"
@@ -20,5 +22,22 @@ HRESULT AtRelationBoundary(Work&& work) {
 bool TopologyRelates(topology::Relation relation, Operand& a, Operand& b, ISpatialReference* reference);
 
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference);
+
+// Members without a point have no relations; the others keep their numbers.
+struct MemberList {
+    explicit MemberList(const std::vector<ComPtr<IGeometry>>& members);
+
+    std::vector<PlanarForm> planar;
+    std::vector<std::unique_ptr<Operand>> operands;
+    std::vector<int32_t> indexes;
+};
+
+// Of all pairs that are not disjoint, by their positions among the operands.
+std::vector<topology::RelatedPair> TopologyMatrices(const MemberList& a, const MemberList& b,
+                                                    ISpatialReference* reference);
+
+// Of two that are disjoint, from what each is by itself: its matrix with nothing at all.
+topology::Matrix MatrixWithNothing(Operand& operand, ISpatialReference* reference);
+topology::Matrix DisjointMatrix(const topology::Matrix& first, const topology::Matrix& second);
 
 }  // namespace ZEPH::operators

@@ -207,15 +207,31 @@ TEST(LineEdits, ExtendsFreeEnds) {
         EXPECT_EQ(Extend(polyline, Made(target), how), result);
         EXPECT_EQ(ToText(polyline), extended);
     }
-    // A quarter of a circle goes on along it.
-    const auto arc = ArcThrough({5, 0}, {3, 4}, {0, 5}, {});
-    PolycurveData quarter;
-    quarter.StartPart();
-    quarter.Add(arc.from);
-    quarter.AddCurve(arc);
-    const auto curve = NewPolycurve(std::move(quarter), nullptr);
-    ASSERT_EQ(Extend(curve, Made("LINESTRING (-9 0, -1 0)"), ExtendNotAtFrom), S_OK);
-    EXPECT_NEAR(Length(curve->View()), 5 * std::numbers::pi, 1e-6);
+}
+
+TEST(LineEdits, ExtendsAQuarterOfACircleAlongIt) {
+    const struct {
+        const char *name, *target;
+        uint32_t how;
+        double quarters;
+        size_t segments;
+    } cases[] = {
+        {"at one end", "LINESTRING (-9 0, -1 0)", ExtendNotAtFrom, 2, 2},
+        {"at both, round to one point", "LINESTRING (-9 3, 9 3)", 0, 4, 3},
+        {"at both, as the full circle", "LINESTRING (-9 3, 9 3)", ExtendLastSegment, 4, 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto arc = ArcThrough({5, 0}, {3, 4}, {0, 5}, {});
+        PolycurveData quarter;
+        quarter.StartPart();
+        quarter.Add(arc.from);
+        quarter.AddCurve(arc);
+        const auto curve = NewPolycurve(std::move(quarter), nullptr);
+        ASSERT_EQ(Extend(curve, Made(c.target), c.how), S_OK);
+        EXPECT_NEAR(Length(curve->View()), c.quarters * 2.5 * std::numbers::pi, 1e-6);
+        EXPECT_EQ(curve->View().SegmentCount(), c.segments);
+    }
 }
 
 // Parts may cross, but each is one chain, and two that meet end to end are one.

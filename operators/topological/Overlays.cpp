@@ -266,8 +266,10 @@ static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCu
     both.Append(ViewOf(*operands.a.geometry));
     both.Append(ViewOf(*operands.b.geometry));
     const auto result = NewPolycurve(std::move(both), operands.reference.Get());
-    if (!leaveCut) Check(result->SimplifyEx(VARIANT_TRUE));
-    return MarkedSimple(ComPtr<IGeometry>(result->This()));
+    const ComPtr<IGeometry> geometry(result->This());
+    if (leaveCut) return geometry;  // which may overlap itself
+    Check(result->SimplifyEx(VARIANT_TRUE));
+    return MarkedSimple(geometry);
 }
 
 HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {

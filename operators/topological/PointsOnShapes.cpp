@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "math/search/IndexedShape.h"
+#include "math/search/AreaRaster.h"
 
 namespace ZEPH::operators {
 
@@ -10,8 +10,11 @@ namespace {
 
 class ShapeUnderPoints {
 public:
-    ShapeUnderPoints(const PolycurveView& view, const Tolerances& tolerances)
-        : view_(view), tolerances_(tolerances), tree_(view, tolerances), shape_(view_, tree_) {}
+    ShapeUnderPoints(const PolycurveView& view, size_t points, const Tolerances& tolerances)
+        : view_(view), tolerances_(tolerances), tree_(view, tolerances), shape_(view_, tree_) {
+        const bool isWorthARaster = points > 1000 + view.points.size() / 16;
+        if (view.areas && !tree_.IsEmpty() && isWorthARaster) raster_.emplace(shape_, tolerances);
+    }
 
     // The element that a point lies on, none beside the shape, and kInside for the inside of an area.
     static constexpr uint32_t kInside = 0xFFFFFFFF;
@@ -22,7 +25,11 @@ public:
     };
     std::optional<Contact> ContactOf(const WKSPoint& p) const {
         if (IsEmpty(p)) return std::nullopt;
-        const NearestElement nearest = FindNearest(shape_, p, std::max(tolerances_.xy, 0.0), tolerances_);
+        const double reach = std::max(tolerances_.xy, 0.0);
+        if (const auto cell = raster_ ? raster_->At(p, reach) : Cell::Unknown; cell != Cell::Unknown) {
+            return cell == Cell::Interior ? std::optional(Contact{}) : std::nullopt;
+        }
+        const NearestElement nearest = FindNearest(shape_, p, reach, tolerances_);
         if (nearest) return Contact{nearest.element, nearest.point, nearest.parameter};
         const bool isInside = view_.areas && Locate(shape_, p, tolerances_) != Location::Exterior;
         return isInside ? std::optional(Contact{}) : std::nullopt;
@@ -37,10 +44,13 @@ public:
     }
 
 private:
+    using Cell = AreaRaster::Cell;
+
     const PolycurveView& view_;
     const Tolerances& tolerances_;
     SegmentTree tree_;
     IndexedShape shape_;
+    std::optional<AreaRaster> raster_;  // tells for most points that no line is near
 };
 
 double LowestOf(std::span<const double> zs) {
@@ -53,7 +63,7 @@ double LowestOf(std::span<const double> zs) {
 
 PointSet PointsOn(const PolycurveView& shape, const PointSet& points, uint32_t shapeAwareness, bool asOfShape,
                   const Tolerances& tolerances) {
-    const ShapeUnderPoints under(shape, tolerances);
+    const ShapeUnderPoints under(shape, points.Count(), tolerances);
     const double lowestZ = asOfShape && shape.areas ? LowestOf(shape.zs) : kNoValue;
     PointSet result(asOfShape ? shapeAwareness : points.awareness);
     std::vector<VertexRecord> found;
@@ -75,7 +85,7 @@ PointSet PointsOn(const PolycurveView& shape, const PointSet& points, uint32_t s
 }
 
 PointSet PointsBeside(const PolycurveView& shape, const PointSet& points, const Tolerances& tolerances) {
-    const ShapeUnderPoints under(shape, tolerances);
+    const ShapeUnderPoints under(shape, points.Count(), tolerances);
     std::vector<int32_t> beside;
     for (size_t i = 0; i < points.Count(); ++i) {
         if (!under.ContactOf(points.vertices.positions[i])) beside.push_back(static_cast<int32_t>(i));

@@ -50,6 +50,19 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
     });
 }
 
+PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference) {
+    static constexpr int32_t kOnePart[] = {0};
+    PolycurveView view;
+    view.points = centers;
+    view.partStarts = kOnePart;
+    const TopologyOperand points(view, topology::Kind::Points);
+    return InTopology<ITopologicalOperator>([&] {
+        PolycurveData discs = TopologyBuffer({&points, 1}, {&radius, 1}, reference, {.arcs = true});
+        std::optional<PolycurveData> simple = TopologySimplifyShape(discs.View(), reference);
+        return simple ? std::move(*simple) : std::move(discs);
+    });
+}
+
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
@@ -70,8 +83,12 @@ std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const Polycurv
         return TopologyCutPolygonWithLines(TopologyOperand(polygon), TopologyOperand(cutter), reference,
                                            polygon.Attributes());
     });
-    std::ranges::stable_sort(pieces, {}, [](const PolycurveData& piece) { return Area(piece.View()); });
-    return pieces;
+    std::vector<std::pair<double, size_t>> order;
+    for (const PolycurveData& piece : pieces) order.emplace_back(Area(piece.View()), order.size());
+    std::ranges::sort(order);
+    std::vector<PolycurveData> sorted;
+    for (const auto& [area, piece] : order) sorted.push_back(std::move(pieces[piece]));
+    return sorted;
 }
 
 }  // namespace ZEPH::operators

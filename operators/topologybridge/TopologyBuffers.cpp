@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "operators/topologybridge/TopologyTolerances.h"
+
 namespace ZEPH::operators {
 
 namespace {
@@ -29,43 +31,77 @@ WKSPoint IntersectionOf(const topology::Circle& circle, WKSPoint other, WKSPoint
     return other + (std::fabs(foot + half - way) < std::fabs(foot - half - way) ? foot + half : foot - half) * along;
 }
 
-// The core knows arcs as lines, which cross a little inside of their circles.
+// Where an outline took an arrangement, its arcs were lines there, which cross a little inside of their circles.
 class ArcEnds {
 public:
-    // What lies on the circle within the tolerance is the end that the arc was drawn with.
+    // What lies on the circle within half the tolerance is the end that the arc was drawn with.
     ArcEnds(topology::BufferShape& buffer, double tolerance, double reach)
         : buffer_(buffer), tolerance_(tolerance), reach_(reach) {}
 
+    // Moves the ends to where the curves themselves cross. Where that would use up a line, or turn it round, the arc
+    // stays as the lines that it was.
     void Sharpen() {
+        ForEachArc([this](const Arc& arc) { MoveEnds(arc); });
+        if (drawn_.empty()) return;
+        ForEachArc([this](const Arc& arc) {
+            const bool isSpoilt = IsSpoilt(arc.first, arc.last) || (!arc.meetsArc && IsSpoilt(arc.last, arc.next)) ||
+                                  (!arc.followsArc && IsSpoilt(arc.previous, arc.first));
+            if (!isSpoilt) return;
+            MoveTo(arc.part, arc.first, drawn_[arc.first]);
+            MoveTo(arc.part, arc.last, drawn_[arc.last]);
+            arc.piece.count = 0;
+        });
+        std::erase_if(buffer_.shape.curves, [](const topology::CurvePiece& piece) { return piece.count == 0; });
+    }
+
+private:
+    // With the points beside it, and the arcs that may begin and end there.
+    struct Arc {
+        const topology::Part& part;
+        topology::CurvePiece &piece, &before, &after;
+        uint32_t first, last, previous, next;
+        bool followsArc, meetsArc;
+    };
+
+    template <class Visit>
+    void ForEachArc(Visit&& visit) const {
         std::vector<topology::CurvePiece>& pieces = buffer_.shape.curves;
-        auto next = pieces.begin();
+        auto end = pieces.begin();
         for (const topology::Part& part : buffer_.shape.parts) {
-            const auto first = next;
-            while (next != pieces.end() && next->first < part.first + part.count) ++next;
-            for (auto piece = first; piece != next; ++piece) {
-                const uint32_t end = piece->first + piece->count, last = part.first + part.count - 1;
-                const auto& after = piece + 1 != next ? *(piece + 1) : *first;
-                const uint32_t start = end == last ? part.first : end;
-                const bool meetsArc = after.first == start;
-                const topology::Circle &circle = CircleOf(*piece), &other = CircleOf(after);
-                if (meetsArc) {
-                    const bool isDrawn = IsOn(circle, Point(end), tolerance_) && IsOn(other, Point(end), tolerance_);
-                    if (!isDrawn) MoveTo(part, end, IntersectionOf(circle, other, Point(end)));
-                } else if (!IsOn(circle, Point(end), tolerance_)) {
-                    MoveTo(part, end, IntersectionOf(circle, Point(start + 1), Point(end)));
-                }
-                const topology::CurvePiece& before = piece != first ? *(piece - 1) : *(next - 1);
-                const bool followsArc =
-                    before.first + before.count == (piece->first == part.first ? last : piece->first);
-                if (!followsArc && !IsOn(circle, Point(piece->first), tolerance_)) {
-                    const uint32_t from = piece->first == part.first ? last - 1 : piece->first - 1;
-                    MoveTo(part, piece->first, IntersectionOf(circle, Point(from), Point(piece->first)));
-                }
+            const auto begin = end;
+            const uint32_t close = part.first + part.count - 1;  // the ring's first point again
+            while (end != pieces.end() && end->first < close) ++end;
+            for (auto piece = begin; piece != end; ++piece) {
+                topology::CurvePiece& before = piece != begin ? *(piece - 1) : *(end - 1);
+                topology::CurvePiece& after = piece + 1 != end ? *(piece + 1) : *begin;
+                const uint32_t first = piece->first, last = first + piece->count;
+                const uint32_t arrival = first == part.first ? close : first, start = last == close ? part.first : last;
+                visit(Arc{part, *piece, before, after, first, last, arrival - 1, start + 1,
+                          before.first + before.count == arrival, after.first == start});
             }
         }
     }
 
-private:
+    void MoveEnds(const Arc& arc) {
+        const topology::Circle& circle = CircleOf(arc.piece);
+        const WKSPoint first = Point(arc.first), last = Point(arc.last);
+        if (arc.meetsArc) {
+            const topology::Circle& other = CircleOf(arc.after);
+            const bool isDrawn = IsOn(circle, last, tolerance_ / 2) && IsOn(other, last, tolerance_ / 2);
+            if (!isDrawn) MoveTo(arc.part, arc.last, IntersectionOf(circle, other, last));
+        } else if (!IsOn(circle, last, tolerance_ / 2)) {
+            MoveTo(arc.part, arc.last, IntersectionOf(circle, Point(arc.next), last));
+        }
+        if (!arc.followsArc && !IsOn(circle, first, tolerance_ / 2)) {
+            MoveTo(arc.part, arc.first, IntersectionOf(circle, Point(arc.previous), first));
+        }
+    }
+
+    bool IsSpoilt(uint32_t from, uint32_t to) const {
+        const WKSPoint way = Point(to) - Point(from), drawn = drawn_[to] - drawn_[from];
+        return from != to && way != drawn && (Length(way) <= tolerance_ || Dot(way, drawn) <= 0);
+    }
+
     const topology::Circle& CircleOf(const topology::CurvePiece& piece) const {
         return buffer_.circles[static_cast<size_t>(piece.curve)];
     }
@@ -75,12 +111,14 @@ private:
     void MoveTo(const topology::Part& part, uint32_t i, WKSPoint position) {
         const uint32_t last = part.first + part.count - 1;
         if (!IsFinite(position) || !(Distance(position, Point(i)) <= reach_)) return;
+        if (drawn_.empty()) drawn_ = buffer_.shape.points;
         Point(i) = position;
         if (i == part.first || i == last) Point(part.first) = Point(last) = position;
     }
 
     topology::BufferShape& buffer_;
     const double tolerance_, reach_;
+    std::vector<WKSPoint> drawn_;  // all points as they were; empty while none has moved
 };
 
 // Beside a circular arc a buffer ends on a circle about the same centre, and one that lies on one side alone ends on
@@ -127,12 +165,14 @@ public:
                 uint32_t next = i + 1;
                 if (circle != circles_.end()) {
                     while (next < limit && follows(*circle, next)) ++next;
-                    if (next - i >= kFewestLines) {
-                        // All lines together, as a short one at a corner may run either way.
-                        double swept = 0;
-                        for (uint32_t k = i; k < next; ++k) {
-                            swept += Cross(points[k] - circle->centre, points[k + 1] - circle->centre);
-                        }
+                    // All lines together, as a short one at a corner may run either way. A sliver runs there and back.
+                    double swept = 0, turned = 0;
+                    for (uint32_t k = i; k < next; ++k) {
+                        const double area = Cross(points[k] - circle->centre, points[k + 1] - circle->centre);
+                        swept += area;
+                        turned += std::fabs(area);
+                    }
+                    if (next - i >= kFewestLines && std::fabs(swept) > kOneWay * turned) {
                         const double from = swept > 0 ? 1 : 0;
                         pieces.push_back({i, next - i, static_cast<int32_t>(buffer.circles.size()), from, 1 - from});
                         buffer.circles.push_back(*circle);
@@ -150,6 +190,7 @@ public:
 
 private:
     static constexpr uint32_t kFewestLines = 3;
+    static constexpr double kOneWay = 0.9;
 
     void Add(const PolySegment& segment, double distance) {
         VisitCore(segment, Tolerances{}, [&](const auto& core) {
@@ -191,19 +232,25 @@ static TopologyCurves ArcsOf(const topology::BufferShape& buffer) {
     return arcs;
 }
 
+// How far the lines that are buffered may stray from true curves. Circular arcs get their circles back afterwards.
+static double DeviationOf(ISpatialReference* reference, double distance) {
+    constexpr double kUsual = 0.001, kOfDistance = 1e-5;
+    return std::max(reference ? TopologyTolerancesOf(*reference).snap : kUsual, kOfDistance * distance);
+}
+
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
-    const TopologyJob job(reference, inputs, 0, farthest);
+    const TopologyJob job(reference, inputs, 0, farthest, DeviationOf(reference, farthest));
     topology::BufferShape buffer =
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
     // The outline may cut corners by a part of its deviation.
     const double deviation = style.deviation > 0 ? style.deviation : farthest / 1000;
     if (style.arcs)
         OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
-    ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
+    ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
     const TopologyCurves arcs = ArcsOf(buffer);
     for (size_t i = 0; i < arcs.size(); ++i) {
         topology::CurvePiece& piece = buffer.shape.curves[i];

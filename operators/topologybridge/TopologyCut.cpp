@@ -1,5 +1,7 @@
 #include "operators/topologybridge/TopologyCut.h"
 
+#include <unordered_map>
+
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
@@ -11,14 +13,11 @@ static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, topology::Sha
     const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
 
     std::vector<PolycurveData> pieces;
-    std::vector<uint32_t> pieceLabels;
+    std::unordered_map<uint32_t, size_t> pieceOf;  // by label
     for (size_t part = 0; part < labels.size(); ++part) {
-        auto piece = static_cast<size_t>(std::ranges::find(pieceLabels, labels[part]) - pieceLabels.begin());
-        if (piece == pieces.size()) {
-            pieceLabels.push_back(labels[part]);
-            pieces.push_back({.attributes = all.attributes, .areas = true});
-        }
-        pieces[piece].AppendParts(all.View(), part, part + 1);
+        const auto [known, isNew] = pieceOf.emplace(labels[part], pieces.size());
+        if (isNew) pieces.push_back({.attributes = all.attributes, .areas = true});
+        pieces[known->second].AppendParts(all.View(), part, part + 1);
     }
     return pieces;
 }

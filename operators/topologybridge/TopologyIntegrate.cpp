@@ -8,7 +8,7 @@
 namespace ZEPH::operators {
 
 // The same with a vertex at each break.
-static PolycurveData Broken(const PolycurveView& view, std::span<const CurveBreak> breaks) {
+static PolycurveData Broken(const PolycurveView& view, std::span<const CurveVertex> breaks) {
     PolycurveData result{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         result.StartPart();
@@ -18,7 +18,7 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const CurveBrea
             const SegmentAttributeBlock ends = AttributesOf(view, segment);
             VisitCore(segment, Tolerances{}, [&](const auto& whole) {
                 SegmentPosition start{0, whole.from};
-                for (; !breaks.empty() && breaks[0].vertex == segment.vertex; breaks = breaks.subspan(1)) {
+                for (; !breaks.empty() && breaks[0].segment == segment.vertex; breaks = breaks.subspan(1)) {
                     const SegmentPosition end{breaks[0].parameter, breaks[0].point};
                     VertexAttributeRecord values = ends.from;
                     values.z += end.parameter * (ends.to.z - values.z);
@@ -42,13 +42,16 @@ std::vector<IntegratedOperand> TopologyIntegrate(std::span<const TopologyOperand
         views.push_back(operand.view);
         attributes |= operand.view.Attributes();
     }
-    std::vector<std::vector<CurveBreak>> breaks(operands.size());
+    CurveVertices breaks(operands.size());
     if (std::ranges::any_of(views, &PolycurveView::HasCurves)) {
-        breaks = FindCurveBreaks(views, TopologyJob(reference, operands, 0).Frame().tolerance).byView;
+        breaks = FindCurveBreaks(operands, TopologyJob(reference, operands, 0).Frame().tolerance);
     }
     std::vector<IntegratedOperand> changed;
+    std::vector<size_t> changedAs(operands.size(), SIZE_MAX);
     for (size_t i = 0; i < operands.size(); ++i) {
-        if (!breaks[i].empty()) changed.push_back({i, Broken(views[i], breaks[i])});
+        if (breaks[i].empty()) continue;
+        changedAs[i] = changed.size();
+        changed.push_back({i, Broken(views[i], breaks[i])});
     }
     std::vector<TopologyOperand> broken(operands.begin(), operands.end());
     for (const IntegratedOperand& one : changed) broken[one.operand].view = one.data.View();
@@ -57,8 +60,8 @@ std::vector<IntegratedOperand> TopologyIntegrate(std::span<const TopologyOperand
     for (topology::ChangedFeature& feature : topology::Integrate(job.Frame(), job.Features(), job.Progress())) {
         PolycurveData data =
             job.Take(std::move(feature.shape), broken[feature.feature].kind, views[feature.feature].Attributes());
-        const auto known = std::ranges::find(changed, feature.feature, &IntegratedOperand::operand);
-        if (known != changed.end()) known->data = std::move(data);
+        if (const size_t known = changedAs[feature.feature]; known < changed.size())
+            changed[known].data = std::move(data);
         else changed.push_back({feature.feature, std::move(data)});
     }
     return changed;

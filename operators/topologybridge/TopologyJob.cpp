@@ -21,29 +21,23 @@ static WKSEnvelope ExtentOf(std::span<const TopologyOperand> operands) {
 }
 
 TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
-                         double margin, Following following)
+                         double margin, double mostDeviation)
     : attributes_(attributes), frame_(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     WorkLimits& limits = WorkLimits::Current();
     frame_.mostNodes = limits.mostVertices;
     if (limits.deadline != WorkLimits::Clock::time_point::max()) {
         progress_ = [&limits](double) { return !limits.IsTimeUp(); };
     }
-    // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
-    double deviation = frame_.tolerance / 2;
-    std::vector<std::vector<CurveBreak>> breaks;
+    CurveLines lines{CurveVertices(operands.size())};
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        std::vector<PolycurveView> views;
-        for (const TopologyOperand& operand : operands) views.push_back(operand.view);
-        CurveBreaks found = FindCurveBreaks(views, frame_.tolerance);
-        breaks = std::move(found.byView);
-        if (following == Following::Loosely) deviation = std::max(deviation, found.leeway);
-        hasCurveBreaks_ = std::ranges::any_of(breaks, [](const auto& own) { return !own.empty(); });
+        lines = DivideCurves(operands, frame_.tolerance, mostDeviation);
     }
+    haveSlivers_ = lines.haveSlivers;
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());
     for (size_t i = 0; i < operands.size(); ++i) {
-        const std::span<const CurveBreak> own = breaks.empty() ? std::span<const CurveBreak>() : breaks[i];
-        shapes_.emplace_back(operands[i].view, attributes, own, deviation, curves_);
+        hasCurveBreaks_ |= std::ranges::any_of(lines.vertices[i], &CurveVertex::isBreak);
+        shapes_.emplace_back(operands[i].view, attributes, lines.vertices[i], curves_);
         // The lines that follow a curve may cross where it comes close to itself.
         const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();
         features_.push_back({operands[i].kind, shapes_.back().Paths(), isSimple});

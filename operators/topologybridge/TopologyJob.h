@@ -8,30 +8,19 @@
 
 namespace ZEPH::operators {
 
-struct TopologyOperand {
-    PolycurveView view;  // of points: one part that has them all
-    topology::Kind kind;
-    bool isSimple = false;  // an area that is known to be, outer rings clockwise
-
-    explicit TopologyOperand(const PolycurveView& view, bool isSimple = false)
-        : view(view), kind(view.areas ? topology::Kind::Area : topology::Kind::Lines), isSimple(isSimple) {}
-    TopologyOperand(const PolycurveView& view, topology::Kind kind) : view(view), kind(kind) {}
-};
-
 // The reference's grid and tolerance. If the extent does not fit there, the usual tolerance for it and the finest grid.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
-// How lines follow the true curves that they stand for: within half the tolerance, or just so that they cross nothing
-// that the curves do not cross. That is enough where the result gets its curves back, and often takes a hundredth of
-// the lines.
-enum class Following : uint8_t { Closely, Loosely };
-
 class TopologyJob {
 public:
-    // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null. The
-    // result may reach out beyond the operands by a margin.
+    // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null.
+    TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes)
+        : TopologyJob(reference, operands, attributes, 0, HUGE_VAL) {}
+
+    // For results that reach out beyond the operands by a margin, and do not get their curves back: the lines in the place of
+    // these stray from them by no more than a deviation.
     TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
-                double margin = 0, Following following = Following::Closely);
+                double margin, double mostDeviation);
 
     const topology::Frame& Frame() const { return frame_; }
     const topology::Progress& Progress() const { return progress_; }
@@ -39,6 +28,7 @@ public:
     std::span<const topology::Feature> Features() const { return features_; }
     // Whether a true curve meets another segment elsewhere than at common vertices.
     bool HasCurveBreaks() const { return hasCurveBreaks_; }
+    bool HaveSlivers() const { return haveSlivers_; }  // see CurveLines
 
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
@@ -57,7 +47,7 @@ private:
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;
-    bool hasCurveBreaks_ = false;
+    bool hasCurveBreaks_ = false, haveSlivers_ = false;
     TopologyCurves curves_;
     std::vector<TopologyShape> shapes_;
     std::vector<topology::Feature> features_;

@@ -1,5 +1,7 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 
+#include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
@@ -7,14 +9,40 @@ namespace ZEPH::operators {
 using topology::Kind;
 using topology::Operation;
 
+static PolycurveData TakeAreas(const TopologyJob& job, topology::Shape&& shape, uint32_t attributes,
+                               ISpatialReference* reference) {
+    PolycurveData areas = job.Take(std::move(shape), Kind::Area, attributes);
+    if (!job.HaveSlivers() || areas.curves.empty()) return areas;
+    std::optional<PolycurveData> simple = TopologySimplifyShape(areas.View(), reference);
+    return simple ? std::move(*simple) : areas;
+}
+
+// Simple polygons that lie apart stand side by side as they are.
+static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
+    constexpr double kMargin = 8;  // in tolerances: as far as points may move
+    if (!a.isSimple || !b.isSimple) return false;
+    const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
+    const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
+    return Disjoint(Expanded(first, kMargin * tolerance), second);
+}
+
 PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
                                     std::span<const TopologyOperand> polygons, uint32_t attributes) {
-    const TopologyJob job(reference, polygons, attributes, 0, Following::Loosely);
-    if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
+    if (polygons.size() == 2 && AreApart(reference, polygons[0], polygons[1])) {
+        PolycurveData both{.attributes = attributes, .areas = true};
+        for (const TopologyOperand& polygon : polygons) both.Append(polygon.view);
+        both.PutAttributes(attributes);
+        return both;
+    }
+    const TopologyJob job(reference, polygons, attributes);
+    if (polygons.size() != 2) {
+        return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
+    }
     const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
-    return job.Take(
+    return TakeAreas(
+        job,
         topology::Overlay(job.Frame(), operation, job.Feature(0), job.Feature(1), Kind::Area, job.Progress()).areas,
-        Kind::Area);
+        attributes, reference);
 }
 
 static Operation OperationOf(TopologyOperation operation) {
@@ -29,10 +57,8 @@ static Operation OperationOf(TopologyOperation operation) {
 PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReference* reference,
                                 const TopologyOperand& first, const TopologyOperand& second) {
     const TopologyOperand operands[] = {first, second};
-    // Points are held against the lines, and may lie on a curve anywhere.
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
-    const TopologyJob job(reference, operands, overlay.attributes, 0,
-                          hasPoints ? Following::Closely : Following::Loosely);
+    const TopologyJob job(reference, operands, overlay.attributes);
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
     const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
@@ -44,7 +70,7 @@ PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReferenc
     const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {
         case GeometryDimension::Areas:
-            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
+            return TakeAreas(job, overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, overlay.kept, reference);
         case GeometryDimension::Curves: {
             const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
             if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);

@@ -8,9 +8,9 @@ namespace {
 
 class Straightener {
 public:
-    Straightener(const PolycurveView& view, std::span<const CurveBreak> breaks, double deviation,
-                 TopologyCurves& curves, TopologyShape::Straightened& result)
-        : view_(view), breaks_(breaks), deviation_(deviation), curves_(curves), result_(result) {}
+    Straightener(const PolycurveView& view, std::span<const CurveVertex> newVertices, TopologyCurves& curves,
+                 TopologyShape::Straightened& result)
+        : view_(view), newVertices_(newVertices), curves_(curves), result_(result) {}
 
     void Run() {
         for (size_t part = 0; part < view_.PartCount(); ++part) {
@@ -25,46 +25,53 @@ public:
             }
             result_.runEnds.push_back(result_.runs.size());
         }
+        const double* positions = result_.positions.data();
+        for (topology::CurveRun& run : result_.runs) {
+            run.positions = {positions, run.count + size_t{1}};
+            positions += run.count + 1;
+        }
     }
 
 private:
     void Add(const PolySegment& segment) {
         size_t count = 0;
-        while (count < breaks_.size() && breaks_[count].vertex == segment.vertex) ++count;
-        const std::span<const CurveBreak> own = breaks_.first(count);
-        breaks_ = breaks_.subspan(count);
+        while (count < newVertices_.size() && newVertices_[count].segment == segment.vertex) ++count;
+        const std::span<const CurveVertex> own = newVertices_.first(count);
+        newVertices_ = newVertices_.subspan(count);
         if (segment.IsLine()) {
-            for (const CurveBreak& at : own) lines_.Add(at.point, ValuesAt(segment, at.parameter));
+            for (const CurveVertex& vertex : own) lines_.Add(vertex.point, ValuesAt(segment, vertex.parameter));
             lines_.Add(segment.to, view_.AttributesAt(segment.vertex + 1));
             return;
         }
-        VisitCore(segment, Tolerances{}, [&](const auto& whole) {
-            SegmentPosition start{0, whole.from};
-            for (const CurveBreak& at : own) {
-                const SegmentPosition end{at.parameter, at.point};
-                AddCurve(segment, whole.Stretch(start, end), start.parameter, end.parameter);
-                start = end;
+        VisitCore(segment, Tolerances{}, [&](const auto& curve) {
+            using Curve = std::decay_t<decltype(curve)>;
+            constexpr bool goesRound = std::is_same_v<Curve, CircularArcCore> || std::is_same_v<Curve, EllipticArcCore>;
+            const bool isClosed = goesRound && curve.from == curve.to;
+            StartRun();
+            for (const CurveVertex& vertex : own) {
+                lines_.Add(vertex.point, ValuesAt(segment, vertex.parameter));
+                result_.positions.push_back(vertex.parameter);
+                if (!vertex.isBreak) continue;
+                EndRun(false);
+                StartRun(vertex.parameter);
             }
-            if (own.empty()) return AddCurve(segment, whole, 0, 1);
-            AddCurve(segment, whole.Stretch(start, {1, whole.to}), start.parameter, 1);
+            lines_.Add(segment.to, view_.AttributesAt(segment.vertex + 1));
+            result_.positions.push_back(1);
+            EndRun(isClosed && runStart_ == 0);
+            curves_.push_back(curve);
         });
     }
 
-    template <class Core>
-    void AddCurve(const PolySegment& segment, const Core& curve, double from, double to) {
-        const size_t first = lines_.points.size() - 1;
-        Densify(curve, Fineness{.maxDeviation = deviation_}, [&](const SegmentPosition& position) {
-            if (position.parameter == 0) return;  // is there already
-            const double parameter = from + position.parameter * (to - from);
-            const bool isEnd = position.parameter == 1 && to == 1;
-            lines_.Add(position.point, isEnd ? view_.AttributesAt(segment.vertex + 1) : ValuesAt(segment, parameter));
-        });
-        constexpr bool goesRound = std::is_same_v<Core, CircularArcCore> || std::is_same_v<Core, EllipticArcCore>;
-        const auto inPart = static_cast<uint32_t>(first - lines_.partStarts.back());
-        const auto count = static_cast<uint32_t>(lines_.points.size() - 1 - first);
-        result_.runs.push_back(
-            {inPart, count, static_cast<int32_t>(curves_.size()), goesRound && curve.from == curve.to});
-        curves_.push_back(curve);
+    // A run leads from one break to the next, so that both sides of a break can part.
+    void StartRun(double position = 0) {
+        runStart_ = position;
+        firstLine_ = lines_.points.size() - 1;
+        result_.positions.push_back(position);
+    }
+    void EndRun(bool isClosed) {
+        const auto inPart = static_cast<uint32_t>(firstLine_ - lines_.partStarts.back());
+        const auto count = static_cast<uint32_t>(lines_.points.size() - 1 - firstLine_);
+        result_.runs.push_back({inPart, count, static_cast<int32_t>(curves_.size()), isClosed});
     }
 
     // New vertices have no ID.
@@ -78,11 +85,12 @@ private:
     }
 
     const PolycurveView& view_;
-    std::span<const CurveBreak> breaks_;
-    const double deviation_;
+    std::span<const CurveVertex> newVertices_;
     TopologyCurves& curves_;
     TopologyShape::Straightened& result_;
     PolycurveData& lines_ = result_.lines;
+    double runStart_ = 0;
+    size_t firstLine_ = 0;
 };
 
 // Puts the curves back that a result was made from.
@@ -137,14 +145,14 @@ private:
 
 }  // namespace
 
-TopologyShape::TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveBreak> breaks,
-                             double deviation, TopologyCurves& curves) {
-    if (!view.HasCurves() && breaks.empty()) {
+TopologyShape::TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveVertex> newVertices,
+                             TopologyCurves& curves) {
+    if (!view.HasCurves() && newVertices.empty()) {
         AddPaths(view, attributes);
         return;
     }
     straightened_.lines.attributes = view.Attributes() & attributes;
-    Straightener(view, breaks, deviation, curves, straightened_).Run();
+    Straightener(view, newVertices, curves, straightened_).Run();
     AddPaths(straightened_.lines.View(), attributes);
 }
 

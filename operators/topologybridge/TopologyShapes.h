@@ -4,8 +4,7 @@
 #pragma once
 
 #include "math/polycurves/PolycurveData.h"
-#include "operators/topologybridge/CurveBreaks.h"
-#include "topology/base/Records.h"
+#include "operators/topologybridge/CurveLines.h"
 
 namespace ZEPH::operators {
 
@@ -15,7 +14,7 @@ using TopologyCurves = std::vector<AnySegment>;
 class TopologyShape {
 public:
     // Of the attributes, those in the mask come along. The view's arrays have to stay.
-    TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveBreak> breaks, double deviation,
+    TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveVertex> newVertices,
                   TopologyCurves& curves);
     TopologyShape(TopologyShape&&) = default;
 
@@ -31,6 +30,7 @@ public:
     struct Straightened {
         PolycurveData lines;
         std::vector<topology::CurveRun> runs;
+        std::vector<double> positions;   // of all points of the runs along their curves
         std::vector<size_t> runEnds;     // by part
         std::vector<uint32_t> segments;  // by line: where its segment starts
     };

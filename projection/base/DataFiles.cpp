@@ -14,14 +14,21 @@ namespace fs = std::filesystem;
 
 namespace {
 
-struct GivenFolder {
+// By the program.
+struct GivenPaths {
     std::mutex mutex;
-    fs::path path;
+    fs::path folder;
+    std::set<fs::path> files;
 };
 
-GivenFolder& Given() {
-    static GivenFolder& given = *new GivenFolder;
+GivenPaths& Given() {
+    static GivenPaths& given = *new GivenPaths;
     return given;
+}
+
+bool IsAllowed(const fs::path& file) {
+    std::lock_guard lock(Given().mutex);
+    return Given().files.contains(file);
 }
 
 bool IsPlainName(std::string_view name) {
@@ -54,19 +61,25 @@ bool EqualWithoutCase(std::string_view a, std::string_view b) {
 
 void SetDataFolder(const fs::path& folder) {
     std::lock_guard lock(Given().mutex);
-    Given().path = folder;
+    Given().folder = folder;
+}
+
+void AllowDataFile(const fs::path& file) {
+    std::lock_guard lock(Given().mutex);
+    if (file.is_absolute()) Given().files.insert(file);
 }
 
 std::vector<fs::path> DataFolders() {
     std::vector<fs::path> folders{OwnFolder()};
     std::lock_guard lock(Given().mutex);
-    if (!Given().path.empty()) folders.insert(folders.begin(), Given().path);
+    if (!Given().folder.empty()) folders.insert(folders.begin(), Given().folder);
     return folders;
 }
 
 fs::path FindDataFile(std::string_view base, std::string_view extension) {
     std::string name(base);
     if (!extension.empty()) name.append(1, '.').append(extension);
+    if (IsAllowed(name) && IsFile(name)) return name;
     if (!IsPlainName(name)) return {};
     for (const fs::path& folder : DataFolders()) {
         if (IsFile(folder / name)) return folder / name;

@@ -15,8 +15,11 @@ void SetDataFolder(const std::filesystem::path& folder);
 // In the order of the search; some may not exist.
 std::vector<std::filesystem::path> DataFolders();
 
-// The full path of a data file, or an empty one. Names come from documents: only a plain name
-// (no folder, no "..") is looked for, and only in the data folders and those directly below them.
+// A file that the program itself has named by its full path. From then on, FindDataFile knows it by that.
+void AllowDataFile(const std::filesystem::path& file);
+
+// The full path of a data file, or an empty one. Names come from documents: but for files that the program has allowed,
+// only a plain name (no folder, no "..") is looked for, and only in the data folders and those directly below them.
 std::filesystem::path FindDataFile(std::string_view base, std::string_view extension = {});
 
 }  // namespace ZEPH::projection

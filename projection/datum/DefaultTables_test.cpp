@@ -36,7 +36,7 @@ TEST(DefaultTables, RowsLeadFromEndToEnd) {
         EXPECT_NE(row[2], 1588) << "it is made for the sea north of Norway, not for all Europe";
         EXPECT_TRUE(pairs.insert({row[0], row[1]}).second);
     }
-    for (const auto& pair : {std::pair{4267, 4326}, {4230, 4258}, {4267, 4269}, {4326, 4807}, {4326, 37225}}) {
+    for (const auto& pair : {std::pair{4267, 4326}, {4230, 4258}, {4267, 4269}, {4326, 9299}, {4326, 37225}}) {
         EXPECT_TRUE(pairs.contains(pair) || pairs.contains({pair.second, pair.first}))
             << pair.first << ' ' << pair.second;
     }

@@ -97,6 +97,26 @@ static constexpr struct {
     {"WW15MGH.GRD", "egm96_15.gtx"},
 };
 
+// Many geoids are named in formats that only their publishers' programs read. They are taken as .gtx.
+static std::string InReadableFormat(std::string_view name) {
+    static constexpr std::string_view kUnreadable[] = {".asc", ".byn", ".csv", ".dat", ".grd", ".gri",
+                                                       ".gvb", ".gz",  ".htm", ".mnt", ".txt"};
+    const size_t end = name.rfind('.');
+    std::string extension(end == name.npos ? "" : name.substr(end));
+    for (char& c : extension) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c;
+    const bool isReadable = std::ranges::find(kUnreadable, extension) == std::end(kUnreadable);
+    return std::string(isReadable ? name : name.substr(0, end)) + (isReadable ? "" : ".gtx");
+}
+
+std::string GridFileOf(std::string_view dataset, std::string_view usualExtension) {
+    if (dataset.starts_with(kDatasetPrefix)) dataset.remove_prefix(kDatasetPrefix.size());
+    for (const auto& [registryName, other] : kOtherNames) {
+        if (registryName == dataset) return std::string(other);
+    }
+    if (!dataset.empty() && dataset.find('.') == dataset.npos) return std::string(dataset).append(usualExtension);
+    return InReadableFormat(dataset);
+}
+
 static std::filesystem::path FindGridFile(std::string_view name) {
     for (const std::string& known : {std::string(name), std::string(kDatasetPrefix) + std::string(name)}) {
         for (const std::string_view extension : {"", "gsb", "las"}) {
@@ -107,14 +127,17 @@ static std::filesystem::path FindGridFile(std::string_view name) {
         if (registryName != name) continue;
         if (auto path = FindDataFile(other); !path.empty()) return path;
     }
-    return {};
+    return FindDataFile(InReadableFormat(name));
 }
 
 std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
     if (dataset.starts_with(kDatasetPrefix)) dataset.remove_prefix(kDatasetPrefix.size());
     const std::filesystem::path path = FindGridFile(dataset);
-    if (path.empty())
-        throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
+    if (path.empty()) {
+        std::string folders;
+        for (const auto& folder : DataFolders()) folders += (folders.empty() ? "" : " or ") + folder.string();
+        throw std::runtime_error("There is no such file in " + folders + ".");
+    }
 
     static auto& mutex = *new std::mutex;  // threads may still ask when the process ends
     static auto& grids = *new std::map<std::filesystem::path, std::weak_ptr<const Grid>>;

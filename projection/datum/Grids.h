@@ -53,8 +53,11 @@ private:
 };
 
 // By the name that a transformation gives, with or without its prefix and the file's extension. Throws
-// std::runtime_error, which names the file, when there is none or when it is damaged.
+// std::runtime_error, which tells where it was looked for, or what is wrong with it.
 std::shared_ptr<const Grid> SharedGrid(std::string_view dataset);
+
+// What the file must be called for that. The extension is for a name without one.
+std::string GridFileOf(std::string_view dataset, std::string_view usualExtension);
 
 // From one file; a grid of several files names the first. The content tells the format.
 std::shared_ptr<const Grid> ReadGrid(const std::filesystem::path&);

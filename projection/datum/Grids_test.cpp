@@ -228,7 +228,8 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
     std::string problem;
     const auto missing = ByGrid("NTv2", "missing");
     EXPECT_EQ(LoadGrid(*missing, &problem), GridState::Unavailable);
-    EXPECT_NE(problem.find("missing"), problem.npos);
+    EXPECT_EQ(GridFileOf(*missing), "missing.gsb");
+    EXPECT_NE(problem.find(folder_.string()), problem.npos) << problem;
     // It goes on without the grid.
     WKSPoint point{1, 45};
     EXPECT_EQ(Apply(*missing, {&point, 1}, {}, Direction::Forward), 1u);
@@ -236,7 +237,12 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
     // Nothing outside the data folders is opened.
     Write("../outside.gsb", whole);
     EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "../outside.gsb")), GridState::Unavailable);
-    std::filesystem::remove(folder_ / "../outside.gsb");
+    // Unless the program itself has named it.
+    const auto outside = std::filesystem::weakly_canonical(folder_ / "../outside.gsb");
+    EXPECT_EQ(LoadGrid(*ByGrid("NTv2", outside.c_str())), GridState::Unavailable);
+    AllowDataFile(outside);
+    EXPECT_EQ(LoadGrid(*ByGrid("NTv2", outside.c_str())), GridState::Loaded);
+    std::filesystem::remove(outside);
 }
 
 }  // namespace

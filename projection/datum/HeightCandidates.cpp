@@ -1,6 +1,7 @@
 // Chains that carry heights along.
 
 #include <algorithm>
+#include <cmath>
 
 #include "projection/datum/TransformationCandidates.h"
 #include "projection/datum/TransformationCatalogue.h"
@@ -24,26 +25,49 @@ std::vector<std::shared_ptr<const VertTran>> VerticalTransformations() {
     return all;
 }
 
-// Single steps from one surface to another whose points are given in the system.
-template <class From, class To>
-std::vector<Step> VerticalSteps(const GeogCS& system, const CandidateQuery& query, From&& from, To&& to) {
+// Single steps that lead from one surface to another; `leads` gets both and the transformation. Those that lose least of
+// the region come first, then the most accurate ones.
+template <class Leads>
+std::vector<Step> VerticalSteps(const Region& region, Leads&& leads) {
     static const auto& all = *new std::vector(VerticalTransformations());
-    const Region region = query.region.value_or(AreaOfUse(system));
-    std::vector<std::pair<double, Step>> found;
+    std::vector<std::pair<std::pair<double, double>, Step>> found;
     for (const auto& t : all) {
-        if (t->horizontal && !Equal(*t->horizontal, system)) continue;
-        const bool forward = from(*t->from) && to(*t->to);
-        if (!forward && !(from(*t->to) && to(*t->from))) continue;
+        const bool forward = leads(*t->from, *t->to, *t);
+        if (!forward && !leads(*t->to, *t->from, *t)) continue;
         const double coverage = Coverage(region, AreaOfUse(*t));
-        if (coverage > 0) found.push_back({1 - coverage, {t, forward ? Direction::Forward : Direction::Reverse}});
+        if (coverage == 0) continue;
+        const std::pair rank(std::round(100 * (1 - coverage)), AccuracyOf(*t));
+        found.push_back({rank, {t, forward ? Direction::Forward : Direction::Reverse}});
     }
     std::ranges::stable_sort(found, {}, [](const auto& pair) { return pair.first; });
     std::vector<Step> steps;
-    for (auto& [lost, step] : found) steps.push_back(std::move(step));
+    for (auto& [rank, step] : found) steps.push_back(std::move(step));
     return steps;
 }
 
+// Whose points are given in the system.
+template <class From, class To>
+std::vector<Step> VerticalSteps(const GeogCS& system, const CandidateQuery& query, From&& from, To&& to) {
+    return VerticalSteps(query.region.value_or(AreaOfUse(system)),
+                         [&](const VertCS& start, const VertCS& end, const VertTran& t) {
+                             return (!t.horizontal || Equal(*t.horizontal, system)) && from(start) && to(end);
+                         });
+}
+
 }  // namespace
+
+std::vector<Step> StepsToEllipsoid(const HeightSystem& system, const CandidateQuery& query) {
+    const auto isOwn = [&](const VertCS& v) { return SameSurface(v, *system.vertical); };
+    auto steps = VerticalSteps(*system.geographic, query, isOwn,
+                               [&](const VertCS& v) { return IsAbove(v, *system.geographic); });
+    const auto ofNeighbours = VerticalSteps(query.region.value_or(AreaOfUse(*system.geographic)),
+                                            [&](const VertCS& start, const VertCS& end, const VertTran& t) {
+                                                return t.horizontal && !Equal(*t.horizontal, *system.geographic) &&
+                                                       isOwn(start) && IsAbove(end, *t.horizontal);
+                                            });
+    steps.insert(steps.end(), ofNeighbours.begin(), ofNeighbours.end());
+    return steps;
+}
 
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& query) {
     if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <map>
 #include <numbers>
 #include <tuple>
 
@@ -14,7 +15,10 @@ namespace ZEPH::projection {
 namespace {
 
 enum Column { kSource = 2, kTarget, kAccuracy = 8, kArea };
+enum SystemColumn { kAxes = 4, kSystemArea };
 constexpr double kUnknownAccuracy = 1e3;  // metres
+
+double AccuracyIn(const Row& row) { return row.Text(kAccuracy).empty() ? kUnknownAccuracy : row.Number(kAccuracy); }
 
 struct Entry {
     int code;      // 0: saved by a user
@@ -30,6 +34,10 @@ Region AreaByCode(int code) {
     const Row row = Table::Of(TableFile::Areas).Find(code);
     if (row.Text(2).empty()) return {};  // some areas have a name only
     return {row.Number(2), row.Number(3), row.Number(4), row.Number(5)};
+}
+
+Region AreaOfSystem(int code) {
+    return AreaByCode(Table::Of(TableFile::GeographicSystems).Find(code).Integer(kSystemArea));
 }
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
@@ -66,8 +74,8 @@ private:
             if (row.IsDeprecated()) continue;
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
-            const double accuracy = row.Text(kAccuracy).empty() ? kUnknownAccuracy : row.Number(kAccuracy);
-            entries_.push_back({t->code, t->from->code, t->to->code, accuracy, AreaByCode(row.Integer(kArea)), {}});
+            const Region area = AreaByCode(row.Integer(kArea));
+            entries_.push_back({t->code, t->from->code, t->to->code, AccuracyIn(row), area, {}});
         }
         for (size_t i = 0; i < entries_.size(); ++i) {
             bySystem_.push_back({entries_[i].from, i});
@@ -99,13 +107,20 @@ Region RegionOf(const GeogCS& system, const WKSEnvelope& box) {
     return {west, box.yMin * degrees, west + width > 180 ? west + width - 360 : west + width, box.yMax * degrees};
 }
 
-Region AreaOfUse(const GeogCS& system) {
-    return AreaByCode(Table::Of(TableFile::GeographicSystems).Find(system.code).Integer(5));
+Region AreaOfUse(const CoordSys& system) {
+    if (system.kinds & kGeographicSystem) {
+        return AreaOfSystem(ValueOf(RegisteredSystem(static_cast<const GeogCS&>(system))).code);
+    }
+    constexpr size_t kMapArea = 7;
+    const Row map = Table::Of(TableFile::ProjectedSystems).Find(system.code);
+    return map ? AreaByCode(map.Integer(kMapArea)) : AreaOfUse(*static_cast<const ProjCS&>(system).geographic);
 }
 
 Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
 }
+
+double AccuracyOf(const Transformation& t) { return AccuracyIn(Table::Of(TableFile::Transformations).Find(t.code)); }
 
 std::optional<Region> Intersection(const Region& a, const Region& b) {
     const double south = std::max(a.south, b.south), north = std::min(a.north, b.north);
@@ -131,23 +146,72 @@ double Coverage(const Region& region, const Region& by) {
     return size > 0 ? std::min(1., SizeOf(*common) / size) : 1;  // a point is covered whole
 }
 
-int TransformationCode(const GeogCS& system) {
-    return system.code || !ValueOf(system.datum).code ? system.code : ValueOf(SystemOn(system)).code;
+// The registry has some datums once more as counted from another meridian. Answers the system from Greenwich for one on
+// such a datum, by a longitude rotation that changes nothing else; 0 for all others.
+static int SystemFromGreenwich(int code) {
+    static const auto& twins = *new std::map<int, int>([] {
+        std::map<int, int> made;
+        const Table& table = Table::Of(TableFile::Transformations);
+        for (size_t i = 0; i < table.Size(); ++i) {
+            constexpr size_t kMethodCode = 4;
+            constexpr int kLongitudeRotation = 9601;
+            if (table.At(i).Integer(kMethodCode) != kLongitudeRotation) continue;
+            const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
+            if (!t || t->to->primeMeridian->longitude != 0) continue;
+            const double degrees = t->values[kLongitudeRotationIndex] / 3600;
+            if (std::abs(degrees - t->from->primeMeridian->longitude) < 1e-6) made.emplace(t->from->code, t->to->code);
+        }
+        return made;
+    }());
+    const auto found = twins.find(code);
+    return found == twins.end() ? 0 : found->second;
 }
 
-std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& query) {
-    if (Equal(from, to)) return {};
+std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
+    auto known = system.code ? Find(Of<GeogCS>{}, system.code) : nullptr;
+    const Row row = Table::Of(TableFile::GeographicSystems).Find(system.code);
+    if (!known || row.IsDeprecated() || row.Text(kAxes) == "EN") {
+        auto current = SystemOn(system);
+        if (!current) current = SystemOn(ValueOf(system.datum));
+        if (current) known = std::move(current);
+    }
+    const int twin = known ? SystemFromGreenwich(known->code) : 0;
+    return twin ? Find(Of<GeogCS>{}, twin) : known;
+}
+
+namespace {
+
+// A system between which transformations are looked for. The registry's lead to its system on that datum, and users save
+// some for systems of their own.
+class End {
+public:
+    explicit End(const GeogCS& system) : system_(system), registered_(RegisteredSystem(system)) {}
+
+    int Code() const { return ValueOf(registered_).code; }
+    bool Is(const GeogCS& other) const { return Equal(other, system_) || (registered_ && Equal(other, *registered_)); }
+    bool Is(const End& other) const { return Is(other.system_) || (registered_ && registered_ == other.registered_); }
+
+private:
+    const GeogCS& system_;
+    std::shared_ptr<const GeogCS> registered_;
+};
+
+}  // namespace
+
+std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, const CandidateQuery& query) {
+    const End from(fromSystem), to(toSystem);
+    if (from.Is(to)) return {};
     const auto customs = CustomTransformations(query.customFolder);
-    const auto forEachAt = [&](const GeogCS& system, auto&& use) {
-        if (system.code) Network::Registered().ForEachAt(system.code, use);
+    const auto forEachAt = [&](const End& end, auto&& use) {
+        if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
-            if (Equal(*t->from, system) || Equal(*t->to, system)) {
+            if (end.Is(*t->from) || end.Is(*t->to)) {
                 use(Entry{0, t->from->code, t->to->code, kUnknownAccuracy, {}, t});
             }
         }
     };
-    const std::optional<Region> both = Intersection(AreaOfUse(from), AreaOfUse(to));
-    const Region region = query.region.value_or(both.value_or(AreaOfUse(from)));
+    const Region start = AreaOfSystem(from.Code());
+    const Region region = query.region.value_or(Intersection(start, AreaOfSystem(to.Code())).value_or(start));
 
     std::vector<Ranked> found;
     const auto rank = [&](const Region& covered, double accuracy, int first, int second, Chain chain) {
@@ -155,22 +219,22 @@ std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const Candid
         if (coverage == 0) return;
         found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
     };
-    const auto leads = [](const Entry& entry, const GeogCS& system) {
-        return system.code ? entry.from == system.code : entry.custom && Equal(*entry.custom->from, system);
+    const auto leadsFrom = [](const Entry& entry, const End& end) {
+        return entry.custom ? end.Is(*entry.custom->from) : entry.from == end.Code();
     };
     std::vector<Entry> last;
     forEachAt(to, [&](const Entry& entry) { last.push_back(entry); });
     forEachAt(from, [&](const Entry& entry) {
-        const bool forward = leads(entry, from);
+        const bool forward = leadsFrom(entry, from);
         const auto t = entry.Get();
         const GeogCS& middle = forward ? *t->to : *t->from;
         const Step first{t, forward ? Direction::Forward : Direction::Reverse};
-        if (Equal(middle, to)) {
+        if (to.Is(middle)) {
             rank(entry.region, entry.accuracy, entry.code, 0, {first});
             return;
         }
         for (const Entry& next : last) {
-            const bool onwards = !leads(next, to);
+            const bool onwards = !leadsFrom(next, to);
             if ((onwards ? next.from : next.to) != middle.code || !middle.code) continue;
             const auto common = Intersection(entry.region, next.region);
             if (!common) continue;

@@ -21,8 +21,9 @@ struct Region {
     double west = -180, south = -90, east = 180, north = 90;
 };
 Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
-Region AreaOfUse(const GeogCS&);                     // the whole globe where the registry names none
+Region AreaOfUse(const CoordSys&);                   // the whole globe where the registry names none
 Region AreaOfUse(const Transformation&);
+double AccuracyOf(const Transformation&);  // in metres; 1000 where the registry names none
 
 // Two regions may meet on both sides of the globe; the wider intersection counts.
 std::optional<Region> Intersection(const Region&, const Region&);
@@ -36,9 +37,9 @@ struct CandidateQuery {
     std::filesystem::path customFolder;  // with transformations that users have saved
 };
 
-// The code under which transformations lead from and to a system: its own, or that of the registry's system on the same
-// datum, with the same meridian and unit. 0 when there is none.
-int TransformationCode(const GeogCS&);
+// The registry's system from and to which transformations lead for one on its datum: from Greenwich, and else with the
+// same unit if there is one. Null when the registry does not know the datum.
+std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
 
 // Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider
 // coverage comes first, then the better accuracy, then the lower code. Nothing without any coverage.
@@ -48,6 +49,10 @@ struct HeightSystem {
     std::shared_ptr<const GeogCS> geographic;
     std::shared_ptr<const VertCS> vertical;
 };
+// Steps from the surface on which a system's heights stand up to an ellipsoid: that of the system itself, and then those
+// of others, in which a step takes its points. Best first.
+std::vector<Step> StepsToEllipsoid(const HeightSystem&, const CandidateQuery& = {});
+
 // Heights go through the ellipsoid where the geographic systems differ.
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});
 

@@ -18,15 +18,29 @@ std::string Text(const Chain& chain) {
     return text;
 }
 
-// Whatever a system is called, its datum, meridian and unit say which transformations fit.
+// Whatever a system is called, and however it counts, its datum says which transformations fit.
 TEST(TransformationCandidates, KnowASystemByItsDatum) {
-    const auto ours = [](const char* name) {
-        return FromText<GeogCS>(std::string("GEOGCS[\"Ours\",DATUM[\"") + name +
-                                "\",SPHEROID[\"International_1924\",6378388.0,297.0]],PRIMEM[\"Greenwich\",0.0],"
-                                "UNIT[\"Degree\",0.0174532925199433]]");
+    const struct {
+        const char *datum, *meridian, *unit;
+        int system;
+        const char* why;
+    } cases[] = {
+        {"D_Belge_1972", "Greenwich\",0.0", "Degree\",0.0174532925199433", 4313, ""},
+        {"Belge", "Greenwich\",0.0", "Degree\",0.0174532925199433", 0, "of 1950 or of 1972"},
+        {"D_Hu_Tzu_Shan", "Greenwich\",0.0", "Degree\",0.0174532925199433", 4236, "one remains without its year"},
+        {"D_Fort_Desaix", "Greenwich\",0.0", "Degree\",0.0174532925199433", 4625, "a name from elsewhere"},
+        {"European_Datum_1950", "Greenwich\",0.0", "Grad\",0.01570796326794897", 4230, "in other units"},
+        {"European_Datum_1950", "Paris\",2.33722917", "Degree\",0.0174532925199433", 4230, "from elsewhere"},
+        {"Monte_Mario_(Rome)", "Rome\",12.45233333333333", "Degree\",0.0174532925199433", 4265, "a datum for it alone"},
     };
-    EXPECT_EQ(TransformationCode(*ours("D_Belge_1972")), 4313);
-    EXPECT_EQ(TransformationCode(*ours("Belge")), 0) << "of 1950 or of 1972";
+    for (const auto& c : cases) {
+        const auto system = FromText<GeogCS>(std::string("GEOGCS[\"Ours\",DATUM[\"") + c.datum +
+                                             "\",SPHEROID[\"International_1924\",6378388.0,297.0]],PRIMEM[\"" +
+                                             c.meridian + "],UNIT[\"" + c.unit + "]]");
+        ASSERT_TRUE(system) << c.datum;
+        EXPECT_EQ(ValueOf(RegisteredSystem(*system)).code, c.system) << c.datum << ' ' << c.why;
+    }
+    EXPECT_EQ(RegisteredSystem(*ByCode<GeogCS>(7084))->code, 4171) << "longitude first";
 }
 
 TEST(TransformationCandidates, BestFirst) {
@@ -41,7 +55,7 @@ TEST(TransformationCandidates, BestFirst) {
         {"of several, the one for the place", 4267, 4326, Region{-100, 35, -95, 40}, "15851"},
         {"for a single point", 4267, 4326, Region{-97.5, 37, -97.5, 37}, "15851"},
         {"across the 180th meridian", 4272, 4326, Region{170, -45, -175, -35}, "1670"},
-        {"through the system from Greenwich", 4807, 4230, {}, "1763 1276"},
+        {"as from Greenwich", 4807, 4230, {}, "1276"},
         {"to itself", 4326, 4326, {}, ""},
         {"in no common place", 4267, 4230, Region{0, 40, 10, 50}, ""},
     };
@@ -68,9 +82,9 @@ TEST(TransformationCandidates, SavedByUsers) {
     std::ofstream(folder / "damaged.gtf") << "GEOGTRAN[";
     const std::vector<Chain> chains = Candidates(*ByCode<GeogCS>(4326), *from, {{}, 0, folder});
     std::filesystem::remove_all(folder);
-    ASSERT_EQ(chains.size(), 1u);
-    EXPECT_EQ(chains[0][0].transformation->name, "Own");
-    EXPECT_EQ(chains[0][0].direction, Direction::Reverse);
+    const auto own = std::ranges::find(chains, "Own", [](const Chain& chain) { return chain[0].transformation->name; });
+    ASSERT_NE(own, chains.end());
+    EXPECT_EQ(own->front().direction, Direction::Reverse);
 }
 
 TEST(TransformationCandidates, WithHeights) {
@@ -82,8 +96,8 @@ TEST(TransformationCandidates, WithHeights) {
         HeightSystem from, to;
         const char* first;
     } cases[] = {
-        {"from the ellipsoid to the geoid", system(4326, 4979), system(4326, 3855), "3858"},
-        {"from geoid to geoid", system(4326, 5773), system(4326, 3855), "-10084 3858"},
+        {"from the ellipsoid to the geoid", system(4326, 4979), system(4326, 3855), "3859"},
+        {"from geoid to geoid", system(4326, 5773), system(4326, 3855), "-10084 3859"},
         {"between levelling networks", system(4258, 5701), system(4258, 5730), "4651"},
         {"over to another ellipsoid", system(4258, 5730), system(4326, 4979), ""},
     };

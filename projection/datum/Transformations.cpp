@@ -306,4 +306,8 @@ void UnloadGrid(const Transformation& t) {
     if (t.method && t.method->UsesGrid()) t.preparedGrid.Set(nullptr);
 }
 
+std::string GridFileOf(const Transformation& t) {
+    return GridFileOf(t.dataset, ValueOf(t.method).name == "NTv2" ? ".gsb" : ".las");
+}
+
 }  // namespace ZEPH::projection

@@ -9,7 +9,51 @@ namespace {
 enum Column { kCode, kName, kDatumCode, kUnitCode, kAxes };
 enum DatumColumn { kDatumName = 1, kDatumMeridian = 3 };
 
-// The names by which a datum in use is known: its own and those of the systems on it.
+// clang-format off
+// Names that other software gives to datums, where the words are not those of the registry.
+constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
+    {"Anna 1 1965", 6708},                                            // Cocos Islands 1965
+    {"Astro 1952", 6711},                                             // Marcus Island 1952
+    {"Beacon E 1945", 6709},                                          // Iwo Jima 1945
+    {"Bellevue IGN", 6714},                                           // Bellevue
+    {"Camacupa", 6220},                                               // Camacupa 1948
+    {"Canton 1966", 6716},                                            // Phoenix Islands 1966
+    {"Chatham Island 1971", 6672},                                    // Chatham Islands Datum 1971
+    {"Corrego Alegre", 6225},                                         // Corrego Alegre 1970-72
+    {"DOS 71 4", 6710},                                               // Astro DOS 71
+    {"Dealul Piscului 1933", 6316},                                   // Dealul Piscului 1930
+    {"European 1950 ED77", 6154},                                     // European Datum 1950(1977)
+    {"Fort Desaix", 6625},                                            // Martinique 1938
+    {"IG05(2012) Intermediate Datum", 1144},                          // IG05/12 Intermediate Datum
+    {"ISTS 061 1968", 6722},                                          // South Georgia 1968
+    {"ISTS 073 1969", 6724},                                          // Diego Garcia 1969
+    {"Islands Network 1993", 6659},                                   // Islands Net 1993
+    {"Islands Network 2004", 1060},                                   // Islands Net 2004
+    {"Israel Geodetic Datum 2005", 1114},                             // Israeli Geodetic Datum 2005
+    {"Karbala 1979 Polservice", 6743},                                // Karbala 1979
+    {"Kerguelen Island 1949", 6698},                                  // IGN 1962 Kerguelen
+    {"Kyrgyz Republic 2006", 1160},                                   // Kyrgyzstan Geodetic Datum 2006
+    {"Lithuania 1994", 6126},                                         // Lithuania 1994 (ETRS89)
+    {"Little Cayman 1961", 6726},                                     // Sister Islands Geodetic Datum 1961
+    {"Mexican Datum of 1993", 1042},                                  // Mexico ITRF92
+    {"Mporaloko", 6266},                                              // M'poraloko
+    {"NAD 1927 Definition 1976", 6608},                               // North American Datum 1927 (1976)
+    {"Nepal Nagarkot", 1111},                                         // Nepal 1981
+    {"Parametrop Zemp 1990", 6740},                                   // Parametry Zemli 1990
+    {"Pico de Las Nieves", 6728},                                     // Pico de las Nieves 1984
+    {"Reseau Geodesique de St Pierre et Miquelon 2006", 1038},        // Reseau Geodesique de Saint Pierre et Miquelon 2006
+    {"SGNP MARCARIO SOLIS", 1066},                                    // Sistema Geodesico Nacional de Panama MACARIO SOLIS
+    {"SIRGAS", 6170},                                                 // Sistema de Referencia Geocentrico para America del Sur 1995
+    {"SIRGAS-Chile", 1064},                                           // SIRGAS-Chile realization 1 epoch 2002
+    {"Sainte Anne", 6622},                                            // Guadeloupe 1948
+    {"Santo DOS 1965", 6730},                                         // Santo 1965
+    {"Selvagem Grande 1938", 6616},                                   // Selvagem Grande
+    {"Swiss TRF 1995", 6151},                                         // Swiss Terrestrial Reference System 1995
+    {"Wake Eniwetok 1960", 6732},                                     // Marshall Islands 1960
+};
+// clang-format on
+
+// The names by which a datum in use is known: its own, those of the systems on it, and some from elsewhere.
 struct KnownDatum {
     int code, system;  // 0: the name is the datum's
     std::vector<std::string> words;
@@ -27,31 +71,44 @@ const std::vector<KnownDatum>& KnownDatums() {
             if (row.IsDeprecated() || row.Text(kAxes) != "NE") continue;  // the others are copies for drawing
             names.push_back({row.Integer(kDatumCode), systems.Codes()[i], WordsOf(row.Text(kName))});
         }
+        for (const auto& [name, datum] : kOtherNames) names.push_back({datum, 0, WordsOf(name)});
         return names;
     }());
     return known;
 }
 
-// The one datum of the registry, with this spheroid and meridian, whose name has the same words as that of an unknown
-// one, or else all of them and more. Null when there is none or several.
-std::shared_ptr<const Datum> DatumByWords(const Datum& unknown, const PrimeMeridian& meridian) {
-    const std::vector<std::string> words = WordsOf(unknown.name);
-    for (const bool isWhole : {true, false}) {
-        std::shared_ptr<const Datum> found;
-        for (const KnownDatum& known : KnownDatums()) {
-            if (isWhole ? words.empty() || known.words != words : !IsShorterFor(words, known.words)) continue;
-            auto datum = Find(Of<Datum>{}, known.code);
-            const int itsMeridian = Table::Of(TableFile::Datums).Find(known.code).Integer(kDatumMeridian);
-            if (!datum || datum == found || !SameBody(unknown, *datum, Compare::Numbers) ||
-                !SameBody(meridian, ValueOf(Find(Of<PrimeMeridian>{}, itsMeridian)), Compare::Numbers)) {
-                continue;
-            }
-            if (found) return nullptr;
-            found = std::move(datum);
+using Words = std::vector<std::string>;
+
+bool AreSame(const Words& given, const Words& known) { return !given.empty() && given == known; }
+
+// The one datum of the registry with the spheroid of an unknown one, and this meridian, that has a name like this. Null when
+// there is none or several.
+template <class IsAlike>
+std::shared_ptr<const Datum> DatumNamed(const Words& words, IsAlike&& isAlike, const Datum& unknown,
+                                        const PrimeMeridian& meridian) {
+    std::shared_ptr<const Datum> found;
+    for (const KnownDatum& known : KnownDatums()) {
+        if (!isAlike(words, known.words)) continue;
+        auto datum = Find(Of<Datum>{}, known.code);
+        const int itsMeridian = Table::Of(TableFile::Datums).Find(known.code).Integer(kDatumMeridian);
+        if (!datum || datum == found || !SameBody(unknown, *datum, Compare::Numbers) ||
+            !SameBody(meridian, ValueOf(Find(Of<PrimeMeridian>{}, itsMeridian)), Compare::Numbers)) {
+            continue;
         }
-        if (found) return found;
+        if (found) return nullptr;
+        found = std::move(datum);
     }
-    return nullptr;
+    return found;
+}
+
+// By its own name, in which words or the year may be missing, or else by that of the system on it.
+std::shared_ptr<const Datum> DatumKnownAs(const Datum& unknown, const PrimeMeridian& meridian,
+                                          std::string_view system) {
+    const Words words = WordsOf(unknown.name);
+    for (const auto isAlike : {AreSame, IsShorterFor, LacksOnlyNumbers}) {
+        if (auto found = DatumNamed(words, isAlike, unknown, meridian)) return found;
+    }
+    return DatumNamed(WordsOf(system), AreSame, unknown, meridian);
 }
 
 std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const Datum> datum,
@@ -59,7 +116,7 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
                                    std::shared_ptr<const Authority> authority) {
     if (!datum || !meridian || !unit || !(unit->kinds & kAngularUnit)) return nullptr;
     if (!datum->code) {
-        if (auto known = DatumByWords(*datum, *meridian)) datum = std::move(known);
+        if (auto known = DatumKnownAs(*datum, *meridian, name)) datum = std::move(known);
     }
     GeogCS system;
     system.kinds = kGeographicSystem;
@@ -102,13 +159,23 @@ std::shared_ptr<const GeogCS> Find(Of<GeogCS>, int code) {
     });
 }
 
-std::shared_ptr<const GeogCS> SystemOn(const GeogCS& system) {
+// The first system on a datum that `fits`.
+template <class Fits>
+static std::shared_ptr<const GeogCS> FirstSystemOn(int datum, Fits&& fits) {
     for (const KnownDatum& known : KnownDatums()) {
-        if (!known.system || known.code != ValueOf(system.datum).code) continue;
+        if (!datum || !known.system || known.code != datum) continue;
         auto entry = Find(Of<GeogCS>{}, known.system);
-        if (entry && SameBody(*entry, system, Compare::Numbers)) return entry;
+        if (entry && fits(*entry)) return entry;
     }
     return nullptr;
+}
+
+std::shared_ptr<const GeogCS> SystemOn(const GeogCS& system) {
+    return FirstSystemOn(ValueOf(system.datum).code,
+                         [&](const GeogCS& entry) { return SameBody(entry, system, Compare::Numbers); });
+}
+std::shared_ptr<const GeogCS> SystemOn(const Datum& datum) {
+    return FirstSystemOn(datum.code, [](const GeogCS&) { return true; });
 }
 
 // Many texts name a geographic system after its datum.

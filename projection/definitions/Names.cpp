@@ -98,11 +98,17 @@ std::vector<std::string> WordsOf(std::string_view name) {
     return words;
 }
 
+static bool IsNumber(const std::string& word) { return IsDigit(word[0]); }
+
 bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    const auto numbers = [](const std::vector<std::string>& of) {
-        return std::ranges::count_if(of, [](const std::string& word) { return word[0] >= '0' && word[0] <= '9'; });
-    };
-    return !words.empty() && std::ranges::includes(known, words) && numbers(words) == numbers(known);
+    return !words.empty() && std::ranges::includes(known, words) &&
+           std::ranges::count_if(words, IsNumber) == std::ranges::count_if(known, IsNumber);
+}
+
+// Numbers stand before all letters.
+bool LacksOnlyNumbers(const std::vector<std::string>& words, const std::vector<std::string>& known) {
+    return !words.empty() && !IsNumber(words.front()) &&
+           std::ranges::equal(words, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
 }
 
 void NameIndex::Finish() {

@@ -28,6 +28,7 @@ std::vector<std::string> WordsOf(std::string_view name);
 
 // Some of the words are enough, but a year must not be left out.
 bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known);
+bool LacksOnlyNumbers(const std::vector<std::string>& words, const std::vector<std::string>& known);
 
 // Codes by name.
 class NameIndex {

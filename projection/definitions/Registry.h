@@ -41,6 +41,7 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code);
 
 // The registry's system with the datum, the meridian and the unit of one that bears another name; null when there is none.
 std::shared_ptr<const GeogCS> SystemOn(const GeogCS&);
+std::shared_ptr<const GeogCS> SystemOn(const Datum&);  // in whatever unit and from whatever meridian
 
 // From one part of a text; null when it describes nothing of the kind.
 std::shared_ptr<const Unit> Read(Of<Unit>, const TextNode&);

@@ -1,5 +1,9 @@
 // The makers of all projections, family by family: one for each method, or for several that differ in their parameters
 // alone.
+//
+// The formulas of the registry's methods are those of IOGP's Geomatics Guidance Note 7, part 2, which has them under the
+// same codes. The others stand in Snyder, Map Projections: A Working Manual (1987). What differs from these is said beside
+// each.
 
 #pragma once
 

@@ -1,7 +1,5 @@
 #include "spatialref/datum/DatumStep.h"
 
-#include <cmath>
-
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "transform/AffineTransformation2D.h"
@@ -10,11 +8,10 @@ namespace ZEPH {
 
 // On the same datum, or for want of anything better.
 static DatumStep UnitAndMeridianChange(const DatumEnds& systems) {
-    constexpr double kSameUnit = 1e-6;
+    if (CountAlike(systems)) return {};
     const double halfCircle = HalfCircle(systems.to->unit->factor);
     const double ratio = halfCircle / HalfCircle(systems.from->unit->factor);
     const double shift = systems.PrimeMeridianShift() * halfCircle / 180;
-    if (std::abs(ratio - 1) <= kSameUnit && shift == 0) return {};
     const auto change = Create<AffineTransformation2D>();
     change->Scale(ratio, ratio);
     change->Move(shift, 0);
@@ -22,6 +19,7 @@ static DatumStep UnitAndMeridianChange(const DatumEnds& systems) {
 }
 
 DatumStep StepBetween(const DatumEnds& systems) {
+    if (!systems.from || !systems.to) throw FailedCall{E_INVALIDARG};
     auto& environment = SpatialReferenceEnvironment::OfThread();
     DirectedTransformation found = environment.Choices().FindChosen(systems);
     if (!found.transformation && environment.UsesDefaultTransformations()) {
@@ -36,7 +34,9 @@ std::optional<DatumStep> StepGiven(IUnknown* transformation, TransformDirection 
     if (!given) return std::nullopt;
     if (HasNoSteps(Query<IGeoTransformation>(given).Get())) return UnitAndMeridianChange(systems);
     if (IsSingle(transformation) && !Query<IDatumShift>(given)->Definition()) return std::nullopt;
-    return DatumStep{direction, std::move(given)};
+    if (!Query<IDatumShift>(given)) return DatumStep{direction, std::move(given)};
+    auto between = Between(systems, {direction, Query<IGeoTransformation>(given)});
+    return DatumStep{between.direction, std::move(between.transformation)};
 }
 
 }  // namespace ZEPH

@@ -14,7 +14,8 @@ struct DatumStep {
     ComPtr<ITransformation> transformation;
 };
 
-// What the thread's program has chosen, or the default if it wants defaults; else units and meridians alone change.
+// What the thread's program has chosen, or the default if it wants defaults; else units and meridians alone change. Throws
+// FailedCall for references that define no system.
 DatumStep StepBetween(const DatumEnds& systems);
 
 // The transformation that a caller gives to a projection, made fit for use: a chain without steps stands for a change

@@ -87,12 +87,13 @@ static Chain OverWgs84(const Table& table, int32_t from, int32_t to) {
 }
 
 Chain DefaultTransformation(const projection::GeogCS& from, const projection::GeogCS& to) {
-    const int source = projection::TransformationCode(from), target = projection::TransformationCode(to);
-    const auto table = source > 0 && target > 0 ? SharedTable() : nullptr;
+    const auto source = projection::RegisteredSystem(from), target = projection::RegisteredSystem(to);
+    const auto table = source && target && source != target ? SharedTable() : nullptr;
     if (!table) return {};
-    Chain chain = ChainBetween(*table, source, target);
-    if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(source), PreviousFactoryCode(target));
-    return chain.empty() ? OverWgs84(*table, source, target) : chain;
+    Chain chain = ChainBetween(*table, source->code, target->code);
+    if (chain.empty())
+        chain = ChainBetween(*table, PreviousFactoryCode(source->code), PreviousFactoryCode(target->code));
+    return chain.empty() ? OverWgs84(*table, source->code, target->code) : chain;
 }
 
 }  // namespace ZEPH

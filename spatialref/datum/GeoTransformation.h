@@ -13,6 +13,7 @@
 
 #include "platform/base/Text.h"
 #include "platform/xml/XmlData.h"
+#include "projection/base/DataFiles.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/NewReference.h"
@@ -45,9 +46,12 @@ GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& me
 // Whether documents would hold the same for both, which may be null.
 bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b);
 
-// What there is to tell about a data file that cannot be had. Kept, it waits in the thread's environment.
-std::u16string MissingFileText(const projection::Transformation& definition);
-void KeepMissingFile(const projection::Transformation& definition);
+// Whether the data file can be had. One that was missing is looked for once more.
+bool FindsGrid(const projection::Transformation& definition);
+
+// Posts what there is to tell about a data file that cannot be had, keeps it for whoever asks the thread's environment,
+// and answers TRANSFORMATION_E_DATA_FILE.
+HRESULT ReportMissingFile(const ClassInfo& reporter, const projection::Transformation& definition);
 
 template <const MethodClass& kMethod, class... Interfaces>
 class GeoTransformation final
@@ -73,15 +77,11 @@ public:
     int32_t FirstDocument() const override { return kMethod.firstDocument; }
     ComPtr<IGeoTransformation> Twin() const override { return Create<GeoTransformation>(*this); }
 
-    // The first time that the data file is missing, this fails. Then it goes on with points that are not shifted, and
-    // the environment keeps the failure for whoever asks.
+    // Fails as long as the data file is missing: points that are not shifted would be wrong and look right.
     HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights,
                   bool sparesPoles) override {
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
-            if (LacksGrid(now)) {
-                KeepMissingFile(now);
-                if (!std::exchange(hasTriedGrid_, true)) return ReportMissingFile(now);
-            }
+            if (LacksGrid(now)) return ReportMissingFile(kClass, now);
             ShiftBy(now, direction, points, heights, sparesPoles);
             return S_OK;
         });
@@ -118,6 +118,7 @@ public:
             if (file.size() >= projection::kMaxName) {
                 return this->template Report<IGridTransformation>(kGridNameTooLong);
             }
+            projection::AllowDataFile(file);
             auto parameters = ParametersOf(now);
             parameters[projection::kDatasetIndex] = projection::MakeParameter(file, 0);
             return Become(MakeGeogTran(now.name, now.from, now.to, now.method, parameters), ends_);
@@ -128,13 +129,11 @@ public:
     }
     HRESULT LoadGridConstants() {
         if (!definition_) return this->template Report<IGridTransformation>(kEmptyTransformation);
-        hasTriedGrid_ = true;
         return LoadConstants();
     }
     HRESULT UnloadGridConstants() {
         return WithDefinition<IGridTransformation>([&](const GeogTran& now) {
             UnloadGrid(now);
-            hasTriedGrid_ = false;
             return S_OK;
         });
     }
@@ -178,7 +177,7 @@ public:
     }
     HRESULT LoadConstants() override {
         if (!definition_) return S_OK;
-        return AtBoundary([&] { return LacksGrid(*definition_) ? ReportMissingFile(*definition_) : S_OK; });
+        return AtBoundary([&] { return FindsGrid(*definition_) ? S_OK : ReportMissingFile(kClass, *definition_); });
     }
     HRESULT GetCoordinateDimension(uint32_t* dimension) override { return Give(dimension, 2u); }
 
@@ -279,7 +278,6 @@ private:
         if (!definition) return E_INVALIDARG;
         definition_ = std::move(definition);
         ends_ = ends;
-        hasTriedGrid_ = false;
         return S_OK;
     }
 
@@ -344,13 +342,9 @@ private:
     }
 
     static bool LacksGrid(const GeogTran& now) { return LoadGrid(now) == projection::GridState::Unavailable; }
-    static HRESULT ReportMissingFile(const GeogTran& now) {
-        return PostError(kClass, IGeoTransformation::Id, TRANSFORMATION_E_DATA_FILE, MissingFileText(now).c_str());
-    }
 
     GeogTranHandle definition_;
-    References ends_;            // as callers have put them; else made when somebody asks
-    bool hasTriedGrid_ = false;  // the caller knows if the data file is missing
+    References ends_;  // as callers have put them; else made when somebody asks
 };
 
 }  // namespace ZEPH

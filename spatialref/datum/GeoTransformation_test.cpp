@@ -10,6 +10,7 @@
 #include "platform/com/Holders.h"
 #include "platform/base/Text.h"
 #include "platform/xml/XmlNames.h"
+#include "projection/base/DataFiles.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/systems/TestReferences.h"
 #include "spatialref/systems/TestElement.h"
@@ -169,16 +170,19 @@ TEST(GeoTransformation, AMissingGridIsNamed) {
     };
 
     EXPECT_EQ(Query<IDatumTransformationInfo>(grid)->LoadConstants(), TRANSFORMATION_E_DATA_FILE);
-    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);  // whoever has asked before, this caller has not been told
+    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);
     ComPtr<IErrorInfo> error;
     TextHolder text;
     ASSERT_EQ(GetErrorInfo(0, error.Receive()), S_OK);
     error->GetDescription(text.Receive());
-    EXPECT_EQ(ToUtf8(text.View()), "Cannot load the data file nowhere for the geographic transformation Mine.");
-    EXPECT_EQ(shift(), S_OK);
+    const std::string told = ToUtf8(text.View()), folder = projection::DataFolders().back().string();
+    EXPECT_TRUE(told.starts_with("Cannot load the data file nowhere.gsb for the geographic transformation Mine."));
+    EXPECT_NE(told.find(folder), told.npos) << told;
+    // To go on with the next point, unshifted, would be a failure told as success.
+    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(position, (WKSPoint{-100, 50}));
     EXPECT_EQ(grid->LoadGridConstants(), TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(grid->UnloadGridConstants(), S_OK);
-    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(Environment().ReportPendingTransformationError(VARIANT_TRUE), TRANSFORMATION_E_DATA_FILE);
 }
 

@@ -170,19 +170,24 @@ bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b) {
 
 // Missing data files
 
-std::u16string MissingFileText(const projection::Transformation& definition) {
+bool FindsGrid(const projection::Transformation& definition) {
+    if (StateOfGrid(definition) == projection::GridState::Unavailable) UnloadGrid(definition);
+    return LoadGrid(definition) != projection::GridState::Unavailable;
+}
+
+HRESULT ReportMissingFile(const ClassInfo& reporter, const projection::Transformation& definition) {
     std::u16string text = ErrorText(524);
     const auto fill = [&](std::u16string_view position, const std::string& value) {
         const size_t at = text.find(position);
         if (at != text.npos) text.replace(at, position.size(), ToUtf16(value));
     };
     fill(u"%2", definition.name);
-    fill(u"%1", definition.dataset);
-    return text;
-}
-
-void KeepMissingFile(const projection::Transformation& definition) {
-    SpatialReferenceEnvironment::OfThread().PutPendingError(MissingFileText(definition));
+    fill(u"%1", GridFileOf(definition));
+    std::string problem;
+    LoadGrid(definition, &problem);
+    text += u" " + ToUtf16(problem);
+    SpatialReferenceEnvironment::OfThread().PutPendingError(text);
+    return PostError(reporter, IGeoTransformation::Id, TRANSFORMATION_E_DATA_FILE, text.c_str());
 }
 
 }  // namespace ZEPH

@@ -40,21 +40,20 @@ AxisConventions HVDatumTransformation::Start(TransformDirection direction) const
 void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint> positions,
                                 std::span<double> heights) const {
     if (!definition_) return;
+    if (Vertical() && std::ranges::none_of(heights, HasValue)) return;  // and no file is missed
     if (LoadGrid(*definition_) == projection::GridState::Unavailable) {
-        KeepMissingFile(*definition_);
-        if (!std::exchange(hasToldOfGrid_, true)) Check(LoadConstants());
+        throw FailedCall{ReportMissingFile(kClass, *definition_)};
     }
     const auto way = IsForward(direction) ? projection::Direction::Forward : projection::Direction::Reverse;
     if (const auto* step = Vertical()) {
-        if (!heights.empty()) Apply(*step, positions, heights, way);
+        Apply(*step, positions, heights, way);
     } else {
         Apply(*Geographic(), positions, ChangesHeights() ? heights : std::span<double>{}, way);
     }
 }
 
 HRESULT HVDatumTransformation::LoadConstants() const {
-    if (!definition_ || LoadGrid(*definition_) != projection::GridState::Unavailable) return S_OK;
-    return PostError(kClass, IGeoTransformation::Id, TRANSFORMATION_E_DATA_FILE, MissingFileText(*definition_).c_str());
+    return !definition_ || FindsGrid(*definition_) ? S_OK : ReportMissingFile(kClass, *definition_);
 }
 
 void HVDatumTransformation::UnloadConstants() const {

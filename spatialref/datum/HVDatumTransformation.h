@@ -36,8 +36,8 @@ public:
     // Where the step starts when it runs so, or ends when it runs the other way.
     AxisConventions Start(TransformDirection direction) const;
 
-    // Points and heights that stand as the step wants them; heights that are NaN stay so. The first time that the data
-    // file is missing, this throws FailedCall. Then it goes on and changes nothing, and the environment keeps the reason.
+    // Points and heights that stand as the step wants them; heights that are NaN stay so. Throws FailedCall when the data
+    // file is missing.
     void Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const;
 
     HRESULT LoadConstants() const;  // TRANSFORMATION_E_DATA_FILE, with its text, when a file cannot be had
@@ -81,7 +81,6 @@ private:
     std::string Text() const;
 
     Definition definition_;
-    mutable bool hasToldOfGrid_ = false;  // that it is missing
 };
 
 // The step behind an interface; E_INVALIDARG for those of other components.

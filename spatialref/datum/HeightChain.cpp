@@ -228,6 +228,20 @@ bool HeightChain::AppliesTo(ISpatialReference* first, ISpatialReference* second)
 
 // Running
 
+// Heights above a geoid or a tide gauge do not change with the ellipsoid. The next vertical step tells what they are, or
+// else the one before; without any they count as heights above the ellipsoid.
+bool HeightChain::MovesHeights(size_t position) const {
+    const auto surfaceOf = [](const Step& step, bool atItsStart) -> const VertCS* {
+        const auto* const vertical = step.transformation->Vertical();
+        if (!vertical) return nullptr;
+        return (IsForward(step.direction) == atItsStart ? vertical->from : vertical->to).get();
+    };
+    const VertCS* surface = nullptr;
+    for (size_t i = position; i < steps.size() && !surface; ++i) surface = surfaceOf(steps[i], true);
+    for (size_t i = position; i-- > 0 && !surface;) surface = surfaceOf(steps[i], false);
+    return !surface || IsAboveSpheroid(*surface);
+}
+
 void HeightChain::Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const {
     const auto conventionsOf = [](const End& end) {
         const HeightSystem systems = end.Definitions();
@@ -236,11 +250,13 @@ void HeightChain::Run(TransformDirection direction, std::span<WKSPoint> position
     const bool forward = IsForward(direction);
     AxisConventions now = conventionsOf(forward ? from : to);
     for (size_t i = 0; i < steps.size(); ++i) {
-        const auto& [ownDirection, step] = steps[forward ? i : steps.size() - 1 - i];
+        const size_t position = forward ? i : steps.size() - 1 - i;
+        const auto& [ownDirection, step] = steps[position];
         const TransformDirection way = forward ? ownDirection : Opposite(ownDirection);
         const AxisConventions start = step->Start(way).Or(now);
         Convert(now, start, positions, heights);
-        step->Run(way, positions, heights);
+        const bool takesHeights = step->Vertical() || MovesHeights(position);
+        step->Run(way, positions, takesHeights ? heights : std::span<double>{});
         now = step->Start(Opposite(way)).Or(start);
     }
     Convert(now, conventionsOf(forward ? to : from), positions, heights);

@@ -53,6 +53,8 @@ public:
     void Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const;
 
 private:
+    bool MovesHeights(size_t position) const;  // whether a geographic step there does
+
     std::u16string name_;
     bool isNamed_ = false;
 };

@@ -119,8 +119,8 @@ TEST(HVCompositeDatumTransformation, KeepsEverythingInStreamsAndXml) {
     }
 }
 
-// Heights that stay as they were look right. So the first time, a missing geoid is a failure.
-TEST(HVCompositeDatumTransformation, TellsOfAMissingGeoid) {
+// Heights that stay as they were look right. So a missing geoid is a failure, every time, but for points without heights.
+TEST(HVCompositeDatumTransformation, FailsWithoutItsGeoid) {
     HeightChain chain;
     const auto geoid = projection::FromText<projection::VertTran>(
         "VERTTRAN[\"No_geoid\"," + ToText(*projection::ByCode<projection::GeogCS>(4326)) + "," +
@@ -132,10 +132,12 @@ TEST(HVCompositeDatumTransformation, TellsOfAMissingGeoid) {
     chain.PutSystems(Reference(4326, 4979).Get(), Reference(4326, 5773).Get());
     const auto transformation = Create<HVCompositeDatumTransformation>(std::move(chain));
     double point[] = {13, 52, 100};
-    for (const HRESULT expected : {TRANSFORMATION_E_DATA_FILE, S_OK}) {
-        EXPECT_EQ(transformation->TransformCoordinates(TransformDirection::Forward, 1, point, point), expected);
-        EXPECT_EQ(point[2], 100);
-    }
+    const auto run = [&] { return transformation->TransformCoordinates(TransformDirection::Forward, 1, point, point); };
+    EXPECT_EQ(run(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(run(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(point[2], 100);
+    point[2] = kNoValue;
+    EXPECT_EQ(run(), S_OK);
     SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
 }
 

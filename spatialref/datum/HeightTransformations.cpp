@@ -4,9 +4,11 @@
 
 #include "projection/base/SharedSlot.h"
 #include "spatialref/datum/DefaultRows.h"
+#include "spatialref/datum/DefaultTransformations.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
 
 namespace ZEPH {
 
@@ -78,34 +80,104 @@ Chain ChainOfCodes(std::span<const int32_t> codes) {
     return chain;
 }
 
-// Where the table has no row: the best way that the registry knows, but sooner one whose data files are there.
-Chain BestKnown(const HeightSystem& from, const HeightSystem& to) {
-    if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return {};
-    const auto &datum = from.vertical->datum, &newDatum = to.vertical->datum;
-    if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
-    const std::vector<Chain> candidates = Candidates(from, to, {std::nullopt, 5, {}});
-    const auto isReady = [](const Chain& chain) {
-        return std::ranges::none_of(chain, [](const projection::Step& step) {
-            return LoadGrid(*step.transformation) == projection::GridState::Unavailable;
-        });
-    };
-    const auto ready = std::ranges::find_if(candidates, isReady);
-    if (ready != candidates.end()) return *ready;
-    return candidates.empty() ? Chain() : candidates[0];
+bool IsReady(const projection::Step& step) {
+    return LoadGrid(*step.transformation) != projection::GridState::Unavailable;
 }
 
-ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to, const HeightSystem& start,
-                                   const HeightSystem& end) {
-    Chain steps = ChainOfCodes(DefaultSteps(start, end));
-    if (steps.empty()) steps = BestKnown(start, end);
+// Appends the steps and lets go of those that undo one another.
+void Append(Chain& chain, const Chain& more) {
+    for (const projection::Step& step : more) {
+        const bool undoes = !chain.empty() && chain.back().transformation == step.transformation &&
+                            chain.back().direction != step.direction;
+        if (undoes) chain.pop_back();
+        else chain.push_back(step);
+    }
+}
+
+Chain Reversed(Chain chain) {
+    std::ranges::reverse(chain);
+    for (auto& [transformation, direction] : chain) {
+        direction = direction == Direction::Forward ? Direction::Reverse : Direction::Forward;
+    }
+    return chain;
+}
+
+// The step, if one is needed, from the surface of a system's heights up to an ellipsoid: sooner one whose data file is
+// there. Nothing when the registry has none.
+std::optional<Chain> StepUp(const HeightSystem& system, const projection::Region& region) {
+    if (IsAboveSpheroid(*system.vertical)) return Chain();
+    const std::vector<projection::Step> steps = StepsToEllipsoid(system, {region, 0, {}});
+    if (steps.empty()) return std::nullopt;
+    const auto ready = std::ranges::find_if(steps, IsReady);
+    return Chain{ready == steps.end() ? steps.front() : *ready};
+}
+
+const projection::GeogCS* SystemOfPoints(const Chain& stepUp) {
+    return stepUp.empty() ? nullptr : projection::As<projection::VertTran>(stepUp[0].transformation)->horizontal.get();
+}
+
+// A step that takes its points in a neighbouring system: they go there for it, and come back.
+Chain FromAndBackTo(const projection::GeogCS& system, const Chain& step) {
+    const projection::GeogCS* const taken = SystemOfPoints(step);
+    const Chain over = taken ? DefaultTransformation(system, *taken) : Chain();
+    Chain chain = over;
+    Append(chain, step);
+    Append(chain, Reversed(over));
+    return chain;
+}
+
+// Where the table has no row: up to an ellipsoid, over to the other one, and down again. All in all, positions take the way
+// that they take without heights.
+Chain OverEllipsoids(const HeightSystem& from, const HeightSystem& to, const projection::Region& region) {
+    const auto up = StepUp(from, region), down = StepUp(to, region);
+    if (!up || !down) return {};
+    const Chain over = DefaultTransformation(*from.geographic, *to.geographic);
+    const projection::GeogCS* const taken = SystemOfPoints(*up);
+    Chain chain;
+    if (taken && Equal(*taken, *from.geographic)) {
+        chain = *up;
+        Append(chain, over);
+    } else {
+        chain = over;
+        Append(chain, FromAndBackTo(*to.geographic, *up));
+    }
+    Append(chain, Reversed(FromAndBackTo(*to.geographic, *down)));
+    return chain;
+}
+
+// The area in which both references are in use.
+projection::Region CommonArea(const projection::SystemPair& from, const projection::SystemPair& to) {
+    const projection::Region area = AreaOfUse(*from.horizontal), other = AreaOfUse(*to.horizontal);
+    return Intersection(area, other).value_or(area);
+}
+
+Chain BestKnown(const projection::SystemPair& from, const projection::SystemPair& to) {
+    const HeightSystem start{GeographicOf(from), from.vertical}, end{GeographicOf(to), to.vertical};
+    if (!start.geographic || !start.vertical || !end.geographic || !end.vertical) return {};
+    const auto &datum = start.vertical->datum, &newDatum = end.vertical->datum;
+    if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
+    const projection::Region region = CommonArea(from, to);
+    if (Equal(*start.geographic, *end.geographic)) {
+        const std::vector<Chain> direct = Candidates(start, end, {region, 5, {}});
+        const auto ready = std::ranges::find_if(direct, [](const Chain& c) { return std::ranges::all_of(c, IsReady); });
+        if (ready != direct.end()) return *ready;
+        if (!direct.empty()) return direct.front();
+    }
+    return OverEllipsoids(start, end, region);
+}
+
+ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to) {
+    Chain steps = ChainOfCodes(DefaultSteps(HeightSystemOf(from), HeightSystemOf(to)));
+    if (steps.empty()) steps = BestKnown(SystemsOf(from), SystemsOf(to));
     if (steps.empty()) return nullptr;
     return Create<HVCompositeDatumTransformation>(ChainOf(steps, from, to));
 }
 
 template <class Default>
-ComPtr<ITransformation> ChosenOr(const HeightSystem& start, const HeightSystem& end, TransformDirection& direction,
+ComPtr<ITransformation> ChosenOr(ISpatialReference* from, ISpatialReference* to, TransformDirection& direction,
                                  const Default& theDefault) {
-    const auto chosen = SpatialReferenceEnvironment::OfThread().Choices().FindChosen(start, end);
+    const auto chosen =
+        SpatialReferenceEnvironment::OfThread().Choices().FindChosen(HeightSystemOf(from), HeightSystemOf(to));
     direction = chosen.transformation ? chosen.direction : TransformDirection::Forward;
     return chosen.transformation ? Query<ITransformation>(chosen.transformation) : theDefault();
 }
@@ -114,16 +186,14 @@ ComPtr<ITransformation> ChosenOr(const HeightSystem& start, const HeightSystem& 
 
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
                                                     TransformDirection& direction) {
-    const HeightSystem start = HeightSystemOf(from), end = HeightSystemOf(to);
-    return ChosenOr(start, end, direction, [&] { return NewDefault(from, to, start, end); });
+    return ChosenOr(from, to, direction, [&] { return NewDefault(from, to); });
 }
 
 ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
                                                   TransformDirection& direction) {
-    const HeightSystem start = HeightSystemOf(from), end = HeightSystemOf(to);
-    return ChosenOr(start, end, direction, [&] {
-        return SpatialReferenceEnvironment::OfThread().Choices().FindDefault(
-            start, end, [&] { return NewDefault(from, to, start, end); });
+    return ChosenOr(from, to, direction, [&] {
+        return SpatialReferenceEnvironment::OfThread().Choices().FindDefault(SystemsOf(from), SystemsOf(to),
+                                                                             [&] { return NewDefault(from, to); });
     });
 }
 

@@ -9,7 +9,7 @@ namespace ZEPH {
 // Between two references that both say what their heights mean: chosen by the program, else the default.
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
                                                     TransformDirection& direction);
-// The same for projections under way: a default is the same object again and again, and tells of a missing data file once.
+// The same for projections under way, which take one default again and again.
 ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
                                                   TransformDirection& direction);
 

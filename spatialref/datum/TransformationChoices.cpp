@@ -1,5 +1,8 @@
 #include "spatialref/datum/TransformationChoices.h"
 
+#include <cmath>
+
+#include "platform/com/Holders.h"
 #include "spatialref/datum/CompositeGeoTransformation.h"
 #include "spatialref/datum/DefaultTransformations.h"
 
@@ -10,26 +13,36 @@ GeoTransformationOperationSet& TransformationChoices::Chosen() {
     return *chosen_;
 }
 
+// A transformation that was chosen for a datum serves all systems on it, but the one for the very systems comes first.
+DirectedTransformation TransformationChoices::FindChosen(const DatumEnds& systems) const {
+    int32_t count = 0;
+    if (chosen_) chosen_->Count(&count);
+    if (count == 0) return {};
+    if (auto found = chosen_->Find(systems); found.transformation) return found;
+    const DatumEnds registered{projection::RegisteredSystem(*systems.from), projection::RegisteredSystem(*systems.to)};
+    if (!registered.from || !registered.to) return {};
+    return Between(systems, chosen_->Find(registered));
+}
+
 static constexpr size_t kMost = 8;
 
 DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& systems) {
-    const int32_t from = systems.from->code, to = systems.to->code;
+    // Equal definitions are shared, so most of them are the same object.
     for (const Default& known : defaults_) {
-        if (known.from == from && known.to == to) return known.transformation;
+        if (known.systems.from == systems.from && known.systems.to == systems.to) return known.transformation;
     }
     DirectedTransformation made = NewDefault(systems);
     if (!made.transformation) return made;
     if (defaults_.size() == kMost) defaults_.erase(defaults_.begin());
-    defaults_.push_back({from, to, made});
+    defaults_.push_back({systems, made});
     return made;
 }
 
-ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::HeightSystem& from,
-                                                           const projection::HeightSystem& to,
+ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::SystemPair& from,
+                                                           const projection::SystemPair& to,
                                                            const std::function<ComPtr<ITransformation>()>& make) {
-    // Equal definitions are shared, so most of them are the same object.
-    const auto isSame = [](const projection::HeightSystem& a, const projection::HeightSystem& b) {
-        return a.geographic == b.geographic && a.vertical == b.vertical;
+    const auto isSame = [](const projection::SystemPair& a, const projection::SystemPair& b) {
+        return a.horizontal == b.horizontal && a.vertical == b.vertical;
     };
     for (const HeightDefault& known : heightDefaults_) {
         if (isSame(known.from, from) && isSame(known.to, to)) return known.transformation;
@@ -41,13 +54,42 @@ ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::Hei
 }
 
 DirectedTransformation NewDefault(const DatumEnds& systems) {
-    return ObjectOf(DefaultTransformation(*systems.from, *systems.to));
+    return Between(systems, ObjectOf(DefaultTransformation(*systems.from, *systems.to)));
 }
 
 static ComPtr<IGeoTransformation> ChainOf(std::span<const DirectedTransformation> steps) {
     const auto chain = Create<CompositeGeoTransformation>();
     for (const auto& [direction, step] : steps) Check(chain->Add(direction, step.Get()));
     return chain;
+}
+
+bool CountAlike(const DatumEnds& systems) {
+    constexpr double kSameUnit = 1e-6;
+    return std::abs(systems.from->unit->factor / systems.to->unit->factor - 1) <= kSameUnit &&
+           systems.PrimeMeridianShift() == 0;
+}
+
+static DirectedTransformation ChangeOfUnits(const DatumEnds& systems) {
+    const auto method = projection::FindTransformationMethod(projection::kUnitChangeMethod);
+    const std::string name = systems.from->name + "_To_" + systems.to->name;
+    return {TransformDirection::Forward,
+            NewGeoTransformation(projection::MakeGeogTran(name, systems.from, systems.to, method, {}))};
+}
+
+DirectedTransformation Between(const DatumEnds& systems, DirectedTransformation found) {
+    const auto shift = Query<IDatumShift>(found.transformation);
+    const DatumEnds own = shift ? shift->Ends().Going(found.direction) : DatumEnds{};
+    if (!own.from) return found;
+    const DatumEnds before{systems.from, own.from}, after{own.to, systems.to};
+    if (CountAlike(before) && CountAlike(after)) return found;
+    std::vector<DirectedTransformation> steps;
+    if (!CountAlike(before)) steps.push_back(ChangeOfUnits(before));
+    steps.push_back(found);
+    if (!CountAlike(after)) steps.push_back(ChangeOfUnits(after));
+    const auto chain = ChainOf(steps);
+    TextHolder name;  // the conversions need none
+    if (!Failed(found.transformation->GetName(name.Receive()))) Check(chain->PutName(name.Get()));
+    return {TransformDirection::Forward, chain};
 }
 
 DirectedTransformation ObjectOf(const projection::Chain& chain) {

@@ -16,28 +16,27 @@ public:
     GeoTransformationOperationSet& Chosen();  // made when somebody asks
 
     // A chain without steps says that nothing is to be done.
-    DirectedTransformation FindChosen(const DatumEnds& systems) const {
-        return chosen_ ? chosen_->Find(systems) : DirectedTransformation{};
-    }
+    DirectedTransformation FindChosen(const DatumEnds& systems) const;
     GeoTransformationOperationSet::HeightChoice FindChosen(const projection::HeightSystem& from,
                                                            const projection::HeightSystem& to) const {
         return chosen_ ? chosen_->Find(from, to) : GeoTransformationOperationSet::HeightChoice{};
     }
 
-    // For projections under way: the same object again and again, so that it tells of a missing data file once.
+    // For projections under way, which may be as many as there are points.
     DirectedTransformation FindDefault(const DatumEnds& systems);
     // The same with heights. One that is not among the latest is made.
-    ComPtr<ITransformation> FindDefault(const projection::HeightSystem& from, const projection::HeightSystem& to,
+    ComPtr<ITransformation> FindDefault(const projection::SystemPair& from, const projection::SystemPair& to,
                                         const std::function<ComPtr<ITransformation>()>& make);
 
 private:
+    // Kept by their definitions: all systems of a program's own have the same code, 0.
     struct Default {
-        int32_t from, to;  // codes of the systems
+        DatumEnds systems;
         DirectedTransformation transformation;
     };
 
     struct HeightDefault {
-        projection::HeightSystem from, to;
+        projection::SystemPair from, to;         // of two maps on one globe, each can have a geoid of its own
         ComPtr<ITransformation> transformation;  // null: none is known
     };
 
@@ -48,6 +47,13 @@ private:
 
 // For callers, who may change what they get.
 DirectedTransformation NewDefault(const DatumEnds& systems);
+
+// The same way between systems that count in other units or from other meridians than the transformation's own: steps
+// before and after it convert them. Other components' transformations stay as they are.
+DirectedTransformation Between(const DatumEnds& systems, DirectedTransformation found);
+
+// Whether coordinates of the two systems differ in nothing but their datums.
+bool CountAlike(const DatumEnds& systems);
 
 // A single step stands for itself, several are a chain that runs forward. Nothing when a step has no class.
 DirectedTransformation ObjectOf(const projection::Chain& chain);

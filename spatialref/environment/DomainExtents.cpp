@@ -36,7 +36,8 @@ ValueDomain Refined(ValueDomain domain, double min, double max) {
     if (range == 0) return domain;
     for (ValueDomain finer = domain;;) {
         const double width = finer.max - finer.min;
-        if (width * finer.precision >= kSteps || (Covers(finer, min, max) && 12 * range > width)) return domain;
+        // Of a vanishing range, even the finest numbers end some time.
+        if (!Covers(finer, min, max) || width * finer.precision >= kSteps || 12 * range > width) return domain;
         domain = finer;
         finer = Around(min, max, kSteps, 2 * finer.precision);
     }
@@ -74,6 +75,7 @@ WKSEnvelope DomainAround(const WKSEnvelope& extent, ISpatialReference* reference
 
 std::optional<ValueDomain> DomainOfValues(double min, double max, double precision) {
     constexpr double kFinest = 1e6, kCoarsest = 1e-5;
+    if (!(min <= max)) return std::nullopt;
     ValueDomain domain = Around(min, max, kSteps, precision == 0 ? kFinest : precision);
     if (Covers(domain, min, max)) return Refined(domain, min, max);
     if (precision != 0) return std::nullopt;
@@ -85,6 +87,7 @@ std::optional<ValueDomain> DomainOfValues(double min, double max, double precisi
 }
 
 std::optional<ValueDomain> DomainOfValues(ISpatialReference* reference, double min, double max, double precision) {
+    if (!(min <= max)) return std::nullopt;
     const double steps = GridStepsOf(reference);
     const double asked = precision >= 1 ? precision : steps == GridAxis::kHighRange ? 1e4 : 1e3;
     const ValueDomain domain = Around(min, max, steps, asked);

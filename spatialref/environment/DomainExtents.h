@@ -25,7 +25,7 @@ struct ValueDomain {
 };
 
 // For heights or measures on a grid of 2^31 steps. A precision of 0 leaves the choice: the finest that covers the range
-// three times over. None when there is none.
+// three times over. None when there is none, or the range is reversed.
 std::optional<ValueDomain> DomainOfValues(double min, double max, double precision);
 
 // On the reference's own grid; a precision below 1 stands for the default one. What does not fit gets a coarser one,

@@ -47,6 +47,8 @@ TEST(DomainExtents, RoomAboutAnExtent) {
     ASSERT_TRUE(free);
     EXPECT_EQ(free->precision, 125000);  // halved until three times the range fit
     EXPECT_FALSE(DomainOfValues(0, 5000, 1e6));
+    EXPECT_FALSE(DomainOfValues(5000, 0, 0));  // this and the next once ran for ever
+    EXPECT_LT(DomainOfValues(5, std::nextafter(5, 6), 0)->min, 5);
     EXPECT_EQ(DomainOfValues(lowMetres.Get(), 0, 100, 0.5)->precision, 1000);
     EXPECT_FALSE(DomainOfValues(lowMetres.Get(), 0, 1e10, 0));  // steps above a unit
 }

@@ -26,8 +26,8 @@ static ComPtr<IGeoTransformation> Named(const DirectedTransformation& directed) 
     Check(chain->PutName(name.Get()));
     return chain;
 }
-static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain) {
-    const auto made = RunningForward(ObjectOf(chain));
+static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain, const DatumEnds& systems) {
+    const auto made = RunningForward(Between(systems, ObjectOf(chain)));
     if (!made) throw FailedCall{E_FAIL};
     if (IsSingle(made.Get())) return made;
     std::string name;
@@ -83,7 +83,9 @@ static std::filesystem::path CustomFolder(SpatialReferenceEnvironment& environme
 
 static Transformations CandidatesBetween(const DatumEnds& systems, const projection::CandidateQuery& query) {
     Transformations all;
-    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) all.push_back(NamedObjectOf(chain));
+    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) {
+        all.push_back(NamedObjectOf(chain, systems));
+    }
     return all;
 }
 

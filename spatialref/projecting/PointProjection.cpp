@@ -92,8 +92,8 @@ size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
 
 size_t ProjectPositions(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
                         std::span<WKSPoint> positions, std::span<double> heights) {
-    const bool wantsHeights = choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation);
-    if (wantsHeights && AreKnown(&from, &to)) return ProjectWithHeights(from, to, choices, positions, heights);
+    if (NeedsHeights(&from, &to, choices.transformation, choices.hint) && AreKnown(&from, &to))
+        return ProjectWithHeights(from, to, choices, positions, heights);
     return PointProjection(&from, &to, choices).Run(positions);
 }
 

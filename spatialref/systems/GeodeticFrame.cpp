@@ -242,7 +242,11 @@ namespace {
 class EllipseInRadians {
 public:
     EllipseInRadians(const GeodeticFrame& frame, const GeodesicEllipse& ellipse)
-        : ellipsoid_(frame.Ellipsoid()), center_(frame.ToRadians(ellipse.center)), ellipse_(ellipse) {}
+        : ellipsoid_(frame.Ellipsoid()), center_(frame.ToRadians(ellipse.center)), ellipse_(ellipse) {
+        // No point is farther off than half way round. Beyond, outlines would wind round the globe again and again.
+        const double farthest = std::max(std::abs(ellipse.along), std::abs(ellipse.across));
+        if (!(farthest <= pi * ellipsoid_.semiMajor)) throw FailedCall{E_INVALIDARG};
+    }
 
     WKSPoint At(double angle) const {
         const double along = std::cos(angle) * ellipse_.along, across = std::sin(angle) * ellipse_.across;
@@ -250,7 +254,7 @@ public:
         return GeodeticDirect(ellipsoid_, center_, std::hypot(along, across), azimuth, CurveType::Geodesic);
     }
 
-    bool HoldsPole() const { return Holds({0, pi / 2}) || Holds({0, -pi / 2}); }
+    bool LeadsOverPole() const { return !ellipse_.isLine && (Holds({0, pi / 2}) || Holds({0, -pi / 2})); }
 
 private:
     bool Holds(const WKSPoint& point) const {
@@ -291,9 +295,9 @@ bool LeadOverPoles(std::vector<WKSPoint>& ring) {
     return crosses;
 }
 
-GeodesicOutline Finish(const GeodeticFrame& frame, std::vector<WKSPoint> ring, bool holdsPole) {
+GeodesicOutline Finish(const GeodeticFrame& frame, std::vector<WKSPoint> ring, bool leadsOverPole) {
     GeodesicOutline outline;
-    if (holdsPole) {
+    if (leadsOverPole) {
         outline.isOutside = !LeadOverPoles(ring);
     } else {
         for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
@@ -313,7 +317,7 @@ GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse
     std::vector<WKSPoint> ring;
     for (double i = 0; i < count; ++i) ring.push_back(curve.At(i * (2 * pi / count)));
     ring.push_back(ring.front());
-    return Finish(frame, std::move(ring), curve.HoldsPole());
+    return Finish(frame, std::move(ring), curve.LeadsOverPole());
 }
 
 GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation) {
@@ -332,7 +336,7 @@ GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEll
 
     std::vector<WKSPoint> ring;
     for (const Vertex& vertex : way) ring.push_back(vertex.point);
-    return Finish(frame, std::move(ring), curve.HoldsPole());
+    return Finish(frame, std::move(ring), curve.LeadsOverPole());
 }
 
 }  // namespace ZEPH

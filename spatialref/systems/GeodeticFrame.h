@@ -75,9 +75,11 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
 struct GeodesicEllipse {
     WKSPoint center;
     double along, across, azimuth;
+    bool isLine = false;
 };
 
-// A closed ring. An ellipse round a pole runs along the edge of the system's turn to the pole's latitude and back.
+// A closed ring. Round a pole it runs along the edge of the system's turn to the pole's latitude and back, as the outline
+// of an area must; a line runs on instead, and ends a turn away from its start.
 struct GeodesicOutline {
     std::vector<WKSPoint> ring;
     bool isOutside = false;  // the ellipse holds both poles, and all the world but the ring

@@ -191,6 +191,25 @@ TEST(ProjectedCoordinateSystem, DescribesItsMap) {
     EXPECT_NEAR(angle, 2.008, 2e-3);
 }
 
+// A degree is 111319.49 m wide on these maps.
+TEST(ProjectedCoordinateSystem, TakesLongitudesWhereverItsMiddleLies) {
+    const struct {
+        const char* name;
+        int code;
+        double longitude, x;
+    } cases[] = {
+        {"beyond the antimeridian, seen from 150 degrees", 3832, -164.655, 5047782.31},
+        {"the same one, counted on", 3832, 195.345, 5047782.31},
+        {"west of the middle", 3832, 140, -1113194.91},
+        {"beyond the edge of the map", 3857, 190, 21150703.25},
+    };
+    for (const auto& c : cases) {
+        WKSPoint p{c.longitude, 0};
+        EXPECT_EQ(Projected(c.code)->Forward(1, &p), S_OK);
+        EXPECT_NEAR(p.x, c.x, 0.01) << c.name;
+    }
+}
+
 TEST(ProjectedCoordinateSystem, EverySystemOfTheRegistryHasAGrid) {
     for (const int code : projection::Codes(projection::kProjectedSystem)) {
         const auto system = Projected(code);

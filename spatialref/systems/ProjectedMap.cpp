@@ -35,8 +35,19 @@ static HRESULT ConvertArray(SAFEARRAY** points, const Convert& convert) {
     return convert(static_cast<int32_t>(view.Elements().size()), view.Elements().data());
 }
 
+// On maps that repeat, longitudes beyond the edge go on beside it. Those that everybody uses, from -180 to 180, come onto
+// the map itself, wherever its middle lies.
 HRESULT ProjectedCoordinateSystem::Forward(int32_t count, WKSPoint* points) {
-    return ConvertPoints(count, points, [&](auto span) { return projection::Forward(Current(), span); });
+    return ConvertPoints(count, points, [&](auto span) {
+        const auto& shape = ShapeOf(Current());
+        const double centre = shape && shape->flags & projection::kRepeats ? CentralLongitude() : 0;
+        const double half = HalfCircle(RadiansPerUnit());
+        for (size_t i = 0; i < span.size() && centre != 0; ++i) {
+            const double x = span[i].x, aside = x - centre;
+            if (std::abs(x) <= half && std::abs(aside) > half) span[i].x -= std::copysign(2 * half, aside);
+        }
+        return projection::Forward(Current(), span);
+    });
 }
 
 HRESULT ProjectedCoordinateSystem::Inverse(int32_t count, WKSPoint* points) {

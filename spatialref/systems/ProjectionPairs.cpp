@@ -26,8 +26,9 @@ bool ConvertsHeights(ISpatialReference* from, ISpatialReference* to) {
     return SpatialReferenceEnvironment::OfThread().ConvertsHeights() && HasHeights(from) && HasHeights(to);
 }
 
-bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* transformation) {
-    return Query<IHVCompositeDatumTransformation>(transformation) || ConvertsHeights(from, to);
+bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* transformation, uint32_t hint) {
+    return hint & ProjectionHintVertical || Query<IHVCompositeDatumTransformation>(transformation) ||
+           ConvertsHeights(from, to);
 }
 
 static projection::CodeChange ChangeOf(int code) {

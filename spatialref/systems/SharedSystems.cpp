@@ -121,4 +121,10 @@ std::shared_ptr<const projection::GeogCS> GeographicOf(const SystemPair& systems
     return std::static_pointer_cast<const projection::GeogCS>(systems.horizontal);
 }
 
+std::shared_ptr<const projection::GeogCS> RequiredGeographicOf(const SystemPair& systems) {
+    auto geographic = GeographicOf(systems);
+    if (!geographic) throw FailedCall{E_INVALIDARG};
+    return geographic;
+}
+
 }  // namespace ZEPH

@@ -35,4 +35,8 @@ projection::SystemPair SystemsOf(IUnknown* reference);
 std::shared_ptr<const projection::ProjCS> MapOf(const projection::SystemPair& systems);
 std::shared_ptr<const projection::GeogCS> GeographicOf(const projection::SystemPair& systems);
 
+// The same for work that needs one: a program can hold systems that define nothing yet. Throws FailedCall with
+// E_INVALIDARG for those.
+std::shared_ptr<const projection::GeogCS> RequiredGeographicOf(const projection::SystemPair& systems);
+
 }  // namespace ZEPH

@@ -50,24 +50,16 @@ public:
     }
     bool HasCurves() const { return !lines_.curves.empty() || !areas_.curves.empty(); }
     Figure Members(Kind kind) const {
-        Figure figure = kind == Kind::Points ? Figure{} : FigureOf(kind == Kind::Lines ? lines_.View() : areas_.View());
-        if (kind == Kind::Points) {
-            for (const WKSPoint& p : points_) figure.push_back({kind, {{p}}});
-        }
+        if (kind == Kind::Lines) return FigureOf(lines_.View());
+        if (kind == Kind::Area) return FigureOf(areas_.View(), [&](size_t part, auto) { return isHole_[part]; });
+        Figure figure;
+        for (const WKSPoint& p : points_) figure.push_back({kind, {{p}}});
         return figure;
     }
 
+    // The library's holes run counter-clockwise. Tables may turn theirs either way.
     static Figure FigureOf(const PolycurveView& view) {
-        Figure figure;
-        const PolycurveData lines = CurvesAsLines(view, {.maxDeviation = kDeviation}, {});
-        const PolycurveView all = lines.View();
-        for (size_t part = 0; part < all.PartCount(); ++part) {
-            const std::span<const WKSPoint> path = all.Part(part);
-            const bool isHole = view.areas && !figure.empty() && RingArea(path) < 0;
-            if (isHole) figure.back().paths.emplace_back(path.begin(), path.end());
-            else figure.push_back({view.areas ? Kind::Area : Kind::Lines, {{path.begin(), path.end()}}});
-        }
-        return figure;
+        return FigureOf(view, [&](size_t, std::span<const WKSPoint> ring) { return view.areas && RingArea(ring) < 0; });
     }
     static Figure FigureOf(IGeometry& geometry) {
         if (IsEmptyGeometry(geometry)) return {};
@@ -80,6 +72,20 @@ public:
     }
 
 private:
+    template <class IsHole>
+    static Figure FigureOf(const PolycurveView& view, IsHole isHole) {
+        Figure figure;
+        const PolycurveData lines = CurvesAsLines(view, {.maxDeviation = kDeviation}, {});
+        const PolycurveView all = lines.View();
+        for (size_t part = 0; part < all.PartCount(); ++part) {
+            const std::span<const WKSPoint> path = all.Part(part);
+            if (path.empty()) continue;
+            if (!figure.empty() && isHole(part, path)) figure.back().paths.emplace_back(path.begin(), path.end());
+            else figure.push_back({view.areas ? Kind::Area : Kind::Lines, {{path.begin(), path.end()}}});
+        }
+        return figure;
+    }
+
     WKSPoint ReadScaled() {
         const WKSPoint p = ReadPoint();
         return {std::ldexp(p.x, -exponent_), std::ldexp(p.y, -exponent_)};
@@ -120,10 +126,11 @@ private:
             case kArcs:
             case kCompound: return ReadPath(lines_, type);
             case kPolygon:
-                for (uint32_t rings = ReadWord(); rings > 0; --rings) ReadPath(areas_, kLine);
-                return;
             case kCurvePolygon:
-                for (uint32_t rings = ReadWord(); rings > 0; --rings) ReadPath(areas_, ReadHeader());
+                for (uint32_t rings = ReadWord(), ring = 0; ring < rings; ++ring) {
+                    isHole_.push_back(ring > 0);
+                    ReadPath(areas_, type == kPolygon ? kLine : ReadHeader());
+                }
                 return;
             default: break;
         }
@@ -134,6 +141,7 @@ private:
     const int exponent_;
     std::vector<WKSPoint> points_;
     PolycurveData lines_, areas_;
+    std::vector<bool> isHole_;  // of the rings of areas_
 };
 
 // Nothing is answered for what the interfaces do not know, or have another meaning for: mixed collections above all.

@@ -40,7 +40,8 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
         const Inputs::Entry& path = inputs.EntryOf(step->line);
         for (sides.clear(); step != steps.end() && step->line < path.End(); ++step) sides.push_back(step->side);
         // A closed path that is kept on both sides of its start goes on there.
-        if ((path.kind != PathKind::Line || inputs.EndsAtStart(path)) && !breaksOff(sides.back(), sides[0])) {
+        const bool isClosed = path.kind != PathKind::Line || inputs.EndsAtStart(path);
+        if (isClosed && !breaksOff(sides.back(), sides[0]) && builder.ShareValues(sides.back(), sides[0])) {
             size_t lastStart = sides.size() - 1;
             while (lastStart > 0 && !breaksOff(sides[lastStart - 1], sides[lastStart])) --lastStart;
             std::rotate(sides.begin(), sides.begin() + lastStart, sides.end());
@@ -61,7 +62,7 @@ void CutAtNodes(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeB
         const std::span<const uint32_t> star = graph.Star(graph.Target(side));
         if (star.size() != 2) return kNone;
         const uint32_t next = star[0] == (side ^ 1) ? star[1] : star[0];
-        return labels[next >> 1] == labels[side >> 1] ? next : kNone;
+        return labels[next >> 1] == labels[side >> 1] && builder.ShareValues(side, next) ? next : kNone;
     };
     auto take = [&](uint32_t start) {
         sides.clear();

@@ -21,6 +21,9 @@ static constexpr double kNarrowestCell = 4;  // in tolerances
 static constexpr double kShort = 2.5;        // in tolerances: an edge from one side of another to the other side
 static constexpr double kAboveHalf = 0.500001;
 
+// A crossing takes that many times as long as putting an edge into cells.
+static constexpr size_t kCrackInWork = 10;
+
 void CrackSearch::Begin(Net& net, double reach) {
     net_ = &net;
     edges_ = net.edges.data();
@@ -178,10 +181,12 @@ void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell, con
     for (size_t i = 0; i < sorted.size() && !IsOverLimit(); ++i) {
         watch.Step(i, sorted.size()).Spend(sorted.size() / kPairsInWork);
         const Box box = boxes_[sorted[i]];
+        const size_t before = cracks_.size();
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
             const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;
             if (needed && box.Meets(boxes_[sorted[j]])) TestPair(sorted[i], sorted[j], cell);
         }
+        watch.Spend(kCrackInWork * (cracks_.size() - before));
     }
 }
 

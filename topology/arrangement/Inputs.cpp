@@ -19,6 +19,7 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
     uint32_t next = 0;
     for (const CurveRun& run : path.curves) {
         if (run.first < next || run.count == 0 || run.first + uint64_t{run.count} > size) throw kOutOfBounds;
+        if (!run.positions.empty() && run.positions.size() != run.count + size_t{1}) throw kOutOfBounds;
         next = run.first + run.count;
     }
     total_ += size;
@@ -41,7 +42,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     moved_.clear();
     const auto start = std::ranges::find_if(entries_, [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
-    const double margin = 8 * grid_.Tolerance() / frame.units;
+    const double margin = kMargin * grid_.Tolerance() / frame.units;
     uint32_t point = 0;
     for (Entry& entry : entries_) {
         entry.first = point;
@@ -169,8 +170,10 @@ bool Inputs::IsBesideGiven(const LineEnds& line, GridPoint p) const {
 Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
     if (runOfLine_.empty() || runOfLine_[line] == kNone) return {};
     const auto& [run, firstLine] = runs_[runOfLine_[line]];
-    const double before = line - firstLine;
-    return {run, before / run->count, (before + 1) / run->count};
+    const uint32_t before = line - firstLine;
+    if (!run->positions.empty()) return {run, run->positions[before], run->positions[before + 1]};
+    const double count = run->count;
+    return {run, before / count, (before + 1) / count};
 }
 
 WKSPoint Inputs::CoordinatesOf(uint32_t point) const {

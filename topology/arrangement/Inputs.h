@@ -45,7 +45,9 @@ public:
     void Reserve(size_t paths) { entries_.reserve(paths); }
     uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
 
-    // Only what lies in the window counts of an operand: its lines outside may be drawn more simply.
+    // Only what lies in the window counts of an operand: its lines outside may be drawn more simply, from a margin of so
+    // many tolerances on.
+    static constexpr double kMargin = 8;
     void Narrow(int operand, const WKSEnvelope& window) { windows_[operand] = window; }
 
     // Puts all points into the store, those of the first operand first.
@@ -77,6 +79,12 @@ public:
     bool HasCurves() const { return hasCurves_; }
 
     WKSPoint CoordinatesOf(uint32_t point) const;
+
+    // Whether a result has other coordinates in its place, be it by less than a grid unit.
+    bool HasMoved(uint32_t point) const {
+        const uint32_t first = firstPoints_[vertices_[point]];
+        return first != point && CoordinatesOf(first) != CoordinatesOf(point);
+    }
 
     // Those of the input point that made the vertex; for one that the core has made, those of its position.
     WKSPoint CoordinatesAt(uint32_t vertex, GridPoint position) const {

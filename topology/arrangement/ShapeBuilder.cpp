@@ -34,6 +34,20 @@ double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node,
     return t == 0 ? a : t == 1 ? b : a + t * (b - a);
 }
 
+bool ShapeBuilder::ShareValues(uint32_t side, uint32_t next) const {
+    if (!inputs_.HasZ() && !inputs_.HasM()) return true;
+    const uint32_t node = graph_.Target(side);
+    Inputs::LineEnds first = inputs_.EndsOf(SourceOf(side).line), second = inputs_.EndsOf(SourceOf(next).line);
+    if (second.from < first.from) std::swap(first, second);
+    const bool isWithinPath =
+        first.entry == second.entry && (first.from == second.from || net_.vertices[node] == inputs_.VertexOf(first.to));
+    const auto isOne = [&](std::span<const double> Path::*values) {
+        const double a = OwnValue(first, node, values), b = OwnValue(second, node, values);
+        return a == b || std::isnan(a) || std::isnan(b);
+    };
+    return isWithinPath || (isOne(&Path::z) && isOne(&Path::m));
+}
+
 // From the lines that meet at a node that no input point has made.
 double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*values) const {
     double value = kNoValue;

@@ -42,6 +42,9 @@ struct CurveRun {
 
     // A whole circle may be cut anywhere: a piece that leads over its end goes on from there.
     bool closed = false;
+
+    // Of the lines' ends along the curve, from 0 to 1. None: at equal distances.
+    std::span<const double> positions = {};
 };
 
 // A ring, a line or a set of points in the caller's own storage, which must stay until the results

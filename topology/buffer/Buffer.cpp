@@ -199,6 +199,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     constexpr int kMostTrials = 4;
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
+    isSketched_ = false;
     for (int i = 0; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);
@@ -208,7 +209,11 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
         if (outline) return std::move(*outline);
         if (!walk_.HaveCoincided()) break;
     }
-    if (std::exchange(perturbation_, 0) > 0) Draw(feature, shrinks);
+    const bool hasFlatEnds = feature.kind == Kind::Lines && style_.ends == BufferStyle::End::Flat;
+    if (std::exchange(perturbation_, 0) > 0 || hasFlatEnds) {
+        isSketched_ = true;
+        Draw(feature, shrinks);
+    }
     const double filled = middles_.empty() ? 1 : 0.2;
     Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
     return middles_.empty() ? std::move(shape) : AddMiddles(shape, Share(progress, filled, 1));

@@ -54,11 +54,23 @@ bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
     return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
 }
 
-// Moves points by far less than the tolerance, each its own way, so that nothing drawn for them coincides with what is
-// drawn for others.
-void Buffers::Work::Perturb(std::span<WKSPoint> points) {
+// Moves the points between the ends by far less than the tolerance, each its own way, so that nothing drawn for them
+// coincides with what is drawn for others. Lines hardly turn by that.
+void Buffers::Work::Perturb(std::span<WKSPoint> line) {
     constexpr double kGoldenAngle = 2.399963;  // its multiples never come near each other
-    for (WKSPoint& point : points) point = point + Rotate({perturbation_, 0}, kGoldenAngle * ++perturbed_);
+    constexpr double kMostTurn = 1e-3;
+    for (size_t i = 1; perturbation_ > 0 && i + 1 < line.size(); ++i) {
+        const double shorter = std::min(Distance(line[i - 1], line[i]), Distance(line[i], line[i + 1]));
+        const double reach = std::min(perturbation_, kMostTurn * shorter);
+        line[i] = line[i] + Rotate({reach, 0}, kGoldenAngle * ++perturbed_);
+    }
+}
+
+// The line being drawn, as its second side is drawn. Both have the same ends.
+std::span<WKSPoint> Buffers::Work::WayBack(std::span<const WKSPoint> line) {
+    back_.assign(line.rbegin(), line.rend());
+    Perturb(back_);
+    return back_;
 }
 
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
@@ -66,9 +78,7 @@ void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     stops_.clear();
     RoundWheel().RollAlong(line, stops_);
     const size_t there = stops_.size();
-    back_.assign(line.rbegin(), line.rend());
-    if (perturbation_ > 0) Perturb(std::span(back_).subspan(1, back_.size() - 2));
-    RoundWheel().RollAlong(back_, stops_);
+    RoundWheel().RollAlong(WayBack(line), stops_);
     // Each end is the last stop of one side and the first of the other.
     const auto join = [](Stop& last, const Stop& first) {
         last.out = first.out;
@@ -122,35 +132,68 @@ void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts
     SketchBothSides(line.subspan(line.size() / 2 - 1), {true, cuts.atEnd});
 }
 
-// Flat ends change a round buffer only within the discs round them. Stretches whose own buffers stay clear of these
-// need no sketch.
-void Buffers::Work::SketchEnds() {
-    const std::span<WKSPoint> line = line_;
+// Flat ends change a round buffer only within the discs round them. Visits the stretches of a line that may reach these,
+// and those whose own buffers stay clear of them.
+template <class Visit>
+void Buffers::Work::ForEachStretch(std::span<WKSPoint> line, Visit&& visit) const {
     const auto isClear = [&](size_t i) {
         const Box near = Box::Round(line[i], line[i + 1], 2 * radius_);
         return line.front() == line.back() || !(near.Holds(line.front()) || near.Holds(line.back()));
     };
     for (size_t first = 0, last = 1; last < line.size(); ++last) {
         if (last + 1 < line.size() && isClear(last) == isClear(first)) continue;
-        const std::span<WKSPoint> stretch = line.subspan(first, last + 1 - first);
-        if (isClear(first)) {
-            middles_.emplace_back(stretch.begin(), stretch.end());
-        } else {
-            SketchBothSides(stretch);
-        }
+        visit(first, last, isClear(first));
         first = last;
     }
 }
 
+void Buffers::Work::SketchEnds() {
+    ForEachStretch(line_, [&](size_t first, size_t last, bool isClear) {
+        const std::span<WKSPoint> stretch = std::span(line_).subspan(first, last + 1 - first);
+        isClear ? void(middles_.emplace_back(stretch.begin(), stretch.end())) : SketchBothSides(stretch);
+    });
+}
+
+// One side of a line with flat ends, up to its last point. Near these every piece is drawn whole.
+void Buffers::Work::DrawToFlatEnd(std::span<WKSPoint> line) {
+    stops_.clear();
+    isWhole_.clear();
+    ForEachStretch(line, [&](size_t first, size_t last, bool isClear) {
+        const size_t joint = stops_.size();
+        const Wheel wheel = isClear ? RoundWheel() : Wheel();
+        wheel.RollAlong(line.subspan(first, last + 1 - first), stops_);
+        if (joint > 0) {
+            stops_[joint - 1].out = stops_[joint].out;
+            stops_[joint - 1].after = stops_[joint].after;
+            stops_.erase(stops_.begin() + joint);
+            if (!isClear) isWhole_[joint - 1] = true;
+        }
+        isWhole_.resize(stops_.size(), !isClear);
+    });
+    Wheel::FindCorners(stops_);
+    Pen().Add(stops_.front().at, stops_.front().out);
+    for (size_t i = 1; i + 1 < stops_.size(); ++i) isWhole_[i] ? Pen().Turn(stops_[i]) : Pen().Skirt(stops_[i]);
+    Pen().Add(stops_.back().at, stops_.back().in);
+}
+
+void Buffers::Work::DrawFlatLine() {
+    if (line_.front() == line_.back()) return DrawRoundLine(line_);
+    curves_.BeginGroup();
+    DrawToFlatEnd(line_);
+    DrawToFlatEnd(WayBack(line_));
+    curves_.CloseRing();
+}
+
 void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
     SetLine(points);
+    Perturb(line_);
     const bool bothSides = style_.side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
     if (line_.size() < 2) {
         if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
     } else if (!bothSides) {
         SketchOneSide();
     } else if (style_.joins == BufferStyle::Join::Round) {
-        roundEnds ? DrawRoundLine(line_) : SketchEnds();
+        roundEnds ? DrawRoundLine(line_) : isSketched_ ? SketchEnds() : DrawFlatLine();
     } else {
         SketchBothSides(line_);
     }
@@ -206,10 +249,7 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (!isHole) curves_.BeginGroup();
 
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
-        if (perturbation_ > 0) {
-            Perturb(line_);
-            line_.back() = line_[0];
-        }
+        Perturb(line_);
         if (shrinks) std::ranges::reverse(line_);
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing();

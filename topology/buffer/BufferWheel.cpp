@@ -15,10 +15,10 @@ bool Wheel::Clears(double towardsHub, double length) const {
     return nearest * (2 * towardsHub - nearest) <= give_;
 }
 
-// At the tip of a spike the wheel could do either, but it has to go round on one of the two sides. It may turn
-// by more than half a circle, so that directions alone do not tell.
+// At the tip of a spike the wheel could do either, but it has to go round on one of the two sides, whose points may have
+// been moved a little. It may turn by more than half a circle, so that directions alone do not tell.
 static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
-    const double leastTurn = Dot(corner.in, corner.out) < 0 ? 1e-9 : 0;
+    const double leastTurn = Dot(corner.in, corner.out) < 0 ? 0.01 : 0;
     const bool inner = Cross(corner.at - from.at, to.at - corner.at) > 0 && Cross(corner.in, corner.out) > leastTurn;
     return inner ? Corner::Inner : Corner::Outer;
 }
@@ -54,12 +54,14 @@ void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const
     }
 }
 
+void Wheel::FindCorners(std::span<Stop> stops) {
+    for (size_t i = 1; i + 1 < stops.size(); ++i) stops[i].corner = CornerAt(stops[i - 1], stops[i], stops[i + 1]);
+}
+
 void Wheel::RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const {
     const size_t first = stops.size();
     Roll(line, stops);
-    for (size_t i = first + 1; i + 1 < stops.size(); ++i) {
-        stops[i].corner = CornerAt(stops[i - 1], stops[i], stops[i + 1]);
-    }
+    FindCorners(std::span(stops).subspan(first));
 }
 
 void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const {

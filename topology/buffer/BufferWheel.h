@@ -41,6 +41,9 @@ public:
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
+    // Tells the corners between the first stop and the last, which the two above do for what they append.
+    static void FindCorners(std::span<Stop> stops);
+
 private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;

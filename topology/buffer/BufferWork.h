@@ -27,11 +27,16 @@ private:
     void SetLine(std::span<const WKSPoint>);
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
     void Perturb(std::span<WKSPoint>);
+    std::span<WKSPoint> WayBack(std::span<const WKSPoint> line);
     void DrawRoundLine(std::span<WKSPoint>);
     void DrawRoundRing();
     void SketchOneSide();
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
+    template <class Visit>
+    void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
+    void DrawToFlatEnd(std::span<WKSPoint>);
+    void DrawFlatLine();
     void DrawLine(std::span<const WKSPoint>);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
@@ -73,7 +78,9 @@ private:
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
     uint32_t perturbed_ = 0;   // points
+    bool isSketched_ = false;  // lines with flat ends
     std::vector<Stop> stops_;
+    std::vector<bool> isWhole_;                   // by stop
     std::vector<WKSPoint> line_, back_;           // the one being drawn, and its points in reverse
     std::vector<std::vector<WKSPoint>> middles_;  // of lines with flat ends; drawn when these are complete
 };

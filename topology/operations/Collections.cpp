@@ -6,6 +6,24 @@
 
 namespace ZEPH::topology {
 
+Box ExtentOf(std::span<const Feature> features) {
+    Box extent = Box::Empty();
+    for (const Feature& feature : features) {
+        for (const Path& path : feature.paths) extent.Add(Box::Round(path.points, 0));
+    }
+    return extent;
+}
+
+Collections::Windows Collections::WindowsFor(Operation operation, std::span<const Feature> first,
+                                             std::span<const Feature> second) {
+    if (operation != Operation::Intersection && operation != Operation::Difference) return {};
+    const Box a = ExtentOf(first), b = ExtentOf(second);
+    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};  // empty, or unusable
+    if (operation == Operation::Difference) return {std::nullopt, WKSEnvelope{a.x0, a.y0, a.x1, a.y1}};
+    const WKSEnvelope common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
+    return {common, common};
+}
+
 static bool HasManyAreas(std::span<const Feature> features) {
     return std::ranges::count(features, Kind::Area, &Feature::kind) > 1;
 }

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "topology/arrangement/ArrangementState.h"
+#include "topology/base/Box.h"
+#include "topology/operations/Overlay.h"
 
 namespace ZEPH::topology {
 
@@ -23,12 +25,17 @@ bool LowerVanished(std::span<Feature> features, HasVanished&& hasVanished) {
     return any;
 }
 
+Box ExtentOf(std::span<const Feature> features);
+
 class Collections {
 public:
     using Inside = std::array<bool, 2>;  // of each collection
 
     // Where an operand has a window, nothing is asked about it outside.
     using Windows = std::array<std::optional<WKSEnvelope>, 2>;
+
+    // Outside of where each operand can matter, its lines need no care.
+    static Windows WindowsFor(Operation operation, std::span<const Feature> first, std::span<const Feature> second);
 
     // With all sources, lines that cancel each other still take part in clustering.
     explicit Collections(Sources least = Sources::One) : least_(least) {}

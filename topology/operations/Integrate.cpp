@@ -42,11 +42,8 @@ Buckets SidesByLine(const Arrangement::State& state, const Watch& watch) {
 }
 
 bool HasChanged(const Arrangement::State& state, const Buckets& lines, const Inputs::Entry& entry) {
-    const Grid& grid = state.inputs.GridOfJob();
-    for (uint32_t i = 0; i < entry.Size(); ++i) {
-        const uint32_t point = entry.first + i;
-        const bool moved = state.store[state.inputs.VertexOf(point)] != grid.ToGrid(entry.path.points[i]);
-        if (moved || lines[point].size() > 1) return true;
+    for (uint32_t point = entry.first; point < entry.End(); ++point) {
+        if (lines[point].size() > 1 || state.inputs.HasMoved(point)) return true;
     }
     return false;
 }

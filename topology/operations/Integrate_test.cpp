@@ -33,4 +33,16 @@ TEST(Integrate, ChangesWhatMeetsAndNothingElse) {
     EXPECT_EQ(changed[1].shape.z, std::vector<double>(3, 2));
 }
 
+// Two squares whose common corners differ by a tenth of a grid unit.
+TEST(Integrate, NeighboursGetEqualCoordinates) {
+    const samples::Points left{{0, 0}, {0, 10}, {10, 10}, {10, 0}, {0, 0}},
+        right{{10.0001, 0}, {10.0001, 10}, {20, 10}, {20, 0}, {10.0001, 0}};
+    const Path paths[] = {{left}, {right}};
+    const Feature features[] = {{Kind::Area, {&paths[0], 1}}, {Kind::Area, {&paths[1], 1}}};
+    const std::vector<ChangedFeature> changed = Integrate({-1e6, -1e6, 1e3, 0.1}, features);
+    ASSERT_EQ(changed.size(), 1u);
+    EXPECT_EQ(changed[0].feature, 1u);
+    EXPECT_EQ(changed[0].shape.points, (samples::Points{{10, 0}, {10, 10}, {20, 10}, {20, 0}, {10, 0}}));
+}
+
 }  // namespace ZEPH::topology

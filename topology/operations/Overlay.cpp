@@ -46,14 +46,6 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining,
     return result;
 }
 
-static Box ExtentOf(std::span<const Feature> features) {
-    Box extent = Box::Empty();
-    for (const Feature& feature : features) {
-        for (const Path& path : feature.paths) extent.Add(Box::Round(path.points, 0));
-    }
-    return extent;
-}
-
 // Clustering shapes the whole of what is hardly larger than the tolerance. There, an overlay has to arrange all that a
 // relation does, so that the two agree on whether interiors meet.
 static constexpr double kSmall = 32;  // tolerances
@@ -61,17 +53,6 @@ static constexpr double kSmall = 32;  // tolerances
 static bool IsWithin(double size, std::span<const Feature> features) {
     const Box extent = ExtentOf(features);
     return extent.x1 - extent.x0 <= size && extent.y1 - extent.y0 <= size;
-}
-
-// Outside of where each operand can matter, its lines need no care.
-static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first,
-                                       std::span<const Feature> second) {
-    if (operation != Operation::Intersection && operation != Operation::Difference) return {};
-    const Box a = ExtentOf(first), b = ExtentOf(second);
-    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};  // empty, or unusable
-    if (operation == Operation::Difference) return {std::nullopt, WKSEnvelope{a.x0, a.y0, a.x1, a.y1}};
-    const WKSEnvelope common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
-    return {common, common};
 }
 
 static bool AreAreas(std::span<const Feature> features) {
@@ -108,7 +89,7 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
         pair.Load(frame, first, second, {}, Watch(progress));
     } else {
         pair.KeepSources(Sources::One);
-        pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
+        pair.Load(frame, first, second, Collections::WindowsFor(operation, first, second), Watch(progress));
     }
     pair.Graph().Inner().ReleaseStore();
     switch (operation) {

@@ -218,6 +218,20 @@ TEST_F(Overlays, ALineKeepsItsOwnMeasures) {
     EXPECT_EQ(measures, expected);
 }
 
+TEST_F(Overlays, ARoadThatEndsWhereItStartsHasTwoMeasuresThere) {
+    const samples::Points route{{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}},
+        box{{-50, -50}, {-50, 50}, {50, 50}, {50, -50}};
+    const std::vector<double> measures{0, 100, 200, 300, 400};
+    const Path line{.points = route, .m = measures}, ring{.points = box};
+    const Feature road{Kind::Lines, {&line, 1}}, window{Kind::Area, {&ring, 1}};
+    for (const Joining joining : {Joining::AlongSources, Joining::CutAtNodes}) {
+        const Shape inside =
+            Overlay(kTenth, Operation::Intersection, {&road, 1}, {&window, 1}, Kind::Lines, {}, joining).lines;
+        EXPECT_EQ(inside.parts.size(), 2u);
+        EXPECT_EQ(inside.m, (std::vector<double>{0, 50, 350, 400}));
+    }
+}
+
 TEST_F(Overlays, EndAtTheirLimitOfNodes) {
     samples::Points zigzag, across;
     for (int i = 0; i < 2000; ++i) {

@@ -115,6 +115,45 @@ Matrix MatrixOf(const Collections& pair, const Ends& ends) {
     return matrix;
 }
 
+// Not thinner than the tolerance anywhere near.
+bool IsBroad(const Frame& frame, const Feature& feature) {
+    if (feature.kind != Kind::Area) return true;
+    const double tolerance = Grid(frame).Tolerance() / frame.units;
+    return std::ranges::any_of(feature.paths, [&](const Path& ring) {
+        double twiceArea = 0, length = 0;
+        for (size_t i = 1; i < ring.points.size(); ++i) {
+            const WKSPoint &origin = ring.points[0], &from = ring.points[i - 1], &to = ring.points[i];
+            twiceArea += Cross(from - origin, to - origin);
+            length += Distance(from, to);
+        }
+        return std::fabs(twiceArea) > 4 * tolerance * length;
+    });
+}
+
+// Where the extents of both have little in common, their lines elsewhere are drawn more simply. That an operand reaches
+// out beyond the other is known beforehand. None when one could not be told from what is thinner than the tolerance.
+std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std::span<const Feature> first,
+                                     std::span<const Feature> second, const Watch& watch) {
+    if (first.size() != 1 || second.size() != 1) return std::nullopt;
+    const Collections::Windows windows = Collections::WindowsFor(Operation::Intersection, first, second);
+    if (!windows[0] || !IsBroad(frame, first[0]) || !IsBroad(frame, second[0])) return std::nullopt;
+    pair.Load(frame, first, second, windows, watch);
+    if (!pair.HasSurvived(0) || !pair.HasSurvived(1)) return std::nullopt;
+    Matrix matrix = MatrixOf(pair, EndsOf(pair.State(), first, second));
+    const double margin = Inputs::kMargin * Grid(frame).Tolerance() / frame.units;
+    for (int operand : {0, 1}) {
+        const Feature& feature = operand ? second[0] : first[0];
+        const Box extent = ExtentOf({&feature, 1});
+        const WKSEnvelope& window = *windows[operand];
+        const bool reachesOut = extent.x0 < window.xMin - margin || extent.x1 > window.xMax + margin ||
+                                extent.y0 < window.yMin - margin || extent.y1 > window.yMax + margin;
+        if (!reachesOut || feature.kind == Kind::Points) continue;
+        matrix.dimensions[operand ? 6 : 2] = static_cast<int8_t>(feature.kind);
+        if (feature.kind == Kind::Area) matrix.dimensions[operand ? 7 : 5] = 1;
+    }
+    return matrix;
+}
+
 }  // namespace
 
 Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
@@ -125,7 +164,10 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     std::vector<Feature> features(first.begin(), first.end());
     features.insert(features.end(), second.begin(), second.end());
     Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree
-    for (Watch watch(progress);; watch = watch.Part(1, 1)) {
+    Watch watch(progress);
+    if (const std::optional<Matrix> matrix = RelateInWindow(pair, frame, first, second, watch.Part(0, 0.3)))
+        return *matrix;
+    for (watch = watch.Part(0.3, 1);; watch = watch.Part(1, 1)) {
         pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return !pair.HasSurvived(f); })) break;
     }

@@ -2,10 +2,12 @@
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Paths.h"
 
 namespace ZEPH {
@@ -59,6 +61,7 @@ static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::Cut
 HRESULT PolyBase::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) {
     if (!cutter || !left || !right) return E_POINTER;
     *left = *right = nullptr;
+    if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return isPolygon_ ? CutPolygon(*this, *cutter, left, right)
                       : CutPolyline(*this, *cutter, operators::CutWhere::Crossing, left, right);
 }
@@ -67,6 +70,7 @@ HRESULT PolyBase::CutEx(IPolyline* cutter, IGeometry** left, IGeometry** right) 
     if (isPolygon_) return E_NOTIMPL;
     if (!cutter || !left || !right) return E_POINTER;
     *left = *right = nullptr;
+    if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return CutPolyline(*this, *cutter, operators::CutWhere::Touching, left, right);
 }
 
@@ -150,7 +154,8 @@ HRESULT PolyBase::ReshapeEx(IPath* reshapePath, VARIANT_BOOL interpolateAttribut
     *reshaped = VARIANT_FALSE;
     if (store_.PointCount() == 0) return S_OK;
     return AtBoundary([&] {
-        std::optional<PolycurveData> result = Reshaped(*this, ViewOf(*reshapePath), interpolateAttributes);
+        std::optional<PolycurveData> result =
+            Reshaped(*this, ViewOf(*reshapePath, reference_.Get()), interpolateAttributes);
         if (!result) return S_OK;
         isEditForm_ = true;
         result->PutAttributes(Awareness());

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "geometry/enumerators/CurvePointEnumerators.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
@@ -191,8 +192,9 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
 void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     PathBase& path = store_.PartAt(part);
     VertexRecord value = path.Store().VertexAt(vertex);
-    const WKSPoint position = PositionOf(&target);
-    const VertexAttributeRecord values = AttributesOf(&target);
+    const auto here = PointIn(&target, reference_.Get());
+    const WKSPoint position = PositionOf(here.Get());
+    const VertexAttributeRecord values = AttributesOf(here.Get());
     value.x = position.x;
     value.y = position.y;
     if (HasValue(values.z)) value.z = values.z;
@@ -239,7 +241,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
-            const WKSPointZ p = PositionZOf(point.Get());
+            const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
             const PolycurveView& view = View();
             const auto found = measure == Measure::Plane ? NearestInPlane({p.x, p.y}, true, tolerances)

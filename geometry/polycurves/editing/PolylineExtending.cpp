@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/enumerators/SegmentWalk.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -110,16 +111,47 @@ private:
             result.Add(view_.points[first], view_.AttributesAt(first));
         }
         for (const PolySegment& segment : Segments(view_, part, part + 1)) {
+            const bool movesFrom = movesEnds && addsFrom && segment.vertex == first;
+            const bool movesTo = movesEnds && addsTo && segment.isLast;
+            const SegmentPosition start{movesFrom ? from.parameter : 0, movesFrom ? from.point : segment.from};
+            const SegmentPosition stop{movesTo ? to.parameter : 1, movesTo ? end : segment.to};
+            const VertexAttributeRecord values = movesTo ? endValues : view_.AttributesAt(segment.vertex + 1);
+            if (movesFrom || movesTo) {
+                AddLonger(segment, start, stop, values);
+                continue;
+            }
             if (segment.curve) {
                 result.curves.push_back({static_cast<int32_t>(result.points.size()) - 1, segment.curve->content});
             }
-            const bool moves = segment.isLast && addsTo && movesEnds;
-            if (moves) result.Add(end, endValues);
-            else result.Add(segment.to, view_.AttributesAt(segment.vertex + 1));
+            result.Add(segment.to, values);
         }
         if (!addsTo || movesEnds) return;
         added.push_back({newPart, static_cast<int32_t>(result.points.size()) - 1 - result.partStarts.back()});
         AddExtension(SegmentFrom(view_, last - 1), {1, view_.points[last]}, {to.parameter, end}, endValues);
+    }
+
+    // From the last vertex on, a segment whose own ends have moved along it. One that has come round is all of its curve.
+    void AddLonger(const PolySegment& segment, const SegmentPosition& from, const SegmentPosition& to,
+                   const VertexAttributeRecord& values) {
+        const bool isWhole = from.point == to.point;
+        VisitCore(segment, tolerances_, [&](const auto& core) {
+            using Core = std::decay_t<decltype(core)>;
+            if constexpr (std::same_as<Core, CircularArcCore>) {
+                const bool isCounterClockwise = core.IsCounterClockwise();
+                result.AddCurve(
+                    isWhole ? FullCircle(core.center, from.point, isCounterClockwise) : core.Stretch(from, to), values);
+            } else if constexpr (std::same_as<Core, EllipticArcCore>) {
+                const ArcOrientation orientation = OrientationOf(core.IsCounterClockwise());
+                result.AddCurve(
+                    isWhole ? ArcOfEllipse(core.ellipse, from.point, to.point, orientation) : core.Stretch(from, to),
+                    values);
+            } else {
+                if (segment.curve) {
+                    result.curves.push_back({static_cast<int32_t>(result.points.size()) - 1, segment.curve->content});
+                }
+                result.Add(to.point, values);
+            }
+        });
     }
 
     // From the last vertex on, along the curve that the end segment lies on.
@@ -157,7 +189,7 @@ HRESULT PolyBase::ConstructExtendedEx(ICurve* source, ICurve* target, uint32_t h
         Check(copy->Assign(RequiredInterface<IClone>(source).Get()));
         Check(copy->Simplify());
         const ToleranceScope tolerances(copy->This(), copy->Awareness());
-        const GeometryView other = ViewOf(*target);
+        const GeometryView other = ViewOf(*target, copy->Reference());
         Extender extender(copy->View(), other, how, tolerances);
         const bool met = extender.Run();
         extender.result.PutAttributes(copy->Awareness());

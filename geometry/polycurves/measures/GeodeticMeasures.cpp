@@ -7,9 +7,11 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/base/Envelopes.h"
 #include "math/base/KahanSum.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/Longitudes.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "projection/geodesy/GeodeticAreas.h"
 #include "runtime/GeometryAccess.h"
@@ -46,11 +48,12 @@ constexpr Failure kNeedsReference = kNoSpatialReference;
 // A geometry without a spatial reference has no globe to be measured on; the result is that of a missing argument.
 constexpr Failure kNoGlobe{E_POINTER, kNoSpatialReference.text};
 
+}  // namespace
+
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
 }
 
-// Vertex by vertex, so that segments keep their ends; only where one has no image, the whole is cut to what has.
 PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
     const ToleranceScope tolerances(&reference, kNoValue);
     PolycurveData data =
@@ -64,13 +67,28 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     return data;
 }
 
-// In radians. In longitudes, a side as long as a whole turn would start and end at the same point: it runs along its
-// parallel instead, as the edge of the world and of polar caps does.
-void AddAlongParallel(std::vector<WKSPoint>& ring, const WKSPoint& end) {
+namespace {
+
+// A ring in radians. The sides that lead round the world start and end at the same point: they get vertices in between.
+std::vector<WKSPoint> RingOnGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
-    const WKSPoint start = ring.back();
-    if (start.y != end.y || std::abs(end.x - start.x) < 2 * std::numbers::pi * (1 - 1e-9)) return;
-    for (int i = 1; i < kSteps; ++i) ring.push_back(start + static_cast<double>(i) / kSteps * (end - start));
+    constexpr double kNearlyWholeTurn = 2 * std::numbers::pi * (1 - 1e-9);
+    std::vector<WKSPoint> corners, ring;
+    corners.reserve(vertices.size());
+    for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
+    RunOnAcrossAntimeridian(corners, std::numbers::pi);
+    const auto isWholeTurn = [&](const WKSPoint& from, const WKSPoint& to) {
+        return std::abs(to.x - from.x) >= kNearlyWholeTurn;
+    };
+    if (std::ranges::adjacent_find(corners, isWholeTurn) == corners.end()) return corners;
+    for (const WKSPoint& corner : corners) {
+        const WKSPoint start = ring.empty() ? corner : ring.back();
+        for (int i = 1; i < kSteps && isWholeTurn(start, corner); ++i) {
+            ring.push_back(start + static_cast<double>(i) / kSteps * (corner - start));
+        }
+        ring.push_back(corner);
+    }
+    return ring;
 }
 
 // What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
@@ -99,6 +117,28 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     if (std::abs(longitude) < 1) return area.Value();
     return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
 }
+
+// The rings of a polygon that run round a pole in longitude and latitude, where they do not close. Between two lies what is
+// to the right of both. Of one alone, no plane tells which side is meant: the smaller one counts.
+class PolarRings {
+public:
+    explicit PolarRings(double surface) : surface_(surface) {}
+
+    void Add(std::span<const WKSPoint> ring, double areaToTheRight) {
+        const bool isEastward = ring.back().x > ring.front().x;
+        turns_ += isEastward ? 1 : -1;
+        fromSouthPole_ += isEastward ? areaToTheRight : areaToTheRight - surface_;
+    }
+    double Area() const {
+        if (turns_ == 0) return std::abs(fromSouthPole_);
+        const double right = turns_ > 0 ? fromSouthPole_ : fromSouthPole_ + surface_;
+        return std::min(right, surface_ - right);
+    }
+
+private:
+    double surface_, fromSouthPole_ = 0;  // each ring with its direction
+    int turns_ = 0;
+};
 
 // A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
 // all the world but itself.
@@ -166,25 +206,24 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const double surface = projection::SurfaceArea(frame.Ellipsoid());
         KahanSum sum;
-        std::vector<WKSPoint> ring;
+        PolarRings polar(surface);
         for (size_t part = 0; part < plane.PartCount(); ++part) {
-            ring.clear();
-            for (const WKSPoint& vertex : data.View().Part(part)) {
-                const WKSPoint next = frame.ToRadians(vertex);
-                if (!ring.empty()) AddAlongParallel(ring, next);
-                ring.push_back(next);
-            }
+            const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
             const double onSphere = AreaOnSphere(ring);
-            const bool isClockwise = (isOnMap || !HasValue(onSphere) ? RingArea(plane.Part(part)) : onSphere) >= 0;
+            if (!isOnMap && !HasValue(onSphere)) {
+                constexpr auto kRight = projection::RingRun::Clockwise;
+                polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
+                continue;
+            }
+            const bool isClockwise = (isOnMap ? RingArea(plane.Part(part)) : onSphere) >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
             double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
             if (HasValue(onSphere)) {
                 held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
-            } else if (!isOnMap) {
-                held = std::min(held, surface - held);  // of a cap, no plane tells which side is meant
             }
             sum += isClockwise ? held : -held;
         }
+        sum += polar.Area();
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, sum.Value() / (meters * meters));
     });
@@ -287,7 +326,7 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
         const double meters = MetersIn(unit);
         const GeodesicEllipse ellipse{start.position, semiAxis1 * meters, semiAxis2 * meters,
-                                      rotation * frame.RadiansPerUnit()};
+                                      rotation * frame.RadiansPerUnit(), !isPolygon_};
         const GeodesicOutline outline = byAngle ? OutlineInSteps(frame, ellipse, limit * frame.RadiansPerUnit())
                                                 : OutlineByDeviation(frame, ellipse, limit * meters);
         PolycurveData made{.areas = isPolygon_};

@@ -1,6 +1,7 @@
 // New measures (Ms) from known ones, in proportion to the way between them: to its length, or to the old measures.
 
 #include "geometry/enumerators/CurvePointEnumerators.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -115,17 +116,26 @@ static std::vector<double> CalibratedAlongPart(const PolycurveView& view, std::s
 }
 
 // The shortest way between the two counts as between them. What is reached only past one of them lies beyond it, and what
-// branches off on the way keeps its measures.
+// branches off on the way keeps its measures, also where it touches the way.
 static std::vector<double> CalibratedInNetwork(const PolycurveView& view, const RouteNetwork& network,
                                                const Control& from, const Control& to, uint32_t updateHow) {
     std::vector<double> ms(view.ms.begin(), view.ms.end());
     const std::vector<double> toFrom = network.DistancesFrom(from.vertex), toTo = network.DistancesFrom(to.vertex);
     const double length = toFrom[to.vertex], rounding = 1e-9 * length;
     const Calibration calibration(from, to, length, updateHow);
-    for (size_t i = 0; i < ms.size() && length > 0; ++i) {
-        if (std::abs(toFrom[i] + toTo[i] - length) <= rounding) calibration.Put(ms[i], UpdateBetween, toFrom[i]);
-        else if (std::abs(toFrom[i] + length - toTo[i]) <= rounding) calibration.Put(ms[i], UpdateBefore, toFrom[i]);
-        else if (std::abs(toTo[i] + length - toFrom[i]) <= rounding) calibration.Put(ms[i], UpdateAfter, toTo[i]);
+    const auto isBetween = [&](size_t i) { return std::abs(toFrom[i] + toTo[i] - length) <= rounding; };
+    for (size_t part = 0; part < view.PartCount() && length > 0; ++part) {
+        bool carriesWay = false;
+        for (size_t i = view.PartStart(part) + 1; i < view.PartEnd(part) && !carriesWay; ++i) {
+            carriesWay = isBetween(i - 1) && isBetween(i) && std::abs(toFrom[i] - toFrom[i - 1]) > rounding;
+        }
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+            const bool isBefore = std::abs(toFrom[i] + length - toTo[i]) <= rounding;
+            const bool isAfter = std::abs(toTo[i] + length - toFrom[i]) <= rounding;
+            if (carriesWay && isBetween(i)) calibration.Put(ms[i], UpdateBetween, toFrom[i]);
+            else if (isBefore) calibration.Put(ms[i], UpdateBefore, toFrom[i]);
+            else if (isAfter) calibration.Put(ms[i], UpdateAfter, toTo[i]);
+        }
     }
     calibration.PutControls(ms);
     return ms;
@@ -302,7 +312,7 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
         Require(polycurve, std::isfinite(scale) && std::isfinite(offset), kUnsuitableParameters, IMSegmentation2::Id);
         const bool needsOldMs = proportion == Proportion::ToMs;
         Require(polycurve, !needsOldMs || polycurve.Parts().Summary().every & kVertexM, kMissingM, IMSegmentation2::Id);
-        const WKSPoint p = PositionOf(origin);
+        const WKSPoint p = PositionOf(origin, polycurve.Reference());
         const ToleranceScope tolerances(polycurve.This());
         if (view.PartCount() == 1) {
             // Along the way, even where it crosses itself.

@@ -1,9 +1,11 @@
 // More vertices along the globe, so that the lines between them follow a geodetic curve.
 
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/measures/OnGlobe.h"
+#include "math/polycurves/Longitudes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
-#include "spatialref/systems/ProjectionPairs.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/SpatialReferenceComponents.h"
 
@@ -41,24 +43,34 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
     return dense;
 }
 
-// A projected polycurve goes by its geographic system, and back.
+// By the geographic system, and back to the map. There a ring round a pole is led to it, and on the map closed again.
 HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method, double limit) {
     if (method == GeodeticDensifyMethod::Angle) return E_INVALIDARG;
-    const ComPtr<ISpatialReference> own = reference_;
-    const bool isProjected = Query<IProjectedCoordinateSystem>(own) != nullptr;
-    if (!isProjected && !Query<IGeographicCoordinateSystem>(own)) return Report<IPolycurve4>(kNotGeographic);
-    return AtBoundary([&]() -> HRESULT {
+    const auto globe = GlobeOf(reference_.Get());
+    if (!globe) return Report<IPolycurve4>(kNotGeographic);
+    return AtBoundary([&] {
         double metersPerUnit = 1;
         if (unit) Check(unit->GetMetersPerUnit(&metersPerUnit));
         constexpr double kUsualStep = 50000;
         const bool isByLength = method == GeodeticDensifyMethod::Length;
         const double meters = limit > 0 ? limit * metersPerUnit : isByLength ? kUsualStep : 0;
-        if (isProjected) Check(Project(GeographicSystemOf(own.Get()).Get()));
-        isEditForm_ = true;
-        const GeodeticFrame frame = GeodeticFrame::Of(reference_.Get());
+        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
+        const double half = HalfCircle(frame.RadiansPerUnit());
+        PolycurveData line = OnGlobe(View(), *reference_, *globe);
+        for (size_t part = 0; part < line.partStarts.size(); ++part) {
+            const PolycurveView view = line.View();
+            RunOnAcrossAntimeridian(std::span(line.points).subspan(view.PartStart(part), view.Part(part).size()), half);
+        }
         const ToleranceScope tolerances(This(), Awareness());
-        store_.PutData(DensifiedOnGlobe(View(), frame, type, method, meters, tolerances), PolycurveChange::Anything);
-        return isProjected ? Project(own.Get()) : S_OK;
+        line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
+        if (isPolygon_) CloseOverPole(line, half);
+        bool isKnownSimple = false;
+        if (Query<IProjectedCoordinateSystem>(reference_)) {
+            ProjectPolycurve(line, isKnownSimple, *globe, *reference_, {});
+        }
+        isEditForm_ = true;
+        store_.PutData(std::move(line), PolycurveChange::Anything);
+        return S_OK;
     });
 }
 

@@ -97,7 +97,7 @@ TEST(Measures, EditsAlongTheWay) {
         {"through a network, with a branch",
          "MULTILINESTRING M ((0 0 0, 10 0 0), (10 0 0, 20 0 0, 30 0 0), (10 0 0, 10 5 9))",
          [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 0, 1, 1, 0, 40, 7, VARIANT_FALSE); },
-         "MULTILINESTRING M ((0 0 0, 10 0 20), (10 0 20, 20 0 40, 30 0 60), (10 0 20, 10 5 9))"},
+         "MULTILINESTRING M ((0 0 0, 10 0 20), (10 0 20, 20 0 40, 30 0 60), (10 0 0, 10 5 9))"},
         {"at points", "LINESTRING M (0 0 nan, 25 0 nan, 50 0 nan, 60 0 nan)",
          calibrate({At(0, 0, 0), At(50, 0, 100)}, UpdateBetween | UpdateAfter, false),
          "LINESTRING M (0 0 0, 25 0 50, 50 0 100, 60 0 120)"},

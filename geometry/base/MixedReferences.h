@@ -1,0 +1,20 @@
+// Geometries of callers that may have another spatial reference than the one they are to work with. Each comes as itself, or
+// as a projected copy; what has no image there is empty. Those without a reference are taken as they are. Throws FailedCall
+// when the datum shift fails.
+
+#pragma once
+
+#include "zeph/ComPtr.h"
+#include "zeph/Points.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+class GeometryView;
+
+ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference);
+WKSPoint PositionOf(IPoint* point, ISpatialReference* reference);
+WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference);
+GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference);
+
+}  // namespace ZEPH

@@ -1,0 +1,236 @@
+// Geometries of one map, and points, lines and transformations that come in the coordinates of another. One loop over the
+// classes asks each question of all that answer it.
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/segments/CircularArc.h"
+#include "geometry/segments/Line.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/systems/TestReferences.h"
+#include "transform/AffineTransformation2D.h"
+#include "zeph/Collections.h"
+#include "zeph/Containers.h"
+#include "zeph/Operators.h"
+#include "zeph/Paths.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+static constexpr int kZone = 32633, kGlobe = 4326;
+static constexpr WKSPoint kCorner{500000, 5000000}, kPlace{500104, 5000030};  // the place lies beside a square of 100 m
+
+static ComPtr<IGeometry> CopyOf(IGeometry& geometry) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    return RequiredInterface<IGeometry>(copy);
+}
+
+static ComPtr<IGeometry> PartOf(const ComPtr<IGeometry>& polycurve) {
+    ComPtr<IGeometry> part;
+    Check(RequiredInterface<IGeometryCollection>(polycurve)->GetGeometry(0, part.Receive()));
+    return part;
+}
+
+struct Sample {
+    const char* name;
+    ComPtr<IGeometry> geometry;
+};
+
+// The corners of a square, or as many of them as the class can hold.
+static std::vector<Sample> SamplesOfAllClasses() {
+    const auto zone = Reference(kZone);
+    const auto here = [&](const char* text) {
+        const auto geometry = FromText(text, zone.Get());
+        Check(RequiredInterface<ITransform2D>(geometry)->Move(kCorner.x, kCorner.y));
+        return geometry;
+    };
+    const auto line = here("LINESTRING (0 0, 0 100, 100 100, 100 0, 0 0)");
+    const auto area = here("POLYGON ((0 0, 0 100, 100 100, 100 0, 0 0))");
+    const WKSPoint start = kCorner, end = kCorner + WKSPoint{0, 100};
+    const auto surface = NewGeometry(CLSID_MultiPatch, zone.Get());
+    const auto flat = here("POLYGON Z ((0 0 5, 0 100 5, 100 100 5, 100 0 5, 0 0 5))");
+    Check(RequiredInterface<IGeometryCollection>(surface)->AddGeometry(PartOf(flat).Get(), nullptr, nullptr));
+    const auto bag = NewGeometry(CLSID_GeometryBag, zone.Get());
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(CopyOf(*line).Get(), nullptr, nullptr));
+    return {
+        {"point", here("POINT (0 0)")},
+        {"multipoint", here("MULTIPOINT (0 0, 0 100, 100 100, 100 0)")},
+        {"envelope", Query<IGeometry>(Create<Envelope>(EnvelopeOf(start, start + WKSPoint{100, 100}), zone.Get()))},
+        {"line", Query<IGeometry>(Create<Line>(LineCore{start, end}, zone.Get()))},
+        {"arc", Query<IGeometry>(
+                    Create<CircularArc>(ArcAbout(kCorner, start + WKSPoint{100, 0}, end, true, true), zone.Get()))},
+        {"path", PartOf(CopyOf(*line))},
+        {"ring", PartOf(CopyOf(*area))},
+        {"polyline", line},
+        {"polygon", area},
+        {"surface", surface},
+        {"bag", bag},
+    };
+}
+
+static double SumOf(IPoint& point) { return PositionOf(&point).x + PositionOf(&point).y; }
+static double SumOf(IGeometry& geometry) {
+    const WKSEnvelope e = ExtentOf(&geometry);
+    return e.xMin + e.yMin + 3 * e.xMax + 5 * e.yMax;
+}
+
+TEST(MixedReferences, PointsInDegreesAreTakenForThePlacesThatTheyAre) {
+    // Each answers one number, or throws where the class does not have the method.
+    using Question = double (*)(IGeometry&, IPoint&);
+    static constexpr struct {
+        const char* name;
+        Question ask;
+    } kQuestions[] = {
+        {"HitTest",
+         [](IGeometry& geometry, IPoint& place) {
+             double distance = kNoValue;
+             Check(RequiredInterface<IHitTest>(&geometry)->HitTest(&place, -1, HitVertex, nullptr, &distance, nullptr,
+                                                                   nullptr, nullptr, nullptr));
+             return distance;
+         }},
+        {"QueryNearestPoint",
+         [](IGeometry& geometry, IPoint& place) {
+             const auto nearest = NewPoint();
+             Check(RequiredInterface<IProximityOperator>(&geometry)->QueryNearestPoint(&place, 0, nearest.Get()));
+             return SumOf(*nearest);
+         }},
+        {"QueryPointAndDistance",
+         [](IGeometry& geometry, IPoint& place) {
+             double along = 0, from = 0;
+             Check(RequiredInterface<ICurve>(&geometry)->QueryPointAndDistance(0, &place, VARIANT_FALSE, nullptr,
+                                                                               &along, &from, nullptr));
+             return along + from;
+         }},
+        {"PutToPoint",
+         [](IGeometry& geometry, IPoint& place) {
+             Check(RequiredInterface<ICurve>(&geometry)->PutToPoint(&place));
+             return SumOf(geometry);
+         }},
+        {"SplitAtPoint",
+         [](IGeometry& geometry, IPoint& place) {
+             VARIANT_BOOL split;
+             int32_t part, vertex;
+             Check(RequiredInterface<IPolycurve>(&geometry)->SplitAtPoint(&place, VARIANT_FALSE, VARIANT_FALSE, &split,
+                                                                          &part, &vertex));
+             return SumOf(geometry);
+         }},
+        {"Scale",
+         [](IGeometry& geometry, IPoint& place) {
+             Check(RequiredInterface<ITransform2D>(&geometry)->Scale(&place, 2, 2));
+             return SumOf(geometry);
+         }},
+        {"CenterAt",
+         [](IGeometry& geometry, IPoint& place) {
+             Check(RequiredInterface<IEnvelope>(&geometry)->CenterAt(&place));
+             return SumOf(geometry);
+         }},
+    };
+    const auto inMetres = Create<Point>(kPlace, Reference(kZone).Get()), inDegrees = Create<Point>(*inMetres);
+    Check(inDegrees->Project(Reference(kGlobe).Get()));
+    for (const auto& [name, ask] : kQuestions) {
+        int answers = 0;
+        for (const Sample& sample : SamplesOfAllClasses()) {
+            SCOPED_TRACE(testing::Message() << name << " of a " << sample.name);
+            const auto answer = [&](Point& place) {
+                double number = kNoValue;
+                AtBoundary([&] {
+                    number = ask(*CopyOf(*sample.geometry), place);
+                    return S_OK;
+                });
+                return number;
+            };
+            const double expected = answer(*inMetres), found = answer(*inDegrees);
+            if (!HasValue(expected)) continue;
+            EXPECT_NEAR(found, expected, 1e-5);
+            ++answers;
+        }
+        EXPECT_GT(answers, 0) << name;
+    }
+}
+
+TEST(MixedReferences, LinesInDegreesAreTakenForThePlacesThatTheyAre) {
+    const auto inMetres = FromText("LINESTRING (30 -10, 30 20, 60 20, 60 -10)", Reference(kZone).Get());
+    Check(RequiredInterface<ITransform2D>(inMetres)->Move(kCorner.x, kCorner.y));
+    const auto inDegrees = CopyOf(*inMetres);
+    Check(inDegrees->Project(Reference(kGlobe).Get()));
+    const auto edit = [&](const ComPtr<IGeometry>& line, const char* method) {
+        const auto edited = FromText("LINESTRING (0 0, 100 0)", Reference(kZone).Get());
+        Check(RequiredInterface<ITransform2D>(edited)->Move(kCorner.x, kCorner.y));
+        VARIANT_BOOL isDone = VARIANT_FALSE;
+        if (method == std::string("Reshape")) {
+            Check(RequiredInterface<IPolyline>(edited)->Reshape(RequiredInterface<IPath>(PartOf(line)).Get(), &isDone));
+        } else {
+            Check(RequiredInterface<ITransform2D>(edited)->Scale(Create<Point>(kCorner).Get(), 0.1, 1));
+            const auto curve = RequiredInterface<ICurve>(edited), target = RequiredInterface<ICurve>(line);
+            Check(RequiredInterface<IConstructCurve>(edited)->ConstructExtendedCopy(curve.Get(), target.Get(), 0,
+                                                                                    &isDone));
+        }
+        EXPECT_TRUE(isDone) << method;
+        return Length(ViewOf(*edited));
+    };
+    for (const char* const method : {"Reshape", "ConstructExtendedCopy"}) {
+        EXPECT_NEAR(edit(inDegrees, method), edit(inMetres, method), 1e-5) << method;
+    }
+}
+
+TEST(MixedReferences, WindowsAndCuttersInDegreesAreRefused) {
+    const auto window = Create<Envelope>(WKSEnvelope{14, 45, 16, 46}, Reference(kGlobe).Get());
+    const auto cutter = FromText("LINESTRING (14 45, 16 46)", Reference(kGlobe).Get());
+    for (const Sample& sample : SamplesOfAllClasses()) {
+        SCOPED_TRACE(sample.name);
+        const auto operations = Query<ITopologicalOperator>(sample.geometry);
+        if (!operations) continue;
+        const double before = SumOf(*sample.geometry);
+        const HRESULT clipped = operations->Clip(window.Get());
+        EXPECT_TRUE(clipped == GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES || clipped == E_NOTIMPL) << clipped;
+        ComPtr<IGeometry> left, right;
+        const HRESULT cut =
+            operations->Cut(RequiredInterface<IPolyline>(cutter).Get(), left.Receive(), right.Receive());
+        EXPECT_TRUE(cut == GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES || cut == E_NOTIMPL) << cut;
+        EXPECT_EQ(SumOf(*sample.geometry), before);
+    }
+}
+
+// All to the same place as the point of their corner.
+TEST(MixedReferences, EveryClassMovesAlike) {
+    const auto globe = Reference(kGlobe), web = Reference(3857);
+    const auto east = Create<AffineTransformation2D>();  // by a thousandth of a degree
+    Check(east->PutOrigin(Create<Point>(WKSPoint{15, 45}, globe.Get()).Get()));
+    Check(east->Move(0.001, 0));
+    Check(east->PutSpatialReference(globe.Get()));
+    const auto flat = Create<AffineTransformation2D>();
+    Check(flat->Scale(0, 1));
+    const auto reversing = [](ITransformation* transformation) {
+        return [=](ITransform2D& g) { return g.Transform(TransformDirection::Reverse, transformation); };
+    };
+    const auto vector = Create<Line>(LineCore{{15, 45}, {15.001, 45}}, globe.Get());
+    const struct {
+        const char* name;
+        std::function<HRESULT(ITransform2D&)> move;
+        double metres;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"a move", [](ITransform2D& g) { return g.Move(5, 0); }, 5},
+        {"a vector in degrees", [&](ITransform2D& g) { return g.MoveVector(vector.Get()); }, 78.815},
+        {"a transformation in degrees",
+         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, east.Get()); }, 78.815},
+        {"one that cannot be reversed", reversing(flat.Get()), 0, GEOMETRY_E_UNDEFINED_TRANSFORMATION},
+        // Both maps have their middle at 15 degrees, where the corner lies.
+        {"a projection", [&](ITransform2D& g) { return RequiredInterface<IGeometry>(&g)->Project(web.Get()); },
+         15 * 111319.4908 - 500000},
+    };
+    for (const auto& c : cases) {
+        for (const Sample& sample : SamplesOfAllClasses()) {
+            SCOPED_TRACE(testing::Message() << c.name << " of a " << sample.name);
+            const WKSEnvelope before = ExtentOf(sample.geometry.Get());
+            const HRESULT result = c.move(*RequiredInterface<ITransform2D>(sample.geometry));
+            if (result == GEOMETRY_E_ENVELOPE_TRANSFORMATION) continue;
+            EXPECT_EQ(result, c.result);
+            EXPECT_NEAR(ExtentOf(sample.geometry.Get()).xMin - before.xMin, c.metres, 0.01);
+        }
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,100 @@
+// Geodetic measures and lines where longitudes jump: at the antimeridian and round the poles.
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/systems/TestReferences.h"
+#include "zeph/Areas.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+static double GeodeticAreaOf(const ComPtr<IGeometry>& polygon) {
+    double area = 0;
+    EXPECT_EQ(RequiredInterface<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area), S_OK);
+    return area / 1e6;
+}
+
+static double GeodeticLengthOf(const ComPtr<IGeometry>& polycurve) {
+    double length = 0;
+    const auto measures = RequiredInterface<IPolycurveGeodetic>(polycurve);
+    EXPECT_EQ(measures->GetGeodeticLength(GeodeticType::Geodesic, nullptr, &length), S_OK);
+    return length / 1e3;
+}
+
+// Sides of a whole turn are steps over the antimeridian, unless they lead round the world.
+TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
+    const char* const island = "POLYGON ((-1 -17, -1 -16, 1 -16, 1 -17, -1 -17))";  // in the middle of the map
+    const char* const cap = "POLYGON ((-180 -90, -180 -70, -60 -70, 60 -70, 180 -70, 180 -90, -180 -90))";
+    const struct {
+        const char *name, *polygon, *same;
+    } cases[] = {
+        {"both ways in one latitude each",
+         "POLYGON ((179 -17, 179 -16, 180 -16, -180 -16, -179 -16, -179 -17, -180 -17, 180 -17, 179 -17))", island},
+        {"one way only", "POLYGON ((179 -17, 179 -16, -179 -16, -179 -17, -180 -17, 180 -17, 179 -17))", island},
+        {"round a pole", "POLYGON ((-180 -70, -60 -70, 60 -70, 180 -70, -180 -70))", cap},
+        {"round a pole, with a hole there",
+         "POLYGON ((180 60, 120 60, 60 60, 0 60, -60 60, -120 60, 180 60), "
+         "(0 75, 60 75, 120 75, 180 75, -120 75, -60 75, 0 75))",
+         "POLYGON ((-180 60, -180 75, -120 75, -60 75, 0 75, 60 75, 120 75, 180 75, "
+         "180 60, 120 60, 60 60, 0 60, -60 60, -120 60, -180 60))"},
+        {"a cap with its edge", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", nullptr},
+    };
+    for (const auto& c : cases) {
+        const auto polygon = FromText(c.polygon, Reference(4326).Get());
+        // The side of the last one follows its parallel.
+        const double kilometres = c.same ? GeodeticAreaOf(FromText(c.same, Reference(4326).Get())) : 15394567;
+        EXPECT_NEAR(GeodeticAreaOf(polygon) / kilometres, 1, 0.01) << c.name;
+        EXPECT_EQ(polygon->NormalizeLongitude(), S_OK);
+        EXPECT_NEAR(GeodeticAreaOf(polygon) / kilometres, 1, 0.01) << c.name;
+    }
+}
+
+TEST(GeodeticMeasures, LinesOnPolarMapsHaveNoCornerAtTheAntimeridian) {
+    const auto globe = Reference(4326), map = Reference(3413);
+    const auto at = [&](double x, double y) {
+        const auto point = Create<Point>(WKSPoint{x, y}, globe.Get());
+        Check(point->Project(map.Get()));
+        return point;
+    };
+    const auto line = FromText("LINESTRING EMPTY", map.Get());
+    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromPoints(
+                  GeodeticType::Geodesic, at(151, 70).Get(), at(-107, 63).Get(), nullptr, GeodeticDensifyMethod::Length,
+                  100000),
+              S_OK);
+    EXPECT_NEAR(GeodeticLengthOf(line), 4062.24, 0.01);
+    EXPECT_NEAR(Length(ViewOf(*line)) / 1e3, 4046.53, 0.01);
+
+    // What more vertices draw is what was meant before, across the antimeridian, round the pole, and with a hole there.
+    for (const char* const text :
+         {"POLYGON ((150 60, 150 75, -150 75, -150 60, 150 60))", "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60))",
+          "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60), (90 80, 180 80, -90 80, 0 80, 90 80))"}) {
+        PolycurveData data = CopyOf(ViewOf(*FromText(text)));
+        ASSERT_EQ(PointProjection(globe.Get(), map.Get()).Run(data.points), data.points.size());
+        const auto polygon = ComPtr<IGeometry>(NewPolycurve(std::move(data), map.Get())->This());
+        const double before = GeodeticAreaOf(polygon);
+        ASSERT_EQ(RequiredInterface<IPolycurveGeodetic>(polygon)->DensifyGeodetic(
+                      GeodeticType::Geodesic, nullptr, GeodeticDensifyMethod::Length, 100000),
+                  S_OK);
+        EXPECT_NEAR(GeodeticAreaOf(polygon) / before, 1, 1e-6) << text;
+        EXPECT_GT(ViewOf(*polygon).SegmentCount(), 80u);
+    }
+}
+
+TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
+    for (const int code : {4326, 3413}) {
+        const auto center = Create<Point>(WKSPoint{20, 88}, Reference(4326).Get());
+        Check(center->Project(Reference(code).Get()));
+        const auto circle = FromText("LINESTRING EMPTY", Reference(code).Get());
+        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 500000, GeodeticDensifyMethod::Deviation, 100),
+                  S_OK);
+        EXPECT_NEAR(GeodeticLengthOf(circle), 2 * std::numbers::pi * 500, 5) << code;
+        EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 1e300, GeodeticDensifyMethod::Deviation, 1000),
+                  E_INVALIDARG);  // and not an outline without end
+    }
+}
+
+}  // namespace ZEPH

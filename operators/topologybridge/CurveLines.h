@@ -1,0 +1,43 @@
+// The lines that take the place of true curves in the topology engine.
+//
+// Lines and curves have to meet alike. So segments get a common vertex where a curve meets them; and lines that follow a
+// curve are halved for as long as the room between them and the curve touches that of another segment, down to half the
+// tolerance. Where nothing else is near, sixteen lines do for a circle. Two circles that touch cost some dozen lines
+// more, on either side of the point where they do, and not a finer division of all.
+
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "operators/topologybridge/TopologyOperand.h"
+
+namespace ZEPH::operators {
+
+// A new vertex between the ends of a segment.
+struct CurveVertex {
+    uint32_t segment;  // the vertex that the segment starts at
+    double parameter;
+    WKSPoint point;
+    bool isBreak;  // another segment meets this one here
+
+    std::pair<uint32_t, double> Position() const { return {segment, parameter}; }
+};
+
+// By operand, and in order along each.
+using CurveVertices = std::vector<std::vector<CurveVertex>>;
+
+// Where true curves meet other segments elsewhere than at common vertices; none within the tolerance of another one or of
+// an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
+CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance);
+
+struct CurveLines {
+    CurveVertices vertices;  // the breaks, and the ends of all lines
+    // Curves run side by side from a common point on, or from one to another. What is cut out between them can be so
+    // narrow that it is not simple with its curves, though it is with the lines.
+    bool haveSlivers = false;
+};
+// No line strays farther from its curve than `mostDeviation`.
+CurveLines DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation = HUGE_VAL);
+
+}  // namespace ZEPH::operators

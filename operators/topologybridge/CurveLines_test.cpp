@@ -1,0 +1,56 @@
+#include "operators/topologybridge/CurveLines.h"
+
+#include <gtest/gtest.h>
+
+#include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+
+namespace ZEPH::operators {
+
+using Arcs = std::vector<CircularArcCore>;
+
+static PolycurveData RingOf(const Arcs& arcs) {
+    PolycurveData data{.areas = true};
+    data.StartPart();
+    data.Add(arcs[0].from);
+    for (const CircularArcCore& arc : arcs) data.AddCurve(arc);
+    return data;
+}
+static PolycurveData Disc(double x, double y, double radius) {
+    return RingOf({FullCircle({x, y}, {x, y + radius}, false)});
+}
+
+TEST(CurveLines, AreFineOnlyWhereCurvesComeNear) {
+    const struct {
+        const char* name;
+        PolycurveData first, second;
+        size_t most;  // new vertices on both
+    } cases[] = {
+        {"far apart", Disc(0, 0, 1000), Disc(5000, 0, 1000), 30},
+        {"circles that cross", Disc(0, 0, 1000), Disc(1000, 0, 1000), 50},
+        {"circles that touch", Disc(0, 0, 1000), Disc(2000, 0, 1000), 150},
+        {"a centimetre between them", Disc(0, 0, 1000), Disc(2000.01, 0, 1000), 150},
+        {"one circle twice", Disc(0, 0, 1000), Disc(0, 0, 1000), 30},
+    };
+    for (const auto& [name, first, second, most] : cases) {
+        const TopologyOperand operands[] = {TopologyOperand(first.View()), TopologyOperand(second.View())};
+        const CurveVertices vertices = DivideCurves(operands, 0.001).vertices;
+        EXPECT_LE(vertices[0].size() + vertices[1].size(), most) << name;
+        EXPECT_GE(vertices[0].size(), 15u) << name;
+    }
+}
+
+// One corner lies ten centimetres from the circle, and the arcs there do not follow it.
+TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
+    const WKSPoint corner{955.3009, 295.2967}, other{519, 567};
+    const PolycurveData circle = Disc(0, 0, 1000), parcel = RingOf({ArcThrough(corner, {767.0259, 479.1223}, other),
+                                                                    ArcThrough(other, {776.3803, 494.1435}, corner)});
+    const TopologyOperand operands[] = {TopologyOperand(circle.View()), TopologyOperand(parcel.View())};
+    const double both = Area(TopologyUnionPolygons(AreaMode::Dissolve, nullptr, operands, 0).View()),
+                 common = Area(TopologyIntersect({TopologyOperation::Intersection, GeometryDimension::Areas}, nullptr,
+                                                 operands[0], operands[1])
+                                   .View());
+    EXPECT_NEAR(both + common, Area(circle.View()) + std::abs(Area(parcel.View())), 0.1);
+}
+
+}  // namespace ZEPH::operators
