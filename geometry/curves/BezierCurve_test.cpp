@@ -295,7 +295,6 @@ TEST(BezierCurve, AreaOfLinesAlongIt) {
 }
 
 TEST(BezierCurve, FollowedByLines) {
-    const BezierCore s{{0, 0}, {4, 4}, {6, -4}, {10, 0}}, cusp{{0, 0}, {10, 10}, {0, 10}, {10, 0}};
     const struct {
         const char* name;
         BezierCore curve;
