@@ -121,7 +121,7 @@ static constexpr const char16_t* kTexts[] = {
     /* 308 */ u"Wrong spatial reference.",
     /* 309 */ u"Wrong geometry definition in GML.",
     /* 310 */ u"One of the source or sink properties of the BufferConstruction implementation of IGeometricBufferSourceSink has not been specified.",
-    /* 311 */ u"A WKID or WKT must be specified for a Unit.",
+    /* 311 */ u"A WKID or a WKT must be specified for a Unit.",
     /* 312 */ u"The specified combination of relation and geometry types is not valid.",
     /* 313 */ u"Can't assign authority metadata to this spatial reference object because it is empty.",
     /* 314 */ u"A client has attempted to re-enter a BufferConstruction object while its ConstructBuffers... operation method executing.",

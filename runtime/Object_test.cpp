@@ -32,6 +32,7 @@ TEST(Factories, RefuseWhatCannotBeMade) {
         {"no such interface", CLSID_Vector3D, nullptr, IObjectSet::Id, E_NOINTERFACE},
         {"an outer object needs the identity", CLSID_Vector3D, outer.Get(), IVector3D::Id, CLASS_E_NOAGGREGATION},
         {"a thread's own object", CLSID_SpatialReferenceEnvironment, outer.Get(), IUnknown::Id, CLASS_E_NOAGGREGATION},
+        {"a step with heights", CLSID_HVDatumTransformation, outer.Get(), IUnknown::Id, CLASS_E_NOAGGREGATION},
         {"an object of the platform", CLSID_ObjectSet, outer.Get(), IUnknown::Id, CLASS_E_NOAGGREGATION},
     };
     const int32_t before = liveObjects;

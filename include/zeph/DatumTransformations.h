@@ -197,7 +197,7 @@ struct IGeoTransformationOperationSet : Interface<IGeoTransformationOperationSet
                         IGeoTransformation** transformation) = 0;  // S_OK and null: none for these systems
     virtual HRESULT Contains(TransformDirection direction, IGeoTransformation* transformation,
                              VARIANT_BOOL* contained) = 0;
-    virtual HRESULT Remove(TransformDirection direction, IGeoTransformation* transformation) = 0;
+    virtual HRESULT Remove(TransformDirection direction, IGeoTransformation* transformation) = 0;  // not both ways
     virtual HRESULT RemoveByPair(ISpatialReference* from, ISpatialReference* to) = 0;
     virtual HRESULT Next(TransformDirection* direction, IGeoTransformation** transformation) = 0;  // S_FALSE: the end
     virtual HRESULT Reset() = 0;

@@ -144,6 +144,7 @@ public:
           tolerances_(tolerances),
           metric_(metric),
           firstWithin_(goal.firstWithin),
+          anyNearest_(goal.anyNearest),
           firstCounts_(a.kind == IndexedShape::Kind::Points || b.kind == IndexedShape::Kind::Points) {
         SetLimit(goal.limit);
     }
@@ -162,8 +163,9 @@ private:
 
     void SetLimit(double limit) {
         limit_ = limit;
-        // No box is passed over because of rounding.
-        squaredLimit_ = (limit + metric_.Slack()) * (limit + metric_.Slack()) * (1 + 1e-12);
+        // No box is passed over because of rounding, unless the last digit is all that it could better.
+        const double margin = anyNearest_ && best_ ? -1e-15 : 1e-12;
+        squaredLimit_ = (limit + metric_.Slack()) * (limit + metric_.Slack()) * (1 + margin);
     }
     bool IsTooFar(const WKSEnvelope& a, const WKSEnvelope& b) const { return SquaredDistance(a, b) > squaredLimit_; }
 
@@ -249,7 +251,7 @@ private:
     const IndexedShape &a_, &b_;
     const Tolerances& tolerances_;
     const Metric metric_;
-    const bool firstWithin_, firstCounts_;
+    const bool firstWithin_, anyNearest_, firstCounts_;
     double limit_, squaredLimit_;
     ApproachOf<typename Metric::Point> best_;
 };

@@ -1,5 +1,5 @@
 // How near two geometries come to each other, and where: one walk through both trees for all questions of contact and
-// distance in the plane.
+// distance in the plane (branch and bound over two R-trees).
 
 #pragma once
 
@@ -29,6 +29,7 @@ using ApproachZ = ApproachOf<WKSPointZ>;
 struct ApproachGoal {
     double limit = kNoLimit;   // farther points need not be found
     bool firstWithin = false;  // any two points within the limit will do
+    bool anyNearest = false;   // any of several pairs that are equally near, which spares the look at all of them
 };
 
 // Areas count with their insides. Of points equally near to each other, the last ones count: first by a's order, then by

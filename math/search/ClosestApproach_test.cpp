@@ -91,6 +91,7 @@ TEST(ClosestApproach, FindsWhatAllPairsWouldGive) {
         const Approach found = ClosestApproach(shapeA, shapeB, {}, tolerances);
         EXPECT_EQ(found.distance, expected);
         EXPECT_NEAR(Distance(found.onA, found.onB), expected, 1e-12);
+        EXPECT_DOUBLE_EQ(ClosestApproach(shapeA, shapeB, {.anyNearest = true}, tolerances).distance, expected);
         EXPECT_EQ(bool(ClosestApproach(shapeA, shapeB, {expected * 0.999, true}, tolerances)), expected == 0);
         EXPECT_TRUE(ClosestApproach(shapeA, shapeB, {expected * 1.001, true}, tolerances));
     }

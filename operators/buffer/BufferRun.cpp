@@ -223,7 +223,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
     if (made.size() == 1) return std::move(made[0]);
     std::vector<operators::TopologyOperand> all;
     for (const PolycurveData& one : made) all.emplace_back(one.View());
-    return operators::TopologyUnionPolygons(operators::AreaMode::Dissolve, reference_.Get(), all, 0);
+    return operators::UnionOf(all, reference_.Get(), 0);
 }
 
 // At lengths on the globe that are no more than a map can tell apart, a point is its own buffer.

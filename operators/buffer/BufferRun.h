@@ -49,6 +49,7 @@ private:
     void FinishDimension();
     void FinishStep();
 
+    const topology::BufferBatch batch_;
     const BufferOptions& options_;
     IGeometricBufferSourceSink& sourceSink_;
     IIntegerList& troubled_;

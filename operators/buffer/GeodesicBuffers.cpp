@@ -168,7 +168,7 @@ PolycurveData GeodesicBuffers::FromGlobe(PolycurveData data) const {
 PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) const {
     std::vector<TopologyOperand> operands;
     for (const PolycurveData& piece : pieces) operands.emplace_back(piece.View());
-    return TopologyUnionPolygons(AreaMode::Dissolve, globe_.Get(), operands, 0);
+    return UnionOf(operands, globe_.Get(), 0);
 }
 
 PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
@@ -383,15 +383,15 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
 
     const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
     const TopologyOperand areas[] = {isOnGlobe ? TopologyOperand(globe.View()) : input, TopologyOperand(band.View())};
-    const auto overlay = [&](TopologyOperation operation, const TopologyOperand& a, const TopologyOperand& b) {
-        return TopologyIntersect({operation, GeometryDimension::Areas}, &reference_, a, b);
+    const auto overlay = [&](topology::Operation operation, const TopologyOperand& a, const TopologyOperand& b) {
+        return OverlayOf({operation, GeometryDimension::Areas}, &reference_, a, b);
     };
     if (style_.outsideOnly) {
-        return meters > 0 ? overlay(TopologyOperation::Difference, areas[1], areas[0])
-                          : overlay(TopologyOperation::Intersection, areas[0], areas[1]);
+        return meters > 0 ? overlay(topology::Operation::Difference, areas[1], areas[0])
+                          : overlay(topology::Operation::Intersection, areas[0], areas[1]);
     }
-    if (meters < 0) return overlay(TopologyOperation::Difference, areas[0], areas[1]);
-    return TopologyUnionPolygons(AreaMode::Dissolve, &reference_, areas, 0);
+    if (meters < 0) return overlay(topology::Operation::Difference, areas[0], areas[1]);
+    return UnionOf(areas, &reference_, 0);
 }
 
 }  // namespace ZEPH::operators

@@ -41,12 +41,12 @@ PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& ho
         }
     }
     ring.ClosePart();
-    const auto operation = side == RingSide::Inside ? TopologyOperation::Intersection : TopologyOperation::Difference;
+    const auto operation =
+        side == RingSide::Inside ? topology::Operation::Intersection : topology::Operation::Difference;
     const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
                                   data.attributes, data.attributes};
-    return InTopology<IGeometry>([&] {
-        return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
-    });
+    return InTopology<IGeometry>(
+        [&] { return OverlayOf(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View())); });
 }
 
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {

@@ -39,7 +39,7 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
         RequireServed(typeB);
         const ToleranceScope tolerances(a, b);
         Operand first(*planarA, typeA), second(*planarB, typeB);
-        return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances).distance);
+        return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances, true).distance);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Library.h"
 #include "zeph/Segments.h"
 
@@ -92,6 +93,36 @@ TEST(Distances, InSpace) {
                                            onB.Get(), nullptr, nullptr, &distance),
                   S_OK);
         EXPECT_DOUBLE_EQ(Distance(PositionZOf(onA.Get()), PositionZOf(onB.Get())), c.distance);
+    }
+}
+
+// Shapes that reach over the antimeridian or round a pole, and those of a map.
+TEST(GeodesicDistances, AreZeroInside) {
+    const char* const island = "POLYGON ((179 -17, 179 -16, -179 -16, -179 -17, 179 -17))";
+    const char* const cap = "POLYGON ((180 60, 120 60, 60 60, 0 60, -60 60, -120 60, 180 60))";
+    const struct {
+        const char *name, *area, *other;
+        int reference;
+        double kilometres;
+    } cases[] = {
+        {"from 179 to -179", island, "POINT (-179.5 -16.5)", 4326, 0},
+        {"the same, a turn on", "POLYGON ((179 -17, 179 -16, 181 -16, 181 -17, 179 -17))", "POINT (-179.5 -16.5)", 4326,
+         0},
+        {"not all round the world", island, "POINT (-178 -16.5)", 4326, 106.76},
+        {"a line that goes on", island, "LINESTRING (175 -20, 185 -13)", 4326, 0},
+        {"round a pole", cap, "POINT (10 85)", 4326, 0},
+        {"points on a map", "POINT (500000 0)", "POINT (500000 1000)", 32633, 1.0004},
+    };
+    for (const auto& c : cases) {
+        for (const bool densify : {false, true}) {
+            const auto reference = Reference(c.reference);
+            const auto area = FromText(c.area, reference.Get()), other = FromText(c.other, reference.Get());
+            double distance = -1;
+            EXPECT_EQ(operators::GeodesicDistance(-1, reference.Get(), area.Get(), other.Get(), -1, nullptr, nullptr,
+                                                  densify, GeodeticType::Geodesic, GeodeticType::Geodesic, &distance),
+                      S_OK);
+            EXPECT_NEAR(distance / 1000, c.kilometres, 0.01) << c.name;
+        }
     }
 }
 

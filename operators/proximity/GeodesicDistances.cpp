@@ -1,8 +1,10 @@
 // Distances on the spheroid, between geometries in longitudes and latitudes.
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
+#include "math/polycurves/Longitudes.h"
 #include "math/polycurves/PolycurveData.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
@@ -70,16 +72,57 @@ static PolycurveData Densified(const GeodeticFrame& frame, const PolycurveView& 
     return data;
 }
 
+// Whether longitudes leave the usual turn, or jump from one of its ends to the other.
+static bool LeavesTurn(Operand& operand, double half) {
+    const WKSEnvelope& extent = operand.Extent();
+    if (extent.xMin < -half || extent.xMax > half) return true;
+    if (operand.ArePoints() || !(Width(extent) > half)) return false;
+    for (const PolySegment& segment : Segments(operand.View())) {
+        if (std::abs(segment.to.x - segment.from.x) > half) return true;
+    }
+    return false;
+}
+
+// All of it in the usual turn. Lines that reach beyond it come once more, a turn aside.
+static void FoldDrawing(PolycurveData& drawing, bool arePoints, ISpatialReference& globe, double half) {
+    if (arePoints) {
+        for (WKSPoint& p : drawing.points) p.x = std::remainder(p.x, 2 * half);
+        return;
+    }
+    FoldIntoTurn(drawing, globe, nullptr, 0);
+    const WKSEnvelope extent = EnvelopeOf(drawing.points);
+    const double aside = extent.xMax > half ? -2 * half : extent.xMin < -half ? 2 * half : 0;
+    if (drawing.areas || aside == 0) return;
+    PolycurveData again = drawing;
+    for (WKSPoint& p : again.points) p.x += aside;
+    drawing.Append(again.View());
+}
+
 // A point that they share when drawn, areas with their insides.
-static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, Operand& a, Operand& b, bool densify,
-                                              projection::CurveType type, const Tolerances& tolerances) {
+static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpatialReference& globe, Operand& a,
+                                              Operand& b, bool densify, projection::CurveType type,
+                                              const Tolerances& tolerances) {
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};
+    const double half = HalfCircle(frame.RadiansPerUnit());
+    const bool mustFold = LeavesTurn(a, half) || LeavesTurn(b, half);
     Approach found;
-    if (densify) {
+    if (densify || mustFold) {
         const auto draw = [&](Operand& operand) {
-            return operand.ArePoints() ? PolycurveData{.points = {operand.Points().begin(), operand.Points().end()}}
-                                       : Densified(frame, operand.View(), type);
+            if (operand.ArePoints()) {
+                PolycurveData points{.points = {operand.Points().begin(), operand.Points().end()}};
+                if (mustFold) FoldDrawing(points, true, globe, half);
+                return points;
+            }
+            PolycurveData drawing = mustFold ? ZEPH::OnGlobe(operand.View(), globe, globe) : PolycurveData{};
+            for (size_t part = 0; part < drawing.partStarts.size(); ++part) {
+                const PolycurveView view = drawing.View();
+                const size_t start = view.PartStart(part), count = view.Part(part).size();
+                RunOnAcrossAntimeridian(std::span(drawing.points).subspan(start, count), half);
+            }
+            if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), type);
+            if (mustFold) FoldDrawing(drawing, false, globe, half);
+            return drawing;
         };
         const PolycurveData drawnA = draw(a), drawnB = draw(b);
         const PolycurveView viewA = drawnA.View(), viewB = drawnB.View();
@@ -131,7 +174,7 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
 
         const bool hasAreas = first.AreAreas() || second.AreAreas();
         if (hasAreas && disjointHint != kDisjoint) {
-            const auto shared = SharedPosition(frame, first, second, densify, segments, tolerances);
+            const auto shared = SharedPosition(frame, *globe, first, second, densify, segments, tolerances);
             if (shared || disjointHint != kUnknown) {
                 const bool isPoint = first.ArePoints() || second.ArePoints();
                 const WKSPoint any = shared.value_or(kEmptyPoint);

@@ -6,12 +6,14 @@
 namespace ZEPH::operators {
 
 // For each point in order, within what has been found so far.
-static Approach FromPoints(Operand& points, Operand& other, double limit, const Tolerances& tolerances) {
+static Approach FromPoints(Operand& points, Operand& other, double limit, const Tolerances& tolerances,
+                           bool anyNearest) {
     Approach best;
     const Choice choice = other.ArePoints() ? Choice::Nearest : Choice::LastNearest;
     const IndexedShape shape = other.Shape(tolerances);
     for (uint32_t i = 0; i < points.Points().size(); ++i) {
         const WKSPoint& p = points.Points()[i];
+        if (anyNearest && best && p == best.onA) continue;
         if (other.AreAreas() && other.Locate(p, tolerances) != Location::Exterior) {
             return {0, p, p, i, Approach::kNoElement};
         }
@@ -39,14 +41,15 @@ static Approach BetweenBoxes(const WKSEnvelope& a, const WKSEnvelope& b) {
     return result;
 }
 
-Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances) {
+Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances, bool anyNearest) {
     if (a.IsEnvelope() && b.IsEnvelope()) {
         const Approach found = BetweenBoxes(a.Extent(), b.Extent());
         return found.distance <= limit ? found : Approach();
     }
-    if (a.ArePoints()) return FromPoints(a, b, limit, tolerances);
-    if (b.ArePoints()) return FromPoints(b, a, limit, tolerances).Exchanged();
-    return ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), {limit}, tolerances);
+    if (a.ArePoints()) return FromPoints(a, b, limit, tolerances, anyNearest);
+    if (b.ArePoints()) return FromPoints(b, a, limit, tolerances, anyNearest).Exchanged();
+    return ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), {.limit = limit, .anyNearest = anyNearest},
+                           tolerances);
 }
 
 }  // namespace ZEPH::operators

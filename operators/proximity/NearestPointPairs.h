@@ -10,7 +10,8 @@ namespace ZEPH::operators {
 
 // Of points and points, the first of equally near pairs counts, else the last one; areas count with their insides. An
 // element is a point's or a vertex's index, none for what lies inside an area. Nothing farther than the limit is found.
-Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances);
+// With `anyNearest`, any of them does: thousands that are equally near then cost no more than one.
+Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances, bool anyNearest = false);
 
 // Along one axis, the nearest coordinates of two ranges. Where these overlap, the middle of what they share is as near as
 // any other.

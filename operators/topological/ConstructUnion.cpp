@@ -42,7 +42,7 @@ ComPtr<IGeometry> UnionOfPolygons(std::span<const OverlayOperand> operands, ISpa
         if (operand.dimension != GeometryDimension::Areas) throw topology::kWrongKind;
         polygons.push_back(inputs.emplace_back(operand).Get());
     }
-    PolycurveData result = TopologyUnionPolygons(AreaMode::Dissolve, reference, polygons, CommonAwareness(operands));
+    PolycurveData result = UnionOf(polygons, reference, CommonAwareness(operands));
     return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
 }
 

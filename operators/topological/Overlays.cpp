@@ -90,13 +90,13 @@ double LowestHeight(const PolycurveView& view) {
 
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
-ComPtr<IGeometry> OverlayInTopology(TopologyOperation operation, const Operands& operands, GeometryDimension dimension,
-                                    bool leaveCut) {
+ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
+                                    GeometryDimension dimension, bool leaveCut) {
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
                                   operands.a.awareness};
     const TopologyInput a(operands.a), b(operands.b);
     PolycurveData result = InTopology<ITopologicalOperator>(
-        [&] { return TopologyIntersect(overlay, operands.reference.Get(), a.Get(), b.Get()); });
+        [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
     if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view));
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }
@@ -206,7 +206,7 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
     const bool inTopology = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
-    if (inTopology) return OverlayInTopology(TopologyOperation::Intersection, operands, dimension, leaveCut);
+    if (inTopology) return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
     const PairScope tolerances(operands);
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
@@ -241,7 +241,7 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
         if (!operands.Are(Polyline, Polygon) && !operands.Are(Polygon, Polyline)) throw FailedCall{E_NOTIMPL};
         const auto members = RequiredInterface<IGeometryCollection>(bag);
         for (const GeometryDimension dimension : {GeometryDimension::Points, GeometryDimension::Curves}) {
-            const auto found = OverlayInTopology(TopologyOperation::Intersection, operands, dimension, leaveCut);
+            const auto found = OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
             if (!IsEmptyGeometry(*found)) Check(members->AddGeometry(found.Get(), nullptr, nullptr));
         }
         return bag;
@@ -250,13 +250,14 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
 
 // Union
 
-static ComPtr<IGeometry> UnionOfPolygons(const Operands& operands, AreaMode mode) {
+// Or what only one of them covers.
+static ComPtr<IGeometry> UnionOfPolygons(topology::Operation operation, const Operands& operands) {
     const uint32_t shared = operands.a.awareness & operands.b.awareness & (kVertexZ | kVertexM);
     const uint32_t ids = (operands.a.awareness | operands.b.awareness) & kVertexID;
     const TopologyInput a(operands.a), b(operands.b);
-    const TopologyOperand polygons[] = {a.Get(), b.Get()};
+    const TopologyOverlay overlay{operation, GeometryDimension::Areas, false, shared | ids, shared | ids};
     PolycurveData result = InTopology<ITopologicalOperator>(
-        [&] { return TopologyUnionPolygons(mode, operands.reference.Get(), polygons, shared | ids); });
+        [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
     return ToGeometry(std::move(result), GeometryDimension::Areas, operands.reference.Get());
 }
 
@@ -284,7 +285,7 @@ HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
         operands.RequireKnownSimple();
         if (operands.ArePoints()) return UnitePoints(operands);
         if (operands.Are(Polyline, Polyline)) return UnionOfPolylines(operands, leaveCut);
-        if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(operands, AreaMode::Dissolve);
+        if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(topology::Operation::Union, operands);
         throw FailedCall{E_INVALIDARG};
     });
 }
@@ -304,7 +305,7 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
-            return OverlayInTopology(TopologyOperation::Difference, operands, operands.a.dimension, leaveCut);
+            return OverlayInTopology(topology::Operation::Difference, operands, operands.a.dimension, leaveCut);
         }
         constexpr Failure kNoSuchDifference{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 0};
         throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNoSuchDifference)};
@@ -320,14 +321,14 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
             operands.RequireKnownSimple();
             if (operands.ArePoints()) return ExclusivePoints(operands, PairScope(operands));
             if (operands.Are(Polygon, Polygon)) {
-                auto result = UnionOfPolygons(operands, AreaMode::Create);
+                auto result = UnionOfPolygons(topology::Operation::SymmetricDifference, operands);
                 if (operands.reference) return result;
                 // Alone of all overlays, this one has always told the grid that unreferenced operands share.
                 const auto usual = DefaultSpatialReference(Union(operands.a.Extent(), operands.b.Extent()));
                 return WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
             }
             if (operands.Are(Polyline, Polyline)) {
-                return OverlayInTopology(TopologyOperation::SymmetricDifference, operands, GeometryDimension::Curves,
+                return OverlayInTopology(topology::Operation::SymmetricDifference, operands, GeometryDimension::Curves,
                                          leaveCut);
             }
         }

@@ -4,8 +4,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyBuffers.h"
-#include "operators/topologybridge/TopologyClip.h"
-#include "operators/topologybridge/TopologyCut.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -66,29 +64,9 @@ PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpat
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
-        const TopologyOverlay rest{TopologyOperation::SymmetricDifference, dimension};
-        return TopologyIntersect(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
+        const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
+        return OverlayOf(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
     });
-}
-
-PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
-                          ISpatialReference* reference) {
-    return InTopology<ITopologicalOperator>(
-        [&] { return TopologyClipArea(polygon, rectangle, maxSegmentLength, reference); });
-}
-
-std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
-                                    ISpatialReference* reference) {
-    std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
-        return TopologyCutPolygonWithLines(TopologyOperand(polygon), TopologyOperand(cutter), reference,
-                                           polygon.Attributes());
-    });
-    std::vector<std::pair<double, size_t>> order;
-    for (const PolycurveData& piece : pieces) order.emplace_back(Area(piece.View()), order.size());
-    std::ranges::sort(order);
-    std::vector<PolycurveData> sorted;
-    for (const auto& [area, piece] : order) sorted.push_back(std::move(pieces[piece]));
-    return sorted;
 }
 
 }  // namespace ZEPH::operators

@@ -2,7 +2,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologySimplify.h"
-#include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
@@ -26,43 +25,34 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
     return Disjoint(Expanded(first, kMargin * tolerance), second);
 }
 
-PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
-                                    std::span<const TopologyOperand> polygons, uint32_t attributes) {
-    if (polygons.size() == 2 && AreApart(reference, polygons[0], polygons[1])) {
-        PolycurveData both{.attributes = attributes, .areas = true};
-        for (const TopologyOperand& polygon : polygons) both.Append(polygon.view);
-        both.PutAttributes(attributes);
-        return both;
+PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes) {
+    if (polygons.size() == 2) {
+        return OverlayOf({.operation = topology::Operation::Union,
+                          .dimension = GeometryDimension::Areas,
+                          .attributes = attributes,
+                          .kept = attributes},
+                         reference, polygons[0], polygons[1]);
     }
     const TopologyJob job(reference, polygons, attributes);
-    if (polygons.size() != 2) {
-        return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
-    }
-    const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
-    return TakeAreas(
-        job,
-        topology::Overlay(job.Frame(), operation, job.Feature(0), job.Feature(1), Kind::Area, job.Progress()).areas,
-        attributes, reference);
+    return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
 }
 
-static Operation OperationOf(TopologyOperation operation) {
-    switch (operation) {
-        case TopologyOperation::Intersection: return Operation::Intersection;
-        case TopologyOperation::Difference: return Operation::Difference;
-        case TopologyOperation::SymmetricDifference: return Operation::SymmetricDifference;
+PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
+                        const TopologyOperand& second) {
+    const bool unites = overlay.operation == Operation::Union || overlay.operation == Operation::SymmetricDifference;
+    if (unites && overlay.dimension == GeometryDimension::Areas && AreApart(reference, first, second)) {
+        PolycurveData both{.attributes = overlay.kept, .areas = true};
+        for (const TopologyOperand* polygon : {&first, &second}) both.Append(polygon->view);
+        both.PutAttributes(overlay.kept);
+        return both;
     }
-    throw topology::kWrongKind;
-}
-
-PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReference* reference,
-                                const TopologyOperand& first, const TopologyOperand& second) {
     const TopologyOperand operands[] = {first, second};
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
     const TopologyJob job(reference, operands, overlay.attributes);
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
     const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
-        return topology::Overlay(job.Frame(), OperationOf(overlay.operation), a, b, lowest, job.Progress(), joining);
+        return topology::Overlay(job.Frame(), overlay.operation, a, b, lowest, job.Progress(), joining);
     };
     const auto take = [&](topology::Shape&& shape, Kind kind) {
         return job.Take(std::move(shape), kind, overlay.kept);
@@ -78,7 +68,7 @@ PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReferenc
         }
         default: break;
     }
-    if (overlay.operation != TopologyOperation::Intersection || hasPoints) {
+    if (overlay.operation != Operation::Intersection || hasPoints) {
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }
     return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()),

@@ -4,27 +4,24 @@
 #pragma once
 
 #include "operators/topologybridge/TopologyJob.h"
+#include "topology/operations/Overlay.h"
 #include "zeph/Geometry.h"
 
 namespace ZEPH::operators {
 
-// The inputs are polygons. Areas that are created from two instead of being dissolved are what only one of them covers.
-enum class AreaMode : uint8_t { Dissolve, Create };
-PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
-                                    std::span<const TopologyOperand> polygons, uint32_t attributes);
-
-enum class TopologyOperation : uint8_t { Intersection, Difference, SymmetricDifference };
-
 struct TopologyOverlay {
-    TopologyOperation operation;
-    GeometryDimension dimension;  // of the result
-    bool leaveCut = false;        // lines of the result end where the operands met, instead of being joined again
-    uint32_t attributes = 0;      // of either operand
-    uint32_t kept = 0;            // of these, what the result has
+    topology::Operation operation;  // unions and symmetric differences are of areas, or else of lines
+    GeometryDimension dimension;    // of the result
+    bool leaveCut = false;          // lines of the result end where the operands met, instead of being joined again
+    uint32_t attributes = 0;        // of either operand
+    uint32_t kept = 0;              // of these, what the result has
 };
 
 // Points come as one part. Where the result is of a lower dimension than areas, these count as the lines round them.
-PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReference* reference,
-                                const TopologyOperand& first, const TopologyOperand& second);
+PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
+                        const TopologyOperand& second);
+
+// Of any number of polygons.
+PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes);
 
 }  // namespace ZEPH::operators

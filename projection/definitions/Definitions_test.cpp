@@ -162,6 +162,12 @@ TEST(Definitions, RefusedTexts) {
     // clang-format on
     for (const std::string& text : cases) EXPECT_FALSE(FromText<Unit>(text)) << text.substr(0, 40);
     EXPECT_FALSE(FromText<GeogCS>(ToText(*ByCode<ProjCS>(32633))));
+    // Read without its EXTENSION, which alone names the sphere, this map would lie 21 km off.
+    EXPECT_FALSE(FromText<ProjCS>(
+        R"~(PROJCS["My web map",GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],
+            PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Mercator_1SP"],
+            PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],UNIT["metre",1],
+            EXTENSION["PROJ4","+proj=merc +a=6378137 +b=6378137 +lat_ts=0 +nadgrids=@null"]])~"));
     // An unknown parameter that is in force changes the map in an unknown way.
     std::string text = ToText(*ByCode<ProjCS>(32633));
     text.insert(text.find("PARAMETER"), "PARAMETER[\"Wobble\",0.0],");
@@ -272,6 +278,7 @@ TEST(Definitions, WhatTheRegistryLacks) {
     EXPECT_DOUBLE_EQ(SquareOf(*ByCode<Unit>(9002))->factor, 0.09290304);
     EXPECT_EQ(SideOf(*FromText<AreaUnit>("UNIT[\"Square_Foot\",0.09290304]")), ByCode<Unit>(9002));
     EXPECT_EQ(TextsOf(*SquareOf(*ByCode<Unit>(9003))).abbreviation, "ft² (US)");
+    EXPECT_EQ(TextsOf(*ByCode<Unit>(9002)).plural, "Feet");
     EXPECT_EQ(TextsOf(*ByCode<Unit>(9003)).plural, "US survey feet");
 
     // Heights above a spheroid: the registry's three-dimensional system, or an own code.
@@ -299,6 +306,8 @@ TEST(Definitions, HeightsOfUnknownOrigin) {
     const std::pair<const char*, int> named[] = {
         {"VERTCS[\"N60\",VDATUM[\"Helsinki_1960\"],UNIT[\"Meter\",1.0]]", 5717},
         {"VERTCS[\"Newlyn\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 5701},
+        {"VERTCS[\"Auckland\",VDATUM[\"Auckland\"],UNIT[\"Meter\",1.0]]", 5759},
+        {"VERTCS[\"Oostende\",VDATUM[\"Oostende\"],UNIT[\"Meter\",1.0]]", 5710},
         {"VERTCS[\"Elsewhere\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 0},
     };
     for (const auto& [brief, code] : named) EXPECT_EQ(FromText<VertCS>(brief)->code, code) << brief;

@@ -54,9 +54,8 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
 // clang-format on
 
 // The names by which a datum in use is known: its own, those of the systems on it, and some from elsewhere.
-struct KnownDatum {
-    int code, system;  // 0: the name is the datum's
-    std::vector<std::string> words;
+struct KnownDatum : KnownName {
+    int system = 0;  // 0: the name is not a system's
 };
 const std::vector<KnownDatum>& KnownDatums() {
     static const auto& known = *new std::vector<KnownDatum>([] {
@@ -64,51 +63,33 @@ const std::vector<KnownDatum>& KnownDatums() {
         const Table &datums = Table::Of(TableFile::Datums), &systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < datums.Size(); ++i) {
             const Row row = datums.At(i);
-            if (!row.IsDeprecated()) names.push_back({datums.Codes()[i], 0, WordsOf(row.Text(kDatumName))});
+            if (!row.IsDeprecated()) names.push_back({{datums.Codes()[i], WordsOf(row.Text(kDatumName))}});
         }
         for (size_t i = 0; i < systems.Size(); ++i) {
             const Row row = systems.At(i);
             if (row.IsDeprecated() || row.Text(kAxes) != "NE") continue;  // the others are copies for drawing
-            names.push_back({row.Integer(kDatumCode), systems.Codes()[i], WordsOf(row.Text(kName))});
+            names.push_back({{row.Integer(kDatumCode), WordsOf(row.Text(kName))}, systems.Codes()[i]});
         }
-        for (const auto& [name, datum] : kOtherNames) names.push_back({datum, 0, WordsOf(name)});
+        for (const auto& [name, datum] : kOtherNames) names.push_back({{datum, WordsOf(name)}});
         return names;
     }());
     return known;
 }
 
-using Words = std::vector<std::string>;
-
-bool AreSame(const Words& given, const Words& known) { return !given.empty() && given == known; }
-
-// The one datum of the registry with the spheroid of an unknown one, and this meridian, that has a name like this. Null when
-// there is none or several.
-template <class IsAlike>
-std::shared_ptr<const Datum> DatumNamed(const Words& words, IsAlike&& isAlike, const Datum& unknown,
-                                        const PrimeMeridian& meridian) {
-    std::shared_ptr<const Datum> found;
-    for (const KnownDatum& known : KnownDatums()) {
-        if (!isAlike(words, known.words)) continue;
-        auto datum = Find(Of<Datum>{}, known.code);
-        const int itsMeridian = Table::Of(TableFile::Datums).Find(known.code).Integer(kDatumMeridian);
-        if (!datum || datum == found || !SameBody(unknown, *datum, Compare::Numbers) ||
-            !SameBody(meridian, ValueOf(Find(Of<PrimeMeridian>{}, itsMeridian)), Compare::Numbers)) {
-            continue;
-        }
-        if (found) return nullptr;
-        found = std::move(datum);
-    }
-    return found;
-}
-
-// By its own name, in which words or the year may be missing, or else by that of the system on it.
+// The one datum of the registry with the spheroid of an unknown one, and this meridian, that is known by its name, or else
+// by that of the system on it. Null when there is none or several.
 std::shared_ptr<const Datum> DatumKnownAs(const Datum& unknown, const PrimeMeridian& meridian,
                                           std::string_view system) {
+    const auto fits = [&](int code) {
+        const auto datum = Find(Of<Datum>{}, code);
+        const int itsMeridian = Table::Of(TableFile::Datums).Find(code).Integer(kDatumMeridian);
+        return datum && SameBody(unknown, *datum, Compare::Numbers) &&
+               SameBody(meridian, ValueOf(Find(Of<PrimeMeridian>{}, itsMeridian)), Compare::Numbers);
+    };
     const Words words = WordsOf(unknown.name);
-    for (const auto isAlike : {AreSame, IsShorterFor, LacksOnlyNumbers}) {
-        if (auto found = DatumNamed(words, isAlike, unknown, meridian)) return found;
-    }
-    return DatumNamed(WordsOf(system), AreSame, unknown, meridian);
+    int code = 0;
+    for (const auto isAlike : kLikenesses) code = code ? code : OneNamed(KnownDatums(), words, isAlike, fits);
+    return Find(Of<Datum>{}, code ? code : OneNamed(KnownDatums(), WordsOf(system), AreSame, fits));
 }
 
 std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const Datum> datum,

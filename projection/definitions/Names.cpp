@@ -56,11 +56,14 @@ uint64_t NameKey(std::string_view name) {
         const bool kind = first && (IsWord(word, "gcs") || IsWord(word, "d"));
         first = false;
         if (word.size() < name.size() && (kind || IsWord(word, "datum") || IsWord(word, "ensemble"))) return;
+        size_t numberEnd = 0;  // of the digits at hand
         for (size_t i = 0; i < word.size(); ++i) {
             const std::string_view rest = word.substr(i);
-            const auto digits = std::ranges::find_if_not(rest, IsDigit) - rest.begin();
-            if (digits == 4 && rest.starts_with("19") && (i == 0 || !IsDigit(word[i - 1]))) i += 2;
-            if (IsWord(rest.substr(0, 5), "metre")) {
+            if (i >= numberEnd && IsDigit(word[i])) {
+                const auto digits = static_cast<size_t>(std::ranges::find_if_not(rest, IsDigit) - rest.begin());
+                numberEnd = i + digits;
+                if (digits == 4 && rest.starts_with("19")) i += 2;
+            } else if (IsWord(rest.substr(0, 5), "metre")) {
                 for (char c : std::string_view("meter")) add(c);
                 i += 4;
                 continue;
@@ -98,17 +101,19 @@ std::vector<std::string> WordsOf(std::string_view name) {
     return words;
 }
 
+bool AreSame(const Words& given, const Words& known) { return !given.empty() && given == known; }
+
 static bool IsNumber(const std::string& word) { return IsDigit(word[0]); }
 
-bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    return !words.empty() && std::ranges::includes(known, words) &&
-           std::ranges::count_if(words, IsNumber) == std::ranges::count_if(known, IsNumber);
+bool IsShorterFor(const Words& given, const Words& known) {
+    return !given.empty() && std::ranges::includes(known, given) &&
+           std::ranges::count_if(given, IsNumber) == std::ranges::count_if(known, IsNumber);
 }
 
 // Numbers stand before all letters.
-bool LacksOnlyNumbers(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    return !words.empty() && !IsNumber(words.front()) &&
-           std::ranges::equal(words, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
+bool LacksOnlyNumbers(const Words& given, const Words& known) {
+    return !given.empty() && !IsNumber(given.front()) &&
+           std::ranges::equal(given, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
 }
 
 void NameIndex::Finish() {

@@ -26,9 +26,32 @@ inline bool SameName(std::string_view a, std::string_view b) { return a == b || 
 // abbreviations spelled out, and without the "v1" by which the first of several versions is called only later.
 std::vector<std::string> WordsOf(std::string_view name);
 
-// Some of the words are enough, but a year must not be left out.
-bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known);
-bool LacksOnlyNumbers(const std::vector<std::string>& words, const std::vector<std::string>& known);
+using Words = std::vector<std::string>;
+
+// Whether a name is as good as one that is known: in the same words; in some of them, among which no year may be missing;
+// in all but the year.
+bool AreSame(const Words& given, const Words& known);
+bool IsShorterFor(const Words& given, const Words& known);
+bool LacksOnlyNumbers(const Words& given, const Words& known);
+inline constexpr bool (*kLikenesses[])(const Words&, const Words&) = {AreSame, IsShorterFor, LacksOnlyNumbers};
+
+// One of the names by which something with a code is known.
+struct KnownName {
+    int code;
+    Words words;
+};
+
+// The one code with a name like this that is also acceptable; 0 when there is none or several.
+template <class Names, class IsAlike, class Accept>
+int OneNamed(const Names& names, const Words& given, IsAlike&& isAlike, Accept&& accept) {
+    int found = 0;
+    for (const KnownName& known : names) {
+        if (known.code == found || !isAlike(given, known.words) || !accept(known.code)) continue;
+        if (found) return 0;
+        found = known.code;
+    }
+    return found;
+}
 
 // Codes by name.
 class NameIndex {

@@ -268,6 +268,18 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
     return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
 
+// Others say of that map in an EXTENSION alone that it is drawn as on a sphere: "+proj=merc +a=6378137 +b=6378137".
+bool HidesItsSphere(const TextNode& text) {
+    const std::string extension = text.Part("EXTENSION").Text(1);
+    const auto valueOf = [&](std::string_view name) {
+        const size_t start = extension.find(name);
+        if (start == extension.npos) return std::string();
+        return extension.substr(start + name.size(), extension.find(' ', start) - start - name.size());
+    };
+    const double flattening = text.Part("GEOGCS").Part("DATUM").Part("SPHEROID").Number(2);
+    return flattening != 0 && !valueOf("+b=").empty() && valueOf("+a=") == valueOf("+b=");
+}
+
 }  // namespace
 
 std::shared_ptr<const Projection> Find(Of<Projection>, int code) {
@@ -364,7 +376,11 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     auto authority = ReadAuthority(text);
     auto projection = Read(Of<Projection>{}, text.Part("PROJECTION"));
     const int method = ValueOf(projection).code;
-    if (MeansWebMercator(name, authority.get(), method)) projection = Find(Of<Projection>{}, kPseudoMercator);
+    if (MeansWebMercator(name, authority.get(), method)) {
+        projection = Find(Of<Projection>{}, kPseudoMercator);
+    } else if (method == kMercatorByScale && HidesItsSphere(text)) {
+        return nullptr;
+    }
     // The polar maps go by one name in many texts; that with a scale of its own is another method.
     if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
         projection = Find(Of<Projection>{}, kPolarByScale);

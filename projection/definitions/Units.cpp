@@ -54,8 +54,8 @@ std::string Shown(std::string_view registryName) {
 std::string Plural(const std::string& name) {
     const size_t end = std::min(name.find(" ("), name.size());
     std::string noun = name.substr(0, end);
-    if (noun.ends_with("foot")) {
-        noun.replace(noun.size() - 4, 4, "feet");
+    if (noun.ends_with("oot")) {  // Foot, US survey foot
+        noun.replace(noun.size() - 3, 3, "eet");
     } else if (!noun.empty()) {
         noun += noun.ends_with("h") ? "es" : "s";
     }

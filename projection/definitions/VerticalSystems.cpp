@@ -16,13 +16,79 @@ constexpr int kMetre = 9001;
 // datum. Where the registry has none, the geographic system's own code and this.
 constexpr int kOwnHeights = 100000;
 
-// The registry's system on the same datum, when the name is the datum's or a short form of it: "EGM2008_Geoid", and
-// "Newlyn" for the heights above the Ordnance Datum Newlyn.
-std::shared_ptr<const VertCS> OnKnownDatum(std::shared_ptr<const VertCS> system) {
-    const Row datum = Table::Of(TableFile::VerticalDatums).Find(system->datum->code);
-    if (!datum || IsAboveSpheroid(*system) || !IsShorterFor(WordsOf(system->name), WordsOf(datum.Text(kName)))) {
-        return system;
+// What is measured, and in what unit, says nothing of the datum.
+Words WordsOfHeights(std::string_view name) {
+    constexpr std::string_view kOthers[] = {"height", "depth", "ft", "ftus", "ftintl"};
+    Words words = WordsOf(name);
+    std::erase_if(words,
+                  [&](const std::string& word) { return std::ranges::find(kOthers, word) != std::end(kOthers); });
+    return words;
+}
+
+// clang-format off
+// Names that other software gives to vertical datums, where the words are not those of the registry.
+constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
+    {"Baltic Sea", 5105},                                          // Baltic 1977
+    {"Canadian Geodetic Vertical Datum of 2013", 1127},            // with (CGG2013)
+    {"Canadian Geodetic Vertical Datum of 2013 CGG2013a", 1256},   // of its epochs, the one of 2010
+    {"CGVD2013 CGG2013a", 1256},
+    {"Chatham Island", 5169},                                      // Waitangi (Chatham Island) 1959
+    {"Croatian Vertical Reference System 1971", 5207},             // Croatian Vertical Reference Datum 1971
+    {"Deutches Haupthoehennetz 1985", 5182},                       // Deutsches
+    {"Deutches Haupthoehennetz 1992", 5181},
+    {"EVRS 2000", 5129},                                           // European Vertical Reference Frame 2000
+    {"Fahud Height Datum 1993", 5124},
+    {"Highest Astronomic Tide", 1082},                             // Astronomical
+    {"IGN 1987", 5154},                                            // Martinique 1987
+    {"IGN 1988", 5155},                                            // Guadeloupe 1988
+    {"IGN 1989", 5156},                                            // Les Saintes
+    {"Indonesian Geoid 2020", 1294},                               // version 1
+    {"Lowest Astronomic Tide", 1080},
+    {"Oostende", 5110},                                            // Ostend
+    {"Papua New Guinea 2008", 1149},                               // PNG08
+    {"Sea Level", 5113},                                           // Instantaneous Water Level
+};
+// clang-format on
+
+// The names by which a vertical datum in use is known: its own, those of the systems on it, and some from elsewhere.
+const std::vector<KnownName>& KnownDatums() {
+    static const auto& known = *new std::vector<KnownName>([] {
+        std::vector<KnownName> names;
+        const Table &datums = Table::Of(TableFile::VerticalDatums), &systems = Table::Of(TableFile::VerticalSystems);
+        for (size_t i = 0; i < datums.Size(); ++i) {
+            const Row row = datums.At(i);
+            if (!row.IsDeprecated()) names.push_back({datums.Codes()[i], WordsOfHeights(row.Text(kName))});
+        }
+        for (size_t i = 0; i < systems.Size(); ++i) {
+            const Row row = systems.At(i);
+            if (!row.IsDeprecated()) names.push_back({row.Integer(kDatumCode), WordsOfHeights(row.Text(kName))});
+        }
+        for (const auto& [name, datum] : kOtherNames) names.push_back({datum, WordsOfHeights(name)});
+        return names;
+    }());
+    return known;
+}
+
+// The one datum of the registry that is known by the name of an unknown one, or that itself.
+std::shared_ptr<const AnyDatum> KnownDatum(std::shared_ptr<const AnyDatum> datum) {
+    if (datum->code || As<Datum>(datum)) return datum;
+    const Words words = WordsOfHeights(datum->name);
+    int code = 0;
+    for (const auto isAlike : kLikenesses) {
+        code = code ? code : OneNamed(KnownDatums(), words, isAlike, [](int) { return true; });
     }
+    return code ? Find(Of<VerticalDatum>{}, code) : datum;
+}
+
+// The registry's system on the same datum, when the name is one by which the datum is known, or a short form of it:
+// "EGM2008_Geoid", and "Newlyn" for the heights above the Ordnance Datum Newlyn.
+std::shared_ptr<const VertCS> OnKnownDatum(std::shared_ptr<const VertCS> system) {
+    const int datum = system->datum->code;
+    const Words words = WordsOfHeights(system->name);
+    const auto isDatum = [&](int code) { return code == datum; };
+    const bool isNamedAfterIt = std::ranges::any_of(
+        kLikenesses, [&](auto isAlike) { return OneNamed(KnownDatums(), words, isAlike, isDatum) != 0; });
+    if (!datum || IsAboveSpheroid(*system) || !isNamedAfterIt) return system;
     const Table& systems = Table::Of(TableFile::VerticalSystems);
     for (size_t i = 0; i < systems.Size(); ++i) {
         const Row row = systems.At(i);
@@ -47,7 +113,7 @@ std::shared_ptr<const VertCS> Make(std::string_view name, std::shared_ptr<const 
     system.kinds = kVerticalSystem;
     system.name = CutName(name, kMaxName);
     system.authority = std::move(authority);
-    system.datum = std::move(datum);
+    system.datum = KnownDatum(std::move(datum));
     system.unit = std::move(unit);
     system.shift = shift;
     system.direction = direction;

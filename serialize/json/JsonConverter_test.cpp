@@ -3,6 +3,7 @@
 #include "projection/definitions/Definitions.h"
 #include "serialize/json/TestJson.h"
 #include "spatialref/datum/DatumShift.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/Errors.h"
 #include "zeph/SpatialReferenceEnvironment.h"
@@ -277,6 +278,21 @@ TEST(JsonConverter, Objects) {
         PlainOf<JsonObject>(target.Get())->Write(text);
         EXPECT_EQ(Failed(result) ? Number(result) : std::string(text.Text()), c.result) << c.text;
     }
+
+    // What was loaded from a stream was not made by a code, and is known all the same.
+    ComPtr<IStream> stream;
+    ComPtr<IUnit> metre;
+    Check(CreateMemoryStream(stream.Receive()));
+    Check(SpatialReferenceEnvironment::OfThread().CreateUnit(9001, metre.Receive()));
+    Check(Query<IPersistStream>(metre)->Save(stream.Get(), 0));
+    Check(stream->Seek(0, SeekOrigin::Begin, nullptr));
+    const auto loaded = CreateObject<IPersistStream>(CLSID_LinearUnit);
+    Check(loaded->Load(stream.Get()));
+    const auto target = CreateObject<IJSONObject>(CLSID_JSONObject);
+    EXPECT_EQ(converter->ToJSONObject(loaded.Get(), nullptr, target.Get()), S_OK);
+    JsonWriter text;
+    PlainOf<JsonObject>(target.Get())->Write(text);
+    EXPECT_EQ(text.Text(), R"({"uwkid":9001})");
 }
 
 }  // namespace ZEPH

@@ -298,6 +298,8 @@ static constexpr std::string_view kUnitCode = "uwkid";
 void WriteUnit(JsonWriter& writer, std::string_view name, IUnit& unit) {
     int32_t code = 0;
     Check(unit.GetFactoryCode(&code));
+    // One that was loaded from a stream was not made by a code, and is a known unit all the same.
+    if (code <= 0) code = projection::ValueOf(projection::FromText<projection::Unit>(ExportedText(&unit))).code;
     Begun(writer.StartObject(name));
     writer.WriteInteger(kUnitCode, code);
     writer.EndObject();

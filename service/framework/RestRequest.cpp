@@ -106,7 +106,10 @@ ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
 }
 
 void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
-    Check(server_.Converter().ReadPolyline(ReaderObject(), VARIANT_FALSE, VARIANT_FALSE, polyline.Receive()));
+    const HRESULT result =
+        server_.Converter().ReadPolyline(ReaderObject(), VARIANT_FALSE, VARIANT_FALSE, polyline.Receive());
+    if (!polyline) Advise(R"(A single line is sent without its type, as {"paths": [[[0, 0], [1, 1]]]}.)");
+    Check(result);
     if (!polyline) Fail(kGeometrySyntax, IJSONDeserializer::Id);
     WorkLimits::Current().Add(VertexCount(*polyline));
 }
@@ -203,7 +206,11 @@ void RestRequest::ReadPolycurves(Geometries& polycurves, const GUID& kind, int d
     ReadArray([&] {
         ComPtr<IGeometry> geometry = ReadPlainGeometry();
         void* asKind = nullptr;
-        if (Failed(geometry->QueryInterface(kind, &asKind))) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+        if (Failed(geometry->QueryInterface(kind, &asKind))) {
+            Advise(kind == IPolygon::Id ? R"(Polygons are sent as [{"rings": [[[0, 0], [0, 1], [1, 1], [0, 0]]]}].)"
+                                        : R"(Polylines are sent as [{"paths": [[[0, 0], [1, 1]]]}].)");
+            Fail(kGeometrySyntax, IJSONDeserializer::Id);
+        }
         static_cast<IUnknown*>(asKind)->Release();
         polycurves.push_back(std::move(geometry));
     });

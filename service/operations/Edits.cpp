@@ -4,7 +4,7 @@
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "operators/topologybridge/TopologyCut.h"
+#include "operators/topological/AreaPieces.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
@@ -235,7 +235,7 @@ static Geometries Completed(ISpatialReference* reference, const Geometries& poly
     const std::vector<operators::TopologyOperand> operands(views.begin(), views.end());
     Geometries results;
     for (PolycurveData& polygon : operators::InTopology<IGeometryServer2>(
-             [&] { return operators::TopologyAutoComplete(operands, polygons.size(), reference, attributes); })) {
+             [&] { return operators::AutoComplete(operands, polygons.size(), reference, attributes); })) {
         results.push_back(ComPtr<IGeometry>(NewPolycurve(std::move(polygon), nullptr)->This()));
     }
     return results;

@@ -10,8 +10,11 @@
 
 namespace ZEPH {
 
-const ClassRow kHVCompositeDatumTransformationClass = RowOf<HVCompositeDatumTransformation>();
-const ClassRow kHVCompositeDatumTransformationEditorClass = RowOf<HVCompositeDatumTransformationEditor>();
+template <class Class>
+static constexpr ClassRow kStandsAlone{.make = RowOf<Class>().make, .refusesOuter = true};
+
+const ClassRow kHVCompositeDatumTransformationClass = kStandsAlone<HVCompositeDatumTransformation>;
+const ClassRow kHVCompositeDatumTransformationEditorClass = kStandsAlone<HVCompositeDatumTransformationEditor>;
 
 HeightChain ChainBehind(IHVCompositeDatumTransformation& composite) {
     if (const auto* own = Own<HVCompositeDatumTransformation>(&composite)) return own->Chain();

@@ -8,7 +8,7 @@
 
 namespace ZEPH {
 
-const ClassRow kHVDatumTransformationClass = RowOf<HVDatumTransformation>();
+const ClassRow kHVDatumTransformationClass{.make = RowOf<HVDatumTransformation>().make, .refusesOuter = true};
 
 static constexpr Failure kNoTransformationText = InvalidArgument(407);
 

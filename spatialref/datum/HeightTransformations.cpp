@@ -102,11 +102,22 @@ Chain Reversed(Chain chain) {
     return chain;
 }
 
+// One end of the way, with the area in which both are in use, or else its own.
+struct End {
+    HeightSystem system;
+    projection::Region area;
+
+    End(const projection::SystemPair& own, const projection::SystemPair& other)
+        : system{GeographicOf(own), own.vertical}, area(AreaOfUse(*own.horizontal)) {
+        if (const auto common = Intersection(area, AreaOfUse(*other.horizontal))) area = *common;
+    }
+};
+
 // The step, if one is needed, from the surface of a system's heights up to an ellipsoid: sooner one whose data file is
 // there. Nothing when the registry has none.
-std::optional<Chain> StepUp(const HeightSystem& system, const projection::Region& region) {
-    if (IsAboveSpheroid(*system.vertical)) return Chain();
-    const std::vector<projection::Step> steps = StepsToEllipsoid(system, {region, 0, {}});
+std::optional<Chain> StepUp(const End& end) {
+    if (IsAboveSpheroid(*end.system.vertical)) return Chain();
+    const std::vector<projection::Step> steps = StepsToEllipsoid(end.system, {end.area, 0, {}});
     if (steps.empty()) return std::nullopt;
     const auto ready = std::ranges::find_if(steps, IsReady);
     return Chain{ready == steps.end() ? steps.front() : *ready};
@@ -126,44 +137,40 @@ Chain FromAndBackTo(const projection::GeogCS& system, const Chain& step) {
     return chain;
 }
 
-// Where the table has no row: up to an ellipsoid, over to the other one, and down again. All in all, positions take the way
-// that they take without heights.
-Chain OverEllipsoids(const HeightSystem& from, const HeightSystem& to, const projection::Region& region) {
-    const auto up = StepUp(from, region), down = StepUp(to, region);
+// Up to an ellipsoid, over to the other one, and down again. All in all, positions take the way that they take without
+// heights.
+Chain OverEllipsoids(const End& from, const End& to) {
+    const auto up = StepUp(from), down = StepUp(to);
     if (!up || !down) return {};
-    const Chain over = DefaultTransformation(*from.geographic, *to.geographic);
+    if (up->empty() && !down->empty()) return Reversed(OverEllipsoids(to, from));  // there and back are one way
+    const projection::GeogCS &start = *from.system.geographic, &end = *to.system.geographic;
+    const Chain over = DefaultTransformation(start, end);
     const projection::GeogCS* const taken = SystemOfPoints(*up);
     Chain chain;
-    if (taken && Equal(*taken, *from.geographic)) {
+    if (taken && Equal(*taken, start)) {
         chain = *up;
         Append(chain, over);
     } else {
         chain = over;
-        Append(chain, FromAndBackTo(*to.geographic, *up));
+        Append(chain, FromAndBackTo(end, *up));
     }
-    Append(chain, Reversed(FromAndBackTo(*to.geographic, *down)));
+    Append(chain, Reversed(FromAndBackTo(end, *down)));
     return chain;
 }
 
-// The area in which both references are in use.
-projection::Region CommonArea(const projection::SystemPair& from, const projection::SystemPair& to) {
-    const projection::Region area = AreaOfUse(*from.horizontal), other = AreaOfUse(*to.horizontal);
-    return Intersection(area, other).value_or(area);
-}
-
+// Where the table has no row.
 Chain BestKnown(const projection::SystemPair& from, const projection::SystemPair& to) {
-    const HeightSystem start{GeographicOf(from), from.vertical}, end{GeographicOf(to), to.vertical};
-    if (!start.geographic || !start.vertical || !end.geographic || !end.vertical) return {};
-    const auto &datum = start.vertical->datum, &newDatum = end.vertical->datum;
+    if (!from.horizontal || !from.vertical || !to.horizontal || !to.vertical) return {};
+    const auto &datum = from.vertical->datum, &newDatum = to.vertical->datum;
     if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
-    const projection::Region region = CommonArea(from, to);
-    if (Equal(*start.geographic, *end.geographic)) {
-        const std::vector<Chain> direct = Candidates(start, end, {region, 5, {}});
+    const End start(from, to), end(to, from);
+    if (Equal(*start.system.geographic, *end.system.geographic)) {
+        const std::vector<Chain> direct = Candidates(start.system, end.system, {start.area, 5, {}});
         const auto ready = std::ranges::find_if(direct, [](const Chain& c) { return std::ranges::all_of(c, IsReady); });
         if (ready != direct.end()) return *ready;
         if (!direct.empty()) return direct.front();
     }
-    return OverEllipsoids(start, end, region);
+    return OverEllipsoids(start, end);
 }
 
 ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to) {

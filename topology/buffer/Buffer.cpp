@@ -67,6 +67,7 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
 // Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
 BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     std::vector<CurvePiece> pieces;
+    pieces.reserve(shape.curves.size());
     for (const CurvePiece& piece : shape.curves) {
         CurvePiece* const last = pieces.empty() ? nullptr : &pieces.back();
         if (last && last->first + last->count == piece.first && circles[last->curve] == circles[piece.curve]) {
@@ -77,6 +78,7 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     }
     std::erase_if(pieces, [](const CurvePiece& piece) { return piece.count < kFewestArcLines; });
     BufferShape result;
+    result.circles.reserve(pieces.size());
     for (CurvePiece& piece : pieces) {
         const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
         double turn = 0;  // of all lines: a short one may have been moved any way
@@ -94,13 +96,14 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
 
 }  // namespace
 
-std::unique_ptr<Buffers::Work>& Buffers::Work::Spare() {
-    static thread_local std::unique_ptr<Work> spare;
+// Making its working memory anew would take a small buffer longer than all else.
+auto Buffers::Work::Spare() -> SpareWork& {
+    static thread_local SpareWork spare;
     return spare;
 }
 
 std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const BufferStyle& style) {
-    std::unique_ptr<Work> work = std::move(Spare());
+    std::unique_ptr<Work> work = std::move(Spare().work);
     if (!work) work = std::make_unique<Work>();
     work->frame_ = frame;
     work->style_ = work->penStyle_ = style;
@@ -109,8 +112,13 @@ std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const Buf
 }
 
 void Buffers::Work::GiveBack(std::unique_ptr<Work> work) noexcept {
-    constexpr size_t kFewPoints = 1 << 15;
-    if (work->mostPoints_ <= kFewPoints) Spare() = std::move(work);
+    SpareWork& spare = Spare();
+    if (spare.batches > 0 || work->IsSmall()) spare.work = std::move(work);
+}
+
+void Buffers::Work::EndBatch() noexcept {
+    SpareWork& spare = Spare();
+    if (--spare.batches == 0 && spare.work && !spare.work->IsSmall()) spare.work = nullptr;
 }
 
 void Buffers::Work::SetRadius(double radius) {
@@ -193,6 +201,14 @@ Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
     return UniteWindings(arrangement_);
 }
 
+// Clusters what comes within the tolerance of itself.
+Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
+    const ShapePaths paths(outline);
+    Begin(nullptr, progress);
+    for (const Path& ring : paths.Paths()) arrangement_.AddRing(0, ring);
+    return UniteWindings(arrangement_);
+}
+
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
 // has no plain outline; then it is drawn again with the points a little apart.
 Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress) {
@@ -206,7 +222,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (divider || sketch_->MissingCount() > 0 || !middles_.empty()) break;
         std::optional<Shape> outline = walk_.Trace(curves_, steps_, radius_, Tolerance(), shrinks, curves_.watch);
-        if (outline) return std::move(*outline);
+        if (outline) return walk_.IsClear() ? std::move(*outline) : Clean(*outline, progress);
         if (!walk_.HaveCoincided()) break;
     }
     const bool hasFlatEnds = feature.kind == Kind::Lines && style_.ends == BufferStyle::End::Flat;
@@ -256,6 +272,9 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     shape.curves.clear();
     return {std::move(shape), {}};
 }
+
+BufferBatch::BufferBatch() { Buffers::Work::StartBatch(); }
+BufferBatch::~BufferBatch() { Buffers::Work::EndBatch(); }
 
 Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress)
     : frame_(frame), progress_(std::move(progress)), work_(Work::Take(frame, style)) {}

@@ -48,6 +48,14 @@ struct BufferShape {
 
 inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};  // for points and lines
 
+// While one lives, its thread keeps the working memory of large buffers too, for the next ones. Small ones always share it.
+class BufferBatch {
+public:
+    BufferBatch();
+    ~BufferBatch();
+    BufferBatch(const BufferBatch&) = delete;
+};
+
 class Buffers {
 public:
     explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {});
@@ -60,6 +68,7 @@ public:
     BufferShape Unite(std::span<const Feature>, std::span<const double> distances);
 
 private:
+    friend BufferBatch;
     class Work;
     Frame frame_;
     Progress progress_;

@@ -1,6 +1,7 @@
-// Draws raw buffer curves. A curve may run over itself; what it winds round more than zero times is the
-// buffer. It is the border of many small pieces, all turning clockwise: a strip along each line, and a
-// sector or the like at each outer corner. Where lines turn inwards the strips overlap, and nothing is lost.
+// Draws raw buffer curves, the offset curves of a path's sides with joins and ends. A curve may run over itself; what
+// it winds round more than zero times is the buffer. It is the border of many small pieces, all turning clockwise: a
+// strip along each line, and a sector or the like at each outer corner. Where lines turn inwards the strips overlap,
+// and nothing is lost.
 
 #pragma once
 
@@ -92,16 +93,17 @@ struct RawCurves {
     }
     size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
 
+    size_t FirstPoint(size_t ring) const { return ring > 0 ? rings[ring - 1].points : 0; }
+    Path PathOf(size_t ring) const {
+        const size_t first = FirstPoint(ring), firstRun = ring > 0 ? rings[ring - 1].runs : 0;
+        return {.points = std::span(points).subspan(first, rings[ring].points - first),
+                .curves = std::span(runs).subspan(firstRun, rings[ring].runs - firstRun)};
+    }
+
     // visit(path, group)
     template <class Visit>
     void ForEachRing(Visit&& visit) const {
-        Ring last{};
-        for (const Ring& ring : rings) {
-            visit(Path{.points = std::span(points).subspan(last.points, ring.points - last.points),
-                       .curves = std::span(runs).subspan(last.runs, ring.runs - last.runs)},
-                  ring.group);
-            last = ring;
-        }
+        for (size_t ring = 0; ring < rings.size(); ++ring) visit(PathOf(ring), rings[ring].group);
     }
 };
 
@@ -150,6 +152,8 @@ public:
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
     // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
+        const double beyondCircle = SquaredDistance(from, to) / 8;  // the mitre, in radii
+        if (Dot(from, to) > 0 && beyondCircle < 0.01 * steps_.Sag()) return Add(centre, MitreOf(from, to));
         const double reach = 1 - 2 * steps_.Sag();
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
@@ -219,7 +223,8 @@ private:
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 
     // To where the far sides of the two strips cross.
-    static Direction MitreOf(const Stop& stop) { return 1 / (1 + Dot(stop.in, stop.out)) * (stop.in + stop.out); }
+    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
+    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
 
     // What a short cut takes from each of the far sides.
     double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }

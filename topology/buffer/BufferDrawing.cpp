@@ -199,6 +199,23 @@ void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
     }
 }
 
+// Takes the rings of an area as they stand, if no two of their lines meet: formats mark areas as simple that are not.
+bool Buffers::Work::TakeAsPlain(const Feature& area, const Progress& progress) {
+    curves_.Clear();
+    curves_.BeginGroup();
+    tidy_ = {};
+    for (const Path& ring : area.paths) {
+        if (ring.points.empty()) continue;
+        const auto first = static_cast<uint32_t>(tidy_.points.size()),
+                   count = static_cast<uint32_t>(ring.points.size());
+        tidy_.parts.push_back({first, count, 1, false});
+        tidy_.points.insert(tidy_.points.end(), ring.points.begin(), ring.points.end());
+        curves_.points.insert(curves_.points.end(), ring.points.begin(), ring.points.end());
+        curves_.CloseRing();
+    }
+    return walk_.IsPlain(curves_, Tolerance(), Watch(progress)) && PutHolesBehindShells(tidy_);
+}
+
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
 // the same where the area grows, and is kept apart.
 Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
@@ -208,16 +225,7 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
         ring_ = {area.paths[0].points};
         return {Kind::Area, {&ring_, 1}, true};
     }
-    if (area.simple) {
-        tidy_ = {};
-        for (const Path& ring : area.paths) {
-            const auto first = static_cast<uint32_t>(tidy_.points.size()),
-                       count = static_cast<uint32_t>(ring.points.size());
-            tidy_.parts.push_back({first, count, 1, false});
-            tidy_.points.insert(tidy_.points.end(), ring.points.begin(), ring.points.end());
-        }
-        if (PutHolesBehindShells(tidy_)) return tidyPaths_.emplace(tidy_).AsArea();
-    }
+    if (area.simple && TakeAsPlain(area, progress)) return tidyPaths_.emplace(tidy_).AsArea();
     arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
     arrangement_.Build();
@@ -249,7 +257,12 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (!isHole) curves_.BeginGroup();
 
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
-        Perturb(line_);
+        if (perturbation_ > 0) {  // where the ring begins, too
+            line_.push_back(line_[1]);
+            Perturb(line_);
+            line_.erase(line_.begin());
+            line_.back() = line_[0];
+        }
         if (shrinks) std::ranges::reverse(line_);
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing();

@@ -1,5 +1,4 @@
-// The making of one buffer after another, with the memory that they share. To allocate it takes longer than a small buffer
-// itself, and so it stays with the thread for the next ones.
+// The making of one buffer after another, with the memory that they share.
 
 #pragma once
 
@@ -14,9 +13,10 @@ class Buffers::Work {
 public:
     using Side = BufferStyle::Side;
 
-    // That of the last one that was given back, or new.
     static std::unique_ptr<Work> Take(const Frame&, const BufferStyle&);
     static void GiveBack(std::unique_ptr<Work>) noexcept;
+    static void StartBatch() { ++Spare().batches; }
+    static void EndBatch() noexcept;
 
     bool IsOneSided(const Feature& feature) const { return feature.kind == Kind::Lines && style_.side != Side::Both; }
 
@@ -38,11 +38,17 @@ private:
     void DrawToFlatEnd(std::span<WKSPoint>);
     void DrawFlatLine();
     void DrawLine(std::span<const WKSPoint>);
+    bool TakeAsPlain(const Feature& area, const Progress&);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
 
-    static std::unique_ptr<Work>& Spare();
+    struct SpareWork {
+        std::unique_ptr<Work> work;
+        int batches = 0;
+    };
+    static SpareWork& Spare();  // of the thread
+    bool IsSmall() const { return mostPoints_ <= 1 << 15; }
 
     // Buffer.cpp
     bool FitsGrid(const Feature&, double distance) const;
@@ -52,6 +58,7 @@ private:
     Shape FillShrunk(const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
+    Shape Clean(const Shape& outline, const Progress&);
     Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
     Shape BandBetween(const Shape& buffer, const Feature& area, const Progress&) const;
 

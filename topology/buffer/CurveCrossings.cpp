@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include "topology/base/Arrays.h"
+
 namespace ZEPH::topology {
 
 bool CurveCrossings::Find(const CurveRings& rings, double clearance, Watch watch) {
@@ -24,7 +26,7 @@ void CurveCrossings::BuildTree(const CurveRings& rings) {
     const size_t count = segments_.size();
     leaves_ = std::bit_ceil((count + kLeaf - 1) / kLeaf);
     boxes_.assign(2 * leaves_, Box::Empty());
-    segmentBoxes_.resize(count);
+    SetSize(segmentBoxes_, count);
     for (size_t i = 0; i < count; ++i) {
         const Box box = rings.BoxOf(segments_[i]);
         segmentBoxes_[i] = Box::Round({box.x0, box.y0}, {box.x1, box.y1}, clearance_ / 2);

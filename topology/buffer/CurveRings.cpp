@@ -1,6 +1,10 @@
 #include "topology/buffer/CurveRings.h"
 
 #include <algorithm>
+#include <numeric>
+
+#include "topology/base/Arrays.h"
+#include "topology/base/ZOrder.h"
 
 namespace ZEPH::topology {
 
@@ -73,24 +77,40 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
     segments_.back().to = 1 / radius_ * (points[0] - segments_.back().centre);
 }
 
+// The boxes round rows of many rings are small only where neighbours follow each other.
+static std::vector<uint32_t> InOrder(const RawCurves& curves) {
+    constexpr size_t kFewRings = 8;
+    std::vector<uint32_t> order(curves.rings.size());
+    std::iota(order.begin(), order.end(), 0u);
+    if (order.size() <= kFewRings) return order;
+    const Box all = Box::Round(curves.points, 1);
+    std::vector<uint64_t> positions;
+    for (uint32_t ring : order) positions.push_back(MortonOf(curves.points[curves.FirstPoint(ring)], all));
+    std::ranges::stable_sort(order, {}, [&](uint32_t ring) { return positions[ring]; });
+    return order;
+}
+
 void CurveRings::Load(const RawCurves& curves, double radius, double gap, double shortest) {
     radius_ = radius;
-    segments_.clear();
     rings_.clear();
-    ringOf_.clear();
-    uint32_t firstPoint = 0;
-    curves.ForEachRing([&](const Path& ring, uint32_t group) {
+    size_t most = curves.points.size() + curves.rings.size();
+    for (const CurveRun& run : curves.runs) most -= run.count - 1;
+    MakeRoom(segments_, most);
+    MakeRoom(ringOf_, most);
+    for (uint32_t ring : InOrder(curves)) {
         const auto first = static_cast<uint32_t>(segments_.size());
-        AddSegments(ring, firstPoint, curves.circles, gap, shortest);
-        firstPoint += static_cast<uint32_t>(ring.points.size());
+        AddSegments(curves.PathOf(ring), static_cast<uint32_t>(curves.FirstPoint(ring)), curves.circles, gap, shortest);
         const std::span own = std::span(segments_).subspan(first);
         const size_t fewest = std::ranges::any_of(own, &CurveSegment::IsArc) ? 2 : 3;
-        if (own.size() < fewest) return segments_.resize(first, own.front());
+        if (own.size() < fewest) {
+            if (!own.empty()) segments_.resize(first, own.front());
+            continue;
+        }
         for (uint32_t i = first; i < segments_.size(); ++i) segments_[i].next = i + 1;
         segments_.back().next = first;
         ringOf_.resize(segments_.size(), static_cast<uint32_t>(rings_.size()));
-        rings_.push_back({first, static_cast<uint32_t>(segments_.size()), group});
-    });
+        rings_.push_back({first, static_cast<uint32_t>(segments_.size()), curves.rings[ring].group});
+    }
 }
 
 Box CurveRings::BoxOf(const CurveSegment& segment) const {

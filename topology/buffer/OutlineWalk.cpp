@@ -176,7 +176,7 @@ bool OutlineWalk::IsLongEnough(uint32_t number) const {
     return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
 }
 
-bool OutlineWalk::IsClear() const {
+bool OutlineWalk::FindWhetherClear() const {
     for (uint32_t i = 0; i < passages_.size(); ++i) {
         if (!IsLongEnough(i)) return false;
     }
@@ -192,8 +192,13 @@ namespace {
 // Puts rings together from whole segments and parts of them.
 class OutlineDrawing {
 public:
-    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance)
-        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance) {}
+    // The memory of an earlier shape serves again.
+    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance, Shape& shape)
+        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance), shape_(shape) {
+        shape.points.clear();
+        shape.parts.clear();
+        shape.curves.clear();
+    }
 
     // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
     struct End {
@@ -210,6 +215,7 @@ public:
     }
 
     void AddWhole(const CurveSegment& segment) {
+        if (!segment.IsArc()) shortest_ = std::min(shortest_, segment.length);
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
         Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
             [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
@@ -227,11 +233,13 @@ public:
 
     void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
 
+    double ShortestLine() const { return shortest_; }  // of the whole ones
+
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
         if (isTurnedRound) TurnRound();
         if (!PutHolesBehindShells(shape_)) return std::nullopt;
-        return std::move(shape_);
+        return shape_;
     }
 
 private:
@@ -263,7 +271,8 @@ private:
     const RawCurves& raw_;
     const ArcSteps& steps_;
     const double radius_, clearance_;
-    Shape shape_;
+    double shortest_ = HUGE_VAL;
+    Shape& shape_;
     uint32_t firstOfRing_ = 0;
 };
 
@@ -271,7 +280,7 @@ private:
 
 std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
-    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_);
+    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
         if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
         const CurveRings::Ring& curve = curves_.Rings()[i];
@@ -303,7 +312,13 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         }
         outline.CloseRing();
     }
+    isClear_ = isClear_ && outline.ShortestLine() > clearance_ / 2;
     return outline.Take(shrinks_);
+}
+
+bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
+    curves_.Load(rings, 1, 0, 0);
+    return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
 }
 
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
@@ -312,10 +327,13 @@ std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& st
     clearance_ = 2 * tolerance;           // one, and what rounding can move two things
     shrinks_ = shrinks;
     curves_.Load(raw, radius, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * radius));
+    isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isSure = crossings_.Find(curves_, clearance_, watch) && SortPassages() && Wind() && AreWindingsSound();
     haveCoincided_ = !isSure && !crossings_.HaveCrowded();
-    return isSure && IsClear() ? TraceRings(raw, steps) : std::nullopt;
+    if (!isSure) return std::nullopt;
+    isClear_ = FindWhetherClear();
+    return TraceRings(raw, steps);
 }
 
 }  // namespace ZEPH::topology

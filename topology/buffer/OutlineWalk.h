@@ -19,13 +19,18 @@ namespace ZEPH::topology {
 class OutlineWalk {
 public:
     // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
-    // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where parts
-    // of the curves coincide, or the outline would come within twice the tolerance of itself: that takes an arrangement.
+    // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
+    // crowd, or parts of them coincide.
     std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double radius, double tolerance, bool shrinks,
                                const Watch&);
 
-    // Whether that was so because parts of the curves coincided.
     bool HaveCoincided() const { return haveCoincided_; }
+
+    // Whether the last outline comes within twice the tolerance of itself nowhere.
+    bool IsClear() const { return isClear_; }
+
+    // Whether no two lines of some rings meet, but for those that follow each other.
+    bool IsPlain(const RawCurves& rings, double tolerance, const Watch&);
 
 private:
     using Position = CurveCrossings::Position;
@@ -77,18 +82,19 @@ private:
     bool AreWindingsSound() const;
     bool IsOutlineAt(Position) const;
     bool IsLongEnough(uint32_t passage) const;
-    bool IsClear() const;
+    bool FindWhetherClear() const;
     std::optional<Shape> TraceRings(const RawCurves&, const ArcSteps&);
 
     CurveRings curves_;
     CurveCrossings crossings_;
     double clearance_ = 0;
-    bool shrinks_ = false, haveCoincided_ = false;
+    bool shrinks_ = false, haveCoincided_ = false, isClear_ = true;
     std::vector<Passage> passages_;  // in order along the rings
     std::vector<uint32_t> ranks_;    // of the passages, by crossing and curve
     std::vector<Ring> rings_;
     std::vector<int32_t> windings_;  // by group; all 0 between two counts
     std::vector<uint32_t> counted_;  // groups
+    Shape drawn_;
 };
 
 }  // namespace ZEPH::topology

@@ -7,6 +7,7 @@
 
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
+#include "topology/base/ZOrder.h"
 #include "topology/arrangement/Hairlines.h"
 #include "topology/operations/Overlay.h"
 
@@ -56,19 +57,6 @@ void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& insid
 
 bool IsCovered(int32_t cover) { return cover > 0; }
 bool IsOdd(int32_t cover) { return cover & 1; }
-
-// The point's index along a Z-order curve: near points mostly have near numbers.
-uint64_t MortonOf(GridPoint p, const Box& field) {
-    auto spread = [](double share) {
-        auto bits = static_cast<uint64_t>(share * 0xFFFFFFFF);
-        bits = (bits | bits << 16) & 0x0000FFFF0000FFFF;
-        bits = (bits | bits << 8) & 0x00FF00FF00FF00FF;
-        bits = (bits | bits << 4) & 0x0F0F0F0F0F0F0F0F;
-        bits = (bits | bits << 2) & 0x3333333333333333;
-        return (bits | bits << 1) & 0x5555555555555555;
-    };
-    return spread((p.x - field.x0) / (field.x1 - field.x0)) | spread((p.y - field.y0) / (field.y1 - field.y0)) << 1;
-}
 
 // Adds the edges of one feature after another, and calls `added()` after each. `needsOutline(feature)` says whose
 // rings have to be read by the odd rule first.

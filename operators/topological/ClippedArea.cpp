@@ -1,8 +1,10 @@
-#include "operators/topologybridge/TopologyClip.h"
+// The part of a polygon that lies in a rectangle. What runs along the rectangle lies exactly on its sides.
 
 #include <cmath>
 
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
 
 namespace ZEPH::operators {
 
@@ -62,17 +64,20 @@ static PolycurveData DividedAlongSides(const PolycurveData& clipped, const WKSEn
     return result;
 }
 
-PolycurveData TopologyClipArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
-                               ISpatialReference* reference) {
-    const PolycurveData window = RectangleOf(rectangle);
-    const uint32_t attributes = polygon.Attributes();
-    PolycurveData clipped =
-        TopologyIntersect({TopologyOperation::Intersection, GeometryDimension::Areas, false, attributes, attributes},
-                          reference, TopologyOperand(polygon), TopologyOperand(window.View(), true));
-    const WKSEnvelope extent = Union(EnvelopeOf(polygon.points), rectangle);
-    MoveToSides(clipped.points, rectangle, 2 / TopologyFrame(PrecisionOf(reference), extent).units);
-    if (!(maxSegmentLength > 0)) return clipped;
-    return DividedAlongSides(clipped, rectangle, maxSegmentLength);
+PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
+                          ISpatialReference* reference) {
+    return InTopology<ITopologicalOperator>([&] {
+        const PolycurveData window = RectangleOf(rectangle);
+        const uint32_t attributes = polygon.Attributes();
+        PolycurveData clipped = OverlayOf({.operation = topology::Operation::Intersection,
+                                           .dimension = GeometryDimension::Areas,
+                                           .attributes = attributes,
+                                           .kept = attributes},
+                                          reference, TopologyOperand(polygon), TopologyOperand(window.View(), true));
+        const WKSEnvelope extent = Union(EnvelopeOf(polygon.points), rectangle);
+        MoveToSides(clipped.points, rectangle, 2 / TopologyFrame(PrecisionOf(reference), extent).units);
+        return maxSegmentLength > 0 ? DividedAlongSides(clipped, rectangle, maxSegmentLength) : clipped;
+    });
 }
 
 }  // namespace ZEPH::operators

@@ -1,0 +1,54 @@
+// The pieces into which lines divide a polygon, and those that they add to others.
+
+#include "operators/topological/AreaPieces.h"
+
+#include <unordered_map>
+
+#include "geometry/polycurves/PolycurveTopology.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/operations/Overlay.h"
+
+namespace ZEPH::operators {
+
+// A polygon for each label.
+static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, topology::Shape&& shape) {
+    std::vector<uint32_t> labels;
+    for (const topology::Part& part : shape.parts) labels.push_back(part.label);
+    const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
+
+    std::vector<PolycurveData> pieces;
+    std::unordered_map<uint32_t, size_t> pieceOf;  // by label
+    for (size_t part = 0; part < labels.size(); ++part) {
+        const auto [known, isNew] = pieceOf.emplace(labels[part], pieces.size());
+        if (isNew) pieces.push_back({.attributes = all.attributes, .areas = true});
+        pieces[known->second].AppendParts(all.View(), part, part + 1);
+    }
+    return pieces;
+}
+
+// Parts that no line divides stay together in one piece.
+std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
+                                    ISpatialReference* reference) {
+    std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
+        const TopologyOperand operands[] = {TopologyOperand(polygon), TopologyOperand(cutter)};
+        const TopologyJob job(reference, operands, polygon.Attributes());
+        return PiecesIn(job, topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress()));
+    });
+    std::vector<std::pair<double, size_t>> order;
+    for (const PolycurveData& piece : pieces) order.emplace_back(Area(piece.View()), order.size());
+    std::ranges::sort(order);
+    std::vector<PolycurveData> sorted;
+    for (const auto& [area, piece] : order) sorted.push_back(std::move(pieces[piece]));
+    return sorted;
+}
+
+std::vector<PolycurveData> AutoComplete(std::span<const TopologyOperand> operands, size_t polygonCount,
+                                        ISpatialReference* reference, uint32_t attributes) {
+    const TopologyJob job(reference, operands, attributes);
+    const auto features = job.Features();
+    return PiecesIn(job, topology::AutoComplete(job.Frame(), features.first(polygonCount),
+                                                features.subspan(polygonCount), job.Progress()));
+}
+
+}  // namespace ZEPH::operators
