@@ -32,25 +32,16 @@ struct ThreadSettings {
     double defaultMaxDeviation = 0;
     double defaultMaxDeviationAngle = 0.17453292519943295;  // 10 degrees
     double defaultProjectDensification = 0;
-    bool densifyByAngle = false;
 
     // Drawing of large polygons.
     int32_t cMaxNoDiceLimit = 20000;
     bool dicePolygons = true;
     bool useOwnPolygonSplit = true;
 
-    VARIANT_BOOL lenientOperands = VARIANT_TRUE;    // relations answer false for unfit operands, instead of failing
-    VARIANT_BOOL environmentFlag13 = VARIANT_TRUE;  // kept for callers; nothing reads it
-    bool environmentFlag19 = false;
-    bool extrudeFlag = false;
-
-    // Set by a projection under way for the transformations and segments below it.
-    double projectionHalfCircle = 0;
-    double projectionSmallAngle = 0;
-    double projectionSpan = kNone;
-    bool projectionFlag = false;
-    bool shapePreservingFlag = false;
-    bool shapePreservingFlag2 = false;
+    VARIANT_BOOL lenientOperands = VARIANT_TRUE;  // relations answer false for unfit operands, instead of failing
+    bool showsTinyShapes = false;              // what is smaller than a point of the display; surfaces by their boxes
+    VARIANT_BOOL spareSetting = VARIANT_TRUE;  // kept for callers; nothing reads it
+    bool omitsFloors = false;                  // of extruded areas
 
     ComPtr<IUnknown> spatialReferenceEnvironment;
 

@@ -295,28 +295,19 @@ TEST(BezierCurve, AreaOfLinesAlongIt) {
 }
 
 TEST(BezierCurve, FollowedByLines) {
-    const BezierCore s{{0, 0}, {4, 4}, {6, -4}, {10, 0}}, cusp{{0, 0}, {10, 10}, {0, 10}, {10, 0}};
     const struct {
         const char* name;
         BezierCore curve;
         int32_t room;
         double deviation;
-        bool byAngle;
         int32_t least, most;
     } cases[] = {
-        {"of one length", kBow, 4, 0, false, 4, 4},
-        {"within a deviation", kBow, 1000, 0.001, false, 60, 128},
-        {"for which there is no room", kBow, 20, 0.001, false, 8, 19},
-        {"half a turn by tenths", kBow, 1000, 0.1, true, 32, 32},
-        {"an S, whose ends point the same way", s, 1000, 0.5, true, 6, 6},
-        {"without room for that", s, 4, 0.5, true, 2, 4},
-        {"without room for its bends", s, 1, 0.5, true, 1, 1},
-        {"an eighth of a turn up to a cusp, and down", cusp, 1000, 0.1, true, 16, 16},
-        {"a straight one turns nowhere", BezierCore::Straight({0, 0}, {9, 1}), 1000, 0.1, true, 1, 1},
+        {"of one length", kBow, 4, 0, 4, 4},
+        {"within a deviation", kBow, 1000, 0.001, 60, 128},
+        {"for which there is no room", kBow, 20, 0.001, 8, 19},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        ThreadSettings::Current().densifyByAngle = c.byAngle;
         std::vector<ILine*> lines(c.room);
         int32_t count;
         EXPECT_EQ(Create<BezierCurve>(c.curve)->Densify(c.room, c.deviation, &count, lines.data()), S_OK);
@@ -329,7 +320,6 @@ TEST(BezierCurve, FollowedByLines) {
         }
         EXPECT_EQ(last, c.curve.to);
     }
-    ThreadSettings::Current().densifyByAngle = false;
 
     // No deviation makes one line of a loop.
     ILine* line = nullptr;

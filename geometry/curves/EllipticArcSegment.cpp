@@ -170,11 +170,7 @@ HRESULT EllipticArc::ChordCountForDeviation(double maxDeviation, int32_t* count)
     if (core_.IsPoint() || core_.IsLine()) return Give(count, core_.IsPoint() ? 1 : 3);
     const double sweep = std::abs(core_.sweep), height = maxDeviation / core_.ellipse.semiMajor;
     double most = core_.IsMinor() ? 2 : 3;
-    if (ThreadSettings::Current().densifyByAngle) {
-        most = std::ceil(sweep / maxDeviation);
-    } else if (height <= 1) {
-        most = 2 * std::ceil(sweep / (4 * std::asin(std::sqrt(height / 2)))) + 16;
-    }
+    if (height <= 1) most = 2 * std::ceil(sweep / (4 * std::asin(std::sqrt(height / 2)))) + 16;
     return Give(count, ToInt32(std::fmin(most, INT32_MAX)));
 }
 

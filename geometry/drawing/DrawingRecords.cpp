@@ -67,7 +67,7 @@ void DrawingRecords::PutParts(Kind kind, std::span<const std::vector<DevicePoint
         for (const auto& part : kept) count += part.size();
         return count;
     };
-    const bool showsSmall = ThreadSettings::Current().environmentFlag19;
+    const bool showsSmall = ThreadSettings::Current().showsTinyShapes;
     if (countAll() >= kManyPoints || (showsSmall && MayHaveCollapsed(kept))) {
         const size_t least = kind == Kind::Area ? 3 : 2;
         for (auto& part : kept) {

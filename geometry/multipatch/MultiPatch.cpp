@@ -10,7 +10,7 @@ namespace ZEPH {
 
 const ClassRow kMultiPatchClass = RowOf<MultiPatch>();
 
-MultiPatch::MultiPatch() : omitsFloor_(ThreadSettings::Current().extrudeFlag) { store_.PutAwareness(kVertexZ); }
+MultiPatch::MultiPatch() : omitsFloor_(ThreadSettings::Current().omitsFloors) { store_.PutAwareness(kVertexZ); }
 MultiPatch::~MultiPatch() = default;
 
 // Whatever callers hold of the parts is no longer the multipatch's then.

@@ -118,7 +118,7 @@ static ComPtr<PolyBase> AreaBelow(MultiPatch& surface, const std::vector<Polycur
 IGeometry& MultiPatch::Footprint() {
     if (footprint_) return *footprint_;
     ComPtr<IGeometry> made;
-    if (ThreadSettings::Current().environmentFlag19) {
+    if (ThreadSettings::Current().showsTinyShapes) {
         Check(GetEnvelopeFootprint(made.Receive()));
     } else {
         const auto areas = CoveredAreas(*this, [](const WKSPointZ& p) { return WKSPoint{p.x, p.y}; });

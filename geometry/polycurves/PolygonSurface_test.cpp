@@ -152,11 +152,11 @@ TEST(PolycurveDrawing, AreasAsTheCallerWantsThem) {
 
 TEST(PolycurveDrawing, WhatIsSmallerThanAPointShowsOnRequest) {
     const auto dot = Query<IWin32Shape>(FromText("POLYGON ((5 5, 5 5.1, 5.1 5.1, 5 5))"));
-    ThreadSettings::Current().environmentFlag19 = true;
+    ThreadSettings::Current().showsTinyShapes = true;
     uint8_t* buffer = nullptr;
     uint32_t size = 0;
     EXPECT_EQ(dot->QueryWin32Shape(nullptr, nullptr, &size, &buffer, VARIANT_FALSE, nullptr), S_OK);
-    ThreadSettings::Current().environmentFlag19 = false;
+    ThreadSettings::Current().showsTinyShapes = false;
     std::vector<int32_t> words(size / 4);
     std::memcpy(words.data(), buffer, size);
     CoTaskMemFree(buffer);

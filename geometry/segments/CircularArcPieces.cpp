@@ -45,18 +45,12 @@ static double TurnOver(const CircularArcCore& arc, double deviation) {
     return 4 * std::asin(std::sqrt(deviation / (2 * arc.radius)));
 }
 
-// `fineness` is a deviation, or an angle when the thread says so.
-static double LinesAlong(const CircularArcCore& arc, double fineness, double tolerance) {
+static double LinesAlong(const CircularArcCore& arc, double deviation, double tolerance) {
     if (arc.form != Form::Arc) return 1;
-    const ThreadSettings& settings = ThreadSettings::Current();
-    const double sweep = std::abs(arc.sweep);
-    double lines = std::ceil(sweep / fineness);
-    if (!settings.densifyByAngle) {
-        lines = fineness <= arc.radius ? std::ceil(sweep / TurnOver(arc, fineness)) : 2;
-        // However much may be lost, the lines still look like an arc.
-        const double largestTurn = settings.defaultMaxDeviationAngle;
-        if (largestTurn > 0) lines = std::max(lines, std::ceil(sweep / largestTurn));
-    }
+    const double sweep = std::abs(arc.sweep), largestTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
+    double lines = deviation <= arc.radius ? std::ceil(sweep / TurnOver(arc, deviation)) : 2;
+    // However much may be lost, the lines still look like an arc.
+    if (largestTurn > 0) lines = std::max(lines, std::ceil(sweep / largestTurn));
     // Their ends keep apart, even when they move onto a grid as fine as the tolerance.
     const double leastTurn = 2 * std::asin(std::min(std::numbers::sqrt2 * tolerance / arc.radius, 1.0));
     return std::fmax(std::fmin(lines, std::floor(sweep / leastTurn)), 1);
@@ -90,20 +84,13 @@ HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count)
     if (core_.form != Form::Arc) return S_OK;
     if (!(maxDeviation > 0)) return Report<IZEPHSegment>(InvalidArgument(328));
     // The vertices of lines that all are the same part of a full circle.
-    const ThreadSettings& settings = ThreadSettings::Current();
-    const double sweep = std::abs(core_.sweep);
+    const double sweep = std::abs(core_.sweep), largestTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
     const auto vertices = [&](double step) {
         return std::floor(sweep / (2 * pi / std::floor(2 * pi / std::min(step, 2 * pi)))) + 2;
     };
-    double most;
-    if (settings.densifyByAngle) {
-        most = vertices(maxDeviation);
-    } else {
-        most = maxDeviation <= core_.radius ? vertices(TurnOver(core_, maxDeviation)) : 1;
-        const double largestTurn = settings.defaultMaxDeviationAngle;
-        if (largestTurn > 0 && sweep / most > largestTurn) most = vertices(largestTurn);
-        most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
-    }
+    double most = maxDeviation <= core_.radius ? vertices(TurnOver(core_, maxDeviation)) : 1;
+    if (largestTurn > 0 && sweep / most > largestTurn) most = vertices(largestTurn);
+    most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
     *count = ToInt32(std::fmin(most, INT32_MAX));
     return S_OK;
 }

@@ -139,11 +139,9 @@ public:
         *count = 0;
         if (maxCount <= 0 || !(maxDeviation >= 0)) return this->template Report<ISegment>(kUnsuitableParameters);
         if (core_.IsEmpty()) return this->ReportEmpty();
-        const bool byAngle = ThreadSettings::Current().densifyByAngle;
         const auto& tolerances = this->Self().Scope();
-        Fineness fineness{.mostLines = maxCount};
-        (byAngle ? fineness.maxTurn : fineness.maxDeviation) =
-            std::max(maxDeviation, byAngle ? 0 : tolerances.XYInForceOr(0));
+        const Fineness fineness{.maxDeviation = std::max(maxDeviation, tolerances.XYInForceOr(0)),
+                                .mostLines = maxCount};
         return PutLines(
             [&] { return maxDeviation > 0 ? this->Self().Follow(fineness, tolerances) : EvenPositions(maxCount); },
             count, lines);
@@ -378,9 +376,8 @@ protected:
     // These move east by a full circle when they lie west of the longitude.
     HRESULT ShiftVertices(std::span<WKSPoint> points, double longitude) {
         const auto longitudes = LongitudesOf(reference_.Get());
-        const double halfCircle = longitudes ? longitudes->halfCircle : ThreadSettings::Current().projectionHalfCircle;
-        if (!(halfCircle > 0)) return this->template Report<IGeometry>(kNoSpatialReference);
-        return ZEPH::ShiftAcrossPeriod(points, longitude, halfCircle) ? S_OK : E_FAIL;
+        if (!longitudes) return this->template Report<IGeometry>(kNoSpatialReference);
+        return ZEPH::ShiftAcrossPeriod(points, longitude, longitudes->halfCircle) ? S_OK : E_FAIL;
     }
 
 private:

@@ -114,11 +114,11 @@ HRESULT GeometryEnvironment::ExtrudeByHeight(double height, IGeometry* geometry,
 }
 
 HRESULT GeometryEnvironment::PutOmitFloors(VARIANT_BOOL omit) {
-    ThreadSettings::Current().extrudeFlag = omit != VARIANT_FALSE;
+    ThreadSettings::Current().omitsFloors = omit != VARIANT_FALSE;
     return S_OK;
 }
 HRESULT GeometryEnvironment::GetOmitFloors(VARIANT_BOOL* omit) {
-    return Give(omit, ToVariantBool(ThreadSettings::Current().extrudeFlag));
+    return Give(omit, ToVariantBool(ThreadSettings::Current().omitsFloors));
 }
 
 // IEncode3DProperties. A value that carries something has an exponent near the smallest: no measure is so tiny.

@@ -75,10 +75,10 @@ HRESULT GeometryEnvironment::GetDensifyMaxDeviation(double* deviation) {
 }
 
 HRESULT GeometryEnvironment::PutSpareSetting(VARIANT_BOOL value) {
-    Settings().environmentFlag13 = value;
+    Settings().spareSetting = value;
     return S_OK;
 }
-HRESULT GeometryEnvironment::GetSpareSetting(VARIANT_BOOL* value) { return Give(value, Settings().environmentFlag13); }
+HRESULT GeometryEnvironment::GetSpareSetting(VARIANT_BOOL* value) { return Give(value, Settings().spareSetting); }
 
 static HRESULT PutFlag(bool& setting, VARIANT_BOOL value) {
     setting = value != VARIANT_FALSE;
@@ -95,10 +95,10 @@ HRESULT GeometryEnvironment::PutUseOwnPolygonSplit(VARIANT_BOOL ownSplit) {
     return PutFlag(Settings().useOwnPolygonSplit, ownSplit);
 }
 HRESULT GeometryEnvironment::GetShapeDrawingOption(VARIANT_BOOL* option) {
-    return Give(option, ToVariantBool(Settings().environmentFlag19));
+    return Give(option, ToVariantBool(Settings().showsTinyShapes));
 }
 HRESULT GeometryEnvironment::PutShapeDrawingOption(VARIANT_BOOL option) {
-    return PutFlag(Settings().environmentFlag19, option);
+    return PutFlag(Settings().showsTinyShapes, option);
 }
 
 HRESULT GeometryEnvironment::GetProjectDensifyMaxSegmentLength(double* length) {

@@ -259,7 +259,6 @@ private:
 
     // What lies on the seam stays there.
     void Shift(std::span<WKSPoint> rest, std::span<double> heights, double seam) const {
-        const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
         const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
@@ -269,8 +268,9 @@ private:
             for (WKSPoint& p : points) {
                 if (p.x < sourceLeft_ || p.x > east) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
             }
-            if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())));
-            else Check(TransformInPlace(*step_.transformation, step_.direction, points));
+            constexpr bool kSparesPoles = true;
+            if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())), kSparesPoles);
+            else Check(ShiftPositions(*step_.transformation, step_.direction, points, kSparesPoles));
             // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a point beside it.
             for (size_t i = 0; i < points.size(); ++i) {
                 const WKSPoint& old = before[i];
@@ -473,18 +473,6 @@ private:
             job.isKnownSimple = job.isKnownSimple && job.data.areas;
         }
     }
-
-    class FlagInForce {
-    public:
-        explicit FlagInForce(bool& flag) : flag_(flag), before_(flag) { flag = true; }
-        ~FlagInForce() { flag_ = before_; }
-        FlagInForce(const FlagInForce&) = delete;
-        FlagInForce& operator=(const FlagInForce&) = delete;
-
-    private:
-        bool& flag_;
-        const bool before_;
-    };
 
     ISpatialReference& to_;
     const uint32_t hint_;

@@ -5,7 +5,6 @@
 #include <cstring>
 #include <vector>
 
-#include "runtime/ThreadSettings.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/CoordinateSystems.h"
@@ -22,14 +21,6 @@ DatumEnds DatumEndsOf(IGeoTransformation& transformation) {
     ComPtr<ISpatialReference> from, to;
     Check(transformation.GetSpatialReferences(from.Receive(), to.Receive()));
     return SystemsBelow(from.Get(), to.Get());
-}
-
-ShiftOptions ShiftOptions::OfThread() {
-    const ThreadSettings& settings = ThreadSettings::Current();
-    return {.sparesPoles = settings.projectionFlag,
-            .endsOnSpheroid = settings.shapePreservingFlag,
-            .wrapsLongitudes = settings.shapePreservingFlag2,
-            .windowLeft = settings.projectionSpan};
 }
 
 static double HalfCircleOf(const GeogCSHandle& system) { return HalfCircle(system->unit->factor); }
@@ -61,53 +52,10 @@ void ShiftBy(const projection::GeogTran& definition, TransformDirection directio
     }
 }
 
-// Each try starts lower by as much as the one before it has ended too high.
-static void ShiftOntoSpheroid(IDatumShift& shift, TransformDirection direction, WKSPoint& point, bool sparesPoles) {
-    constexpr int kMostTries = 5;
-    constexpr double kOnSpheroid = 1e-14;
-    WKSPoint image = point;
-    double startHeight = 0;
-    for (int i = 0; i < kMostTries; ++i) {
-        double height = startHeight;
-        image = point;
-        Check(shift.Shift(direction, {&image, 1}, {&height, 1}, sparesPoles));
-        if (!(std::abs(height) > kOnSpheroid)) break;
-        startHeight -= height;
-    }
-    point = image;
-}
-
-static double LeftLongitudeOfSource(IDatumShift& shift, TransformDirection direction) {
-    ComPtr<IGeographicCoordinateSystem> from, to;
-    Check(Query<IGeoTransformationImpl>(&shift)->GetLibrarySpatialReferences(from.Receive(), to.Receive()));
-    const auto source = Query<IGeographicCoordinateSystem2>(IsForward(direction) ? from : to);
-    double left = kNoValue;
-    Check(source ? source->GetLeftLongitude(VARIANT_FALSE, &left) : E_NOINTERFACE);
-    return left;
-}
-
-// The window covers the same part of the globe in both systems, whatever their units and prime meridians.
-static void WrapIntoWindow(const DatumEnds& ends, double sourceLeft, std::span<WKSPoint> points) {
-    const double halfCircle = HalfCircleOf(ends.to);
-    const double left = (sourceLeft / HalfCircleOf(ends.from) + ends.PrimeMeridianShift() / 180) * halfCircle;
-    const double center = left + halfCircle;
-    for (WKSPoint& p : points) {
-        if (std::abs(p.x - center) > halfCircle) p.x = center + std::remainder(p.x - center, 2 * halfCircle);
-    }
-}
-
-void ShiftPositions(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
-                    const ShiftOptions& options) {
-    if (options.endsOnSpheroid) {
-        for (WKSPoint& point : points) ShiftOntoSpheroid(shift, direction, point, options.sparesPoles);
-    } else {
-        Check(shift.Shift(direction, points, {}, options.sparesPoles));
-    }
-    if (!options.wrapsLongitudes) return;
-    const DatumEnds ends = shift.Ends().Going(direction);
-    if (!ends.from) return;
-    const double left = HasValue(options.windowLeft) ? options.windowLeft : LeftLongitudeOfSource(shift, direction);
-    WrapIntoWindow(ends, left, points);
+HRESULT ShiftPositions(ITransformation& transformation, TransformDirection direction, std::span<WKSPoint> points,
+                       bool sparesPoles) {
+    const auto own = Query<IDatumShift>(&transformation);
+    return own ? own->Shift(direction, points, {}, sparesPoles) : TransformInPlace(transformation, direction, points);
 }
 
 HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32_t count, const double* in,
@@ -115,10 +63,7 @@ HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32
     if (count > 0 && (!in || !out)) return E_POINTER;
     const std::span points(reinterpret_cast<WKSPoint*>(out), static_cast<size_t>(std::max(count, 0)));
     if (in != out && !points.empty()) std::memmove(out, in, points.size_bytes());
-    return AtBoundary([&] {
-        ShiftPositions(shift, direction, points, ShiftOptions::OfThread());
-        return S_OK;
-    });
+    return shift.Shift(direction, points, {}, false);
 }
 
 }  // namespace ZEPH

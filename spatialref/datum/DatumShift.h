@@ -34,20 +34,6 @@ struct DatumEnds {
 DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to);
 DatumEnds DatumEndsOf(IGeoTransformation& transformation);
 
-// What a projection under way may want of a shift besides the shift itself.
-struct ShiftOptions {
-    // A point within a tenth of a degree of a pole is shifted as one at that distance, so that rings round the pole and
-    // along the edge of the world keep their shape. Grids are asked at the point itself.
-    bool sparesPoles = false;
-    // Points start at the height from which they end on the target's spheroid, and not on their own.
-    bool endsOnSpheroid = false;
-    // Longitudes come into the window. Else they stay on their side of it, and no line is torn.
-    bool wrapsLongitudes = false;
-    double windowLeft = kNoValue;  // in the source's unit; NaN: where the source's longitudes begin
-
-    static ShiftOptions OfThread();
-};
-
 // Answered by the library's own transformations only.
 struct IDatumShift : Interface<IDatumShift> {
     static constexpr GUID Id = Uuid("D149DC67-1B17-581C-B76C-38F1CAD25937");
@@ -59,6 +45,8 @@ struct IDatumShift : Interface<IDatumShift> {
 
     // In place. Heights are in metres above the spheroids; there may be none, and those that are NaN stay so. A point
     // outside the transformation's grid becomes NaN. A failure has moved nothing.
+    // `sparesPoles`: a point within a tenth of a degree of a pole is shifted as one at that distance, so that rings round
+    // the pole and along the edge of the world keep their shape. Grids are asked at the point itself.
     virtual HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights,
                           bool sparesPoles) = 0;
 };
@@ -72,9 +60,9 @@ inline bool IsSingle(IUnknown* object) {
 void ShiftBy(const projection::GeogTran& definition, TransformDirection direction, std::span<WKSPoint> points,
              std::span<double> heights, bool sparesPoles);
 
-// Points without heights. Throws FailedCall.
-void ShiftPositions(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
-                    const ShiftOptions& options);
+// By any transformation of the plane, which can spare poles if it is one of the library's own.
+HRESULT ShiftPositions(ITransformation& transformation, TransformDirection direction, std::span<WKSPoint> points,
+                       bool sparesPoles);
 
 // A new object, of the class that suits the definition's method; null when there is none.
 ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition);
@@ -83,7 +71,7 @@ ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition);
 // there is none. Other objects stay as they are.
 ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read);
 
-// ITransformation::TransformCoordinates, with the options that the thread's projection has set.
+// ITransformation::TransformCoordinates
 HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32_t count, const double* in,
                          double* out);
 

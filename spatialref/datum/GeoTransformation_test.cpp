@@ -151,42 +151,12 @@ TEST(GeoTransformation, NumbersAndEnds) {
     EXPECT_FALSE(Equal(empty.Get(), translation.Get()));
 }
 
-TEST(GeoTransformation, WhatTheThreadsProjectionAsksFor) {
-    using Settings = ThreadSettings;
-    const auto shifted = [](int code, WKSPoint position, bool Settings::*option = nullptr, double window = kNoValue) {
-        Settings& settings = Settings::Current();
-        if (option) settings.*option = true;
-        settings.projectionSpan = window;
-        EXPECT_EQ(ByCode(code)->TransformCoordinates(TransformDirection::Forward, 1, &position.x, &position.x), S_OK);
-        EXPECT_EQ(HasValue(settings.projectionSpan), HasValue(window));  // nothing is left behind
-        settings.projectionSpan = kNoValue;
-        if (option) settings.*option = false;
-        return position;
-    };
-    constexpr int kEd50 = 1133, kParis = 1763;  // the second leads from grads east of Paris to degrees
-    const auto wraps = &Settings::shapePreservingFlag2;
-    const WKSPoint overTheEdge = shifted(kEd50, {179.9999, 0}), nearPole = shifted(kEd50, {30, 89.9});
-    EXPECT_GT(overTheEdge.x, 180);
-    const struct {
-        const char* name;
-        WKSPoint found, expected;
-    } cases[] = {
-        {"wrapped", shifted(kEd50, {179.9999, 0}, wraps), {overTheEdge.x - 360, overTheEdge.y}},
-        {"within another window", shifted(kEd50, {179.9999, 0}, wraps, 0), overTheEdge},
-        {"the window moves with unit and meridian", shifted(kParis, {199, 0}, wraps), {179.1 + 2.33722917, 0}},
-        {"near a pole", shifted(kEd50, {30, 89.95}, &Settings::projectionFlag), {nearPole.x, nearPole.y + 0.05}},
-    };
-    for (const auto& c : cases) {
-        EXPECT_NEAR(c.found.x, c.expected.x, 1e-11) << c.name;
-        EXPECT_NEAR(c.found.y, c.expected.y, 1e-11) << c.name;
-    }
-
-    // From height 0 on the target's spheroid, the way back leads to the point itself.
-    WKSPoint position = shifted(kEd50, {9, 50}, &Settings::shapePreservingFlag);
-    double height = 0;
-    Query<IDatumShift>(ByCode(kEd50))->Shift(TransformDirection::Reverse, {&position, 1}, {&height, 1}, false);
-    EXPECT_NEAR(position.x, 9, 1e-12);
-    EXPECT_NEAR(position.y, 50, 1e-12);
+// Projections of whole geometries ask for that: there the shift of the parallel at 89.9 degrees holds.
+TEST(GeoTransformation, SparesThePoles) {
+    WKSPoint points[] = {{30, 89.9}, {30, 89.95}};
+    ASSERT_EQ(Query<IDatumShift>(ByCode(1133))->Shift(TransformDirection::Forward, points, {}, true), S_OK);
+    EXPECT_EQ(points[0].x, points[1].x);
+    EXPECT_NEAR(points[1].y - points[0].y, 0.05, 1e-11);
 }
 
 TEST(GeoTransformation, AMissingGridIsNamed) {

@@ -27,9 +27,11 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
     to_ = AxisConventions(nullptr, target.vertical.get());
 }
 
-void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights) const {
+void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles) const {
     if (!isSpatial_) {
-        if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, positions));
+        if (step_.transformation) {
+            Check(ShiftPositions(*step_.transformation, step_.direction, positions, sparesPoles));
+        }
         return Convert(from_, to_, positions, heights);
     }
     std::vector<WKSPointZ> points(positions.size());

@@ -12,8 +12,8 @@ public:
     // Throws FailedCall. Both references are geographic systems or maps over them.
     HeightStep(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices);
 
-    // In place; there may be no heights. All or nothing: throws FailedCall.
-    void Run(std::span<WKSPoint> positions, std::span<double> heights) const;
+    // In place; there may be no heights. All or nothing: throws FailedCall. For `sparesPoles` see IDatumShift::Shift.
+    void Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles = false) const;
 
 private:
     DatumStep step_;             // of two dimensions, or of three
