@@ -23,10 +23,13 @@ HRESULT PostError(const ClassInfo& source, const GUID& interfaceId, const Failur
     return *text ? PostError(source, interfaceId, failure.result, text) : failure.result;
 }
 
+static constexpr ClassInfo kOperators{{}, u"GeometryEnvironment", u"zephGeometry.GeometryEnvironment", u"geometry.hlp"};
+
 HRESULT PostOperatorError(const GUID& interfaceId, const Failure& failure) {
-    static constexpr ClassInfo kOperators{
-        {}, u"GeometryEnvironment", u"zephGeometry.GeometryEnvironment", u"geometry.hlp"};
     return PostError(kOperators, interfaceId, failure);
+}
+HRESULT PostOperatorError(const GUID& interfaceId, HRESULT result, const char16_t* text) {
+    return PostError(kOperators, interfaceId, result, text);
 }
 
 }  // namespace ZEPH

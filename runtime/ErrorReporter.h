@@ -26,5 +26,6 @@ HRESULT PostError(const ClassInfo& source, const GUID& interfaceId, HRESULT resu
 
 // For the operator bodies, which report under one name whatever geometry was asked.
 HRESULT PostOperatorError(const GUID& interfaceId, const Failure& failure);
+HRESULT PostOperatorError(const GUID& interfaceId, HRESULT result, const char16_t* text);
 
 }  // namespace ZEPH

@@ -6,7 +6,7 @@
 //     Query<IObjectActivate>(server)->Activate();
 //
 // An object belongs to the thread that made it, and answers one request at a time. It must be active: otherwise
-// projections between datums take no default transformation.
+// projections between datums take no default transformation. What it tells whoever runs it goes to standard error.
 
 #pragma once
 

@@ -248,6 +248,13 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
     });
 }
 
+// The code's name speaks of spatial references, but operands whose kinds do not go together share it.
+[[noreturn]] static void RefuseKinds(const char16_t* words) {
+    throw FailedCall{PostOperatorError(ITopologicalOperator::Id, GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, words)};
+}
+
+static constexpr const char16_t* kOneDimension = u"Both geometries must have the same dimension, such as two polygons.";
+
 // Union
 
 // Or what only one of them covers.
@@ -276,12 +283,9 @@ static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCu
 HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
     if (!a || !b || !result) return E_POINTER;
     return GiveMade(result, [&]() -> ComPtr<IGeometry> {
-        constexpr Failure kDifferentDimensions{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 229};
         Operands operands(a, b);
         operands.RequireOneReference();
-        if (operands.a.dimension != operands.b.dimension) {
-            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kDifferentDimensions)};
-        }
+        if (operands.a.dimension != operands.b.dimension) RefuseKinds(kOneDimension);
         operands.RequireKnownSimple();
         if (operands.ArePoints()) return UnitePoints(operands);
         if (operands.Are(Polyline, Polyline)) return UnionOfPolylines(operands, leaveCut);
@@ -307,8 +311,7 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
             return OverlayInTopology(topology::Operation::Difference, operands, operands.a.dimension, leaveCut);
         }
-        constexpr Failure kNoSuchDifference{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 0};
-        throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNoSuchDifference)};
+        RefuseKinds(u"Only polygons can be subtracted from polygons, and no points from lines.");
     });
 }
 
@@ -332,7 +335,7 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
                                          leaveCut);
             }
         }
-        throw FailedCall{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE};
+        RefuseKinds(kOneDimension);
     });
 }
 

@@ -6,6 +6,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "zeph/Containers.h"
+#include "zeph/Program.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -90,6 +91,16 @@ TEST(Overlays, OfTwoGeometries) {
     };
     // clang-format on
     for (const auto& c : cases) EXPECT_EQ(Overlay(c.operation, c.a, c.b, c.dimension), c.expected) << c.name;
+}
+
+// Their code is that of operands in different spatial references.
+TEST(Overlays, KindsThatDoNotGoTogetherAreRefusedInWords) {
+    const char *square = "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", *line = "LINESTRING (0 0, 1 1)";
+    for (const auto operation : {Overlaid::Union, Overlaid::Difference, Overlaid::SymmetricDifference}) {
+        const auto result = static_cast<HRESULT>(std::stoul(Overlay(operation, square, line)));
+        const std::string words = WhatFailed(result);
+        EXPECT_NE(words.find("polygons"), words.npos) << words;
+    }
 }
 
 static ComPtr<IGeometry> Disc(const WKSPoint& centre, double radius) {
