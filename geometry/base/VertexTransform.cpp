@@ -44,18 +44,18 @@ static void TransformAll(ITransformation& transformation, TransformDirection dir
     Check(result);
 }
 
+// A vertex without a height moves as though it lay at 0, and gets none.
 static void TransformInSpace(std::span<WKSPoint> positions, std::span<double> heights, TransformDirection direction,
                              ITransformation& transformation) {
-    if (heights.size() < positions.size()) throw FailedCall{GEOMETRY_E_MISSING_Z};
     std::vector<WKSPointZ> points(positions.size());
     for (size_t i = 0; i < positions.size(); ++i) {
-        if (!HasValue(heights[i]) && !IsEmpty(positions[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
-        points[i] = {positions[i].x, positions[i].y, heights[i]};
+        const bool hasHeight = i < heights.size() && HasValue(heights[i]);
+        points[i] = {positions[i].x, positions[i].y, hasHeight ? heights[i] : 0};
     }
     TransformAll(transformation, direction, std::span(points));
     for (size_t i = 0; i < positions.size(); ++i) {
         positions[i] = {points[i].x, points[i].y};
-        heights[i] = points[i].z;
+        if (i < heights.size() && HasValue(heights[i])) heights[i] = points[i].z;
     }
 }
 
