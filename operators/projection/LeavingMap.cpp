@@ -143,11 +143,18 @@ bool CutToSheet(PolycurveData& data, const MapSheet& map) {
         rim.xMin = -kAnywhere;
         rim.xMax = kAnywhere;
     }
-    if (Contains(rim, EnvelopeOf(data.points))) return false;
-    data = CutOut(data.View(), rim);
-    if (data.areas) PutHolesBehindShells(data);
-    if (isRectangle) DensifyAlongSides(data, EnvelopeOf(data.points), rim, 0, kStepMeters / unit);
-    return true;
+    const bool isCut = !Contains(rim, EnvelopeOf(data.points));
+    if (isCut) {
+        data = CutOut(data.View(), rim);
+        if (data.areas) PutHolesBehindShells(data);
+        if (isRectangle) DensifyAlongSides(data, EnvelopeOf(data.points), rim, 0, kStepMeters / unit);
+    }
+    // From above a pole of a cylindrical map, however little, no formula leads back.
+    if (isRectangle) {
+        const WKSEnvelope sheet = map.Rectangle();
+        for (WKSPoint& p : data.points) p.y = std::clamp(p.y, sheet.yMin, sheet.yMax);
+    }
+    return isCut;
 }
 
 Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west) {

@@ -56,6 +56,8 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         {"round the pole, from a map of it",
          "POLYGON ((-1000000 -1000000, -1000000 1000000, 1000000 1000000, 1000000 -1000000, -1000000 -1000000))", 3031,
          4326, 1, 360.01},
+        {"from above the pole of a cylinder", "POLYGON ((0 0, 0 7500000, 1000000 7500000, 1000000 0, 0 0))", 6933, 4326,
+         1, 10.5},
     };
     for (const auto& c : cases) {
         const PolycurveData data = Project(c.geometry, c.from, c.to).data;

@@ -200,12 +200,20 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const auto globe = GlobeOf(reference_.Get());
         if (!globe) return E_INVALIDARG;
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
-        const PolycurveView& view = View();
+        // On a polar map the plane tells how a ring runs, not its longitudes: curves become lines before they leave it.
+        PolycurveData lines;
+        if (View().HasCurves()) {
+            const ToleranceScope tolerances(reference_.Get(), kNoValue);
+            lines = CurvesAsLines(View(), FinenessFor(0, 0, false, tolerances), tolerances);
+        }
+        const PolycurveView view = View().HasCurves() ? lines.View() : View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
         const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const double surface = projection::SurfaceArea(frame.Ellipsoid());
-        KahanSum sum;
+        // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
+        // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
+        KahanSum byPlane, byGlobe;
         PolarRings polar(surface);
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
@@ -215,17 +223,19 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
                 polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
                 continue;
             }
-            const bool isClockwise = (isOnMap ? RingArea(plane.Part(part)) : onSphere) >= 0;
+            const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
+            const bool isClockwise = isOnMap ? isClockwiseInPlane : onSphere >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
             double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
             if (HasValue(onSphere)) {
                 held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
             }
-            sum += isClockwise ? held : -held;
+            byPlane += isClockwiseInPlane ? held : -held;
+            byGlobe += isClockwise ? held : -held;
         }
-        sum += polar.Area();
+        const double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
         const double meters = MetersIn(unit, reference_.Get());
-        return Give(area, sum.Value() / (meters * meters));
+        return Give(area, (held + polar.Area()) / (meters * meters));
     });
 }
 

@@ -6,6 +6,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Areas.h"
+#include "zeph/Operators.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
@@ -33,6 +34,10 @@ TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
         {"both ways in one latitude each",
          "POLYGON ((179 -17, 179 -16, 180 -16, -180 -16, -179 -16, -179 -17, -180 -17, 180 -17, 179 -17))", island},
         {"one way only", "POLYGON ((179 -17, 179 -16, -179 -16, -179 -17, -180 -17, 180 -17, 179 -17))", island},
+        {"as files have it, clockwise in the plane",
+         "POLYGON ((179 -17, 180 -17, -180 -17, -179 -17, -179 -16, 179 -16, 179 -17), (10 -17, 10 -16, 12 -16, 12 "
+         "-17, 10 -17))",
+         "POLYGON ((-2 -17, -2 -16, 2 -16, 2 -17, -2 -17))"},
         {"round a pole", "POLYGON ((-180 -70, -60 -70, 60 -70, 180 -70, -180 -70))", cap},
         {"round a pole, with a hole there",
          "POLYGON ((180 60, 120 60, 60 60, 0 60, -60 60, -120 60, 180 60), "
@@ -80,6 +85,14 @@ TEST(GeodeticMeasures, LinesOnPolarMapsHaveNoCornerAtTheAntimeridian) {
         EXPECT_NEAR(GeodeticAreaOf(polygon) / before, 1, 1e-6) << text;
         EXPECT_GT(ViewOf(*polygon).SegmentCount(), 80u);
     }
+
+    // A buffer is one curve.
+    const auto buffered = at(180, 75);
+    ComPtr<IGeometry> buffer;
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(buffered)->Buffer(500000, buffer.Receive()), S_OK);
+    const double curved = GeodeticAreaOf(buffer);
+    ASSERT_EQ(RequiredInterface<IPolycurve>(buffer)->Densify(0, 100), S_OK);
+    EXPECT_NEAR(curved / GeodeticAreaOf(buffer), 1, 1e-3);
 }
 
 TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
