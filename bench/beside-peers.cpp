@@ -286,8 +286,9 @@ static void CompareOverlays(const Features& countries, const Features& counties,
                 return total;
             });
     };
-    buffers("Buffers of all counties", counties, 0.1);
-    buffers("Buffers of 2,000 long lines", lines, 100);
+    buffers("Buffers of all counties, 5 km", counties, 0.05);
+    buffers("Buffers of 2,000 long roads, 10 m", lines, 10);
+    buffers("Buffers of 2,000 long roads, 100 m", lines, 100);
 }
 
 static void CompareRelations(const Features& counties) {

@@ -12,17 +12,17 @@ int main() try {
     ComPtr<IPolygon> plan;
     Try(New<IJSONConverterGeometry>(CLSID_JSONConverterGeometry)
             ->ReadPolygon(reader.Get(), VARIANT_FALSE, VARIANT_FALSE, plan.Receive()));
-    Try(Query<ITopologicalOperator>(plan)->Simplify());
+    Try(As<ITopologicalOperator>(plan)->Simplify());
 
     const auto house = New<IConstructMultiPatch>(CLSID_MultiPatch);
     Try(house->ExtrudeBetweenHeights(0, 9, plan.Get()));
     double volume = 0, surface = 0;
-    Try(Query<IVolume>(house)->GetVolume(&volume));
-    Try(Query<IArea3D>(house)->GetArea3D(&surface));
+    Try(As<IVolume>(house)->GetVolume(&volume));
+    Try(As<IArea3D>(house)->GetArea3D(&surface));
     std::cout << "the house has " << volume << " cubic metres, and " << surface << " square metres of surface\n";
 
     const auto sun = New<IPoint>(CLSID_Point), lit = New<IPoint>(CLSID_Point);
-    Try(Query<IZAware>(sun)->PutZAware(VARIANT_TRUE));
+    Try(As<IZAware>(sun)->PutZAware(VARIANT_TRUE));
     Try(sun->PutCoords(40, 3));
     Try(sun->PutZ(14));
     const auto down = New<IVector3D>(CLSID_Vector3D);
@@ -30,7 +30,7 @@ int main() try {
     const auto ray = New<IRay>(CLSID_Ray);
     Try(ray->PutOrigin(sun.Get()));
     Try(ray->PutVector(down.Get()));
-    Try(ray->QueryFirstIntersection(Query<IGeometry>(house).Get(), lit.Get()));
+    Try(ray->QueryFirstIntersection(As<IGeometry>(house).Get(), lit.Get()));
     double x, y, z;
     Try(lit->QueryCoords(&x, &y));
     Try(lit->GetZ(&z));

@@ -12,26 +12,26 @@ static ComPtr<IGeometry> Circle(double x, double y, double radius) {
     Try(center->PutCoords(x, y));
     const auto circle = New<ISegmentCollection>(CLSID_Polygon);
     Try(circle->SetCircle(center.Get(), radius));
-    Try(Query<ITopologicalOperator>(circle)->Simplify());
-    return Query<IGeometry>(circle);
+    Try(As<ITopologicalOperator>(circle)->Simplify());
+    return As<IGeometry>(circle);
 }
 
 int main() try {
     ComPtr<IGeometry> ponds;
-    Try(Query<ITopologicalOperator>(Circle(0, 0, 5))->Union(Circle(6, 0, 5).Get(), ponds.Receive()));
+    Try(As<ITopologicalOperator>(Circle(0, 0, 5))->Union(Circle(6, 0, 5).Get(), ponds.Receive()));
 
     double area = 0, length = 0;
-    Try(Query<IArea>(ponds)->GetArea(&area));
-    Try(Query<ICurve>(ponds)->Length(&length));
+    Try(As<IArea>(ponds)->GetArea(&area));
+    Try(As<ICurve>(ponds)->Length(&length));
     std::cout << std::setprecision(10) << "area " << area << ", shore " << length << ", made of\n";
 
-    const auto shore = Query<ISegmentCollection>(ponds);
+    const auto shore = As<ISegmentCollection>(ponds);
     int32_t count = 0;
     Try(shore->SegmentCount(&count));
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<ISegment> segment;
         Try(shore->GetSegment(i, segment.Receive()));
-        const auto arc = Query<ICircularArc>(segment);
+        const auto arc = Query<ICircularArc>(segment);  // null for other segments
         double radius = 0;
         if (arc) Try(arc->GetRadius(&radius));
         Try(segment->Length(&length));

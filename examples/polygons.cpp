@@ -4,27 +4,11 @@
 //     example-polygons FOLDER [PICTURE]    FOLDER holds the countries, PICTURE is an SVG file to write
 
 #include <algorithm>
-#include <fstream>
 #include <iomanip>
 #include <iostream>
-#include <iterator>
 #include <vector>
 
-#include "zeph/Zeph.h"
-
-using namespace ZEPH;
-
-static ComPtr<IGeometry> ReadGeoJson(const std::string& path) {
-    std::ifstream file(path);
-    const std::string text(std::istreambuf_iterator<char>(file), {});
-    const auto reader = New<IJSONReader>(CLSID_JSONReader);
-    Try(reader->SetText(Text(text)));
-    ComPtr<IGeometry> geometry;
-    Try(New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry)
-            ->GeoJSONToGeometry(reader.Get(), 0, kAnyGeometryType, geometry.Receive()));
-    Try(Query<ITopologicalOperator>(geometry)->Simplify());  // what comes from outside may cross itself
-    return geometry;
-}
+#include "Features.h"
 
 static std::string ToGeoJson(IGeometry& geometry) {
     const auto writer = New<IJSONWriter>(CLSID_JSONWriter);
@@ -39,7 +23,7 @@ static std::string ToGeoJson(IGeometry& geometry) {
 
 static double SquareKilometres(const ComPtr<IGeometry>& polygon) {
     double area = 0;
-    Try(Query<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
+    Try(As<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
     return area / 1e6;
 }
 
@@ -47,13 +31,13 @@ static double SquareKilometres(const ComPtr<IGeometry>& polygon) {
 static std::string Drawn(const ComPtr<IGeometry>& polygon, const char* style) {
     std::ostringstream path;
     path << std::fixed << std::setprecision(1) << "<path " << style << " d=\"";
-    const auto rings = Query<IGeometryCollection>(polygon);
+    const auto rings = As<IGeometryCollection>(polygon);
     int32_t ringCount = 0;
     Try(rings->GeometryCount(&ringCount));
     for (int32_t i = 0; i < ringCount; ++i) {
         ComPtr<IGeometry> ring;
         Try(rings->GetGeometry(i, ring.Receive()));
-        const auto vertices = Query<IPointCollection>(ring);
+        const auto vertices = As<IPointCollection>(ring);
         int32_t count = 0;
         Try(vertices->PointCount(&count));
         std::vector<WKSPoint> points(static_cast<size_t>(count));
@@ -75,23 +59,24 @@ int main(int count, char** arguments) try {
 
     std::vector<ComPtr<IGeometry>> countries;
     const auto all = New<IGeometryCollection>(CLSID_GeometryBag);
-    Try(Query<IGeometry>(all)->PutSpatialReference(map.Get()));  // which its members then share
+    Try(As<IGeometry>(all)->PutSpatialReference(map.Get()));  // which its members then share
     std::cout << std::fixed << std::setprecision(0);
-    for (const char* name : {"belgium", "netherlands", "luxembourg"}) {
-        countries.push_back(ReadGeoJson(folder + "/" + name + ".geojson"));
+    for (const auto& [name, country] : ReadFeatures(folder + "/countries.geojson")) {
+        Try(As<ITopologicalOperator>(country)->Simplify());  // what comes from outside may cross itself
+        countries.push_back(country);
         std::cout << name << ": " << SquareKilometres(countries.back()) << " square kilometres\n";
         Try(countries.back()->Project(map.Get()));
         Try(all->AddGeometry(countries.back().Get(), nullptr, nullptr));
     }
     VARIANT_BOOL touch = VARIANT_FALSE;
-    Try(Query<IRelationalOperator>(countries[0])->Touches(countries[1].Get(), &touch));
+    Try(As<IRelationalOperator>(countries[0])->Touches(countries[1].Get(), &touch));
     std::cout << "Belgium and the Netherlands " << (touch ? "have" : "do not have") << " a border\n";
 
     const auto united = New<ITopologicalOperator>(CLSID_Polygon);
-    Try(united->ConstructUnion(Query<IEnumGeometry>(all).Get()));
+    Try(united->ConstructUnion(As<IEnumGeometry>(all).Get()));
     ComPtr<IGeometry> withZone;
     Try(united->Buffer(12 * 1852, withZone.Receive()));
-    Try(Query<IPolycurve>(withZone)->Densify(0, 200));  // metres beside its arcs, of which GeoJSON has none
+    Try(As<IPolycurve>(withZone)->Densify(0, 200));  // metres beside its arcs, of which GeoJSON has none
     std::cout << "together, with a zone of 12 nautical miles: " << SquareKilometres(withZone) << " square kilometres\n";
 
     if (count > 2) {
@@ -106,7 +91,7 @@ int main(int count, char** arguments) try {
                 << Drawn(withZone, "fill=\"#cfe3f1\" stroke=\"#5b8db3\"");
         constexpr const char* kFills[] = {"fill=\"#f2c14e\"", "fill=\"#f78154\"", "fill=\"#5fad56\""};
         for (size_t i = 0; i < countries.size(); ++i) picture << Drawn(countries[i], kFills[i]);
-        picture << Drawn(Query<IGeometry>(united), "fill=\"none\" stroke=\"#333\"") << "</svg>\n";
+        picture << Drawn(As<IGeometry>(united), "fill=\"none\" stroke=\"#333\"") << "</svg>\n";
         std::cout << "drawn in " << arguments[2] << "\n";
     }
 

@@ -14,13 +14,13 @@ int main() try {
     Try(New<IJSONConverterGeometry>(CLSID_JSONConverterGeometry)
             ->ReadPolyline(reader.Get(), VARIANT_FALSE, VARIANT_TRUE, road.Receive()));
 
-    const auto measures = Query<IMSegmentation2>(road);
+    const auto measures = As<IMSegmentation2>(road);
     Try(measures->CalculateNonSimpleMs());  // the bends get theirs from the distance between the milestones
 
     ComPtr<IMultipoint> accident;
     Try(measures->GetPointsAtM(12.5, 0, accident.Receive()));
     WKSPoint at;
-    Try(Query<IPointCollection>(accident)->QueryWKSPoints(0, 1, &at));
+    Try(As<IPointCollection>(accident)->QueryWKSPoints(0, 1, &at));
     std::cout << "kilometre 12.5 lies at " << at.x << ", " << at.y << "\n";
 
     ComPtr<IPolyline> closed;

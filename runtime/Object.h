@@ -57,8 +57,12 @@ private:
     std::atomic<uint32_t> count_{1};
 };
 
-template <class Class, class... Interfaces>
-class Object : public Interfaces... {
+// The interfaces listed are those that the class answers to. `Base` derives from them, and may implement some: so classes
+// that are much alike share a plain base class.
+//
+//     class Path final : public ObjectOver<Path, PathBase, IPath, ICurve3D, ...> {
+template <class Class, class Base, class... Interfaces>
+class ObjectOver : public Base {
 public:
     HRESULT QueryInterface(const GUID& id, void** object) final {
         return identity_.Outer() ? identity_.Outer()->QueryInterface(id, object) : identity_.QueryInterface(id, object);
@@ -69,10 +73,16 @@ public:
     Identity& OwnIdentity() { return identity_; }
 
 protected:
-    Object() : identity_(kOperations, static_cast<Class*>(this)) {}
-    ~Object() = default;
-    Object(const Object&) : Object() {}
-    Object& operator=(const Object&) { return *this; }  // identity is never copied
+    template <class... Arguments>
+    explicit ObjectOver(Arguments&&... arguments)
+        : Base(std::forward<Arguments>(arguments)...), identity_(kOperations, static_cast<Class*>(this)) {}
+    ~ObjectOver() = default;
+    // Identity is never copied.
+    ObjectOver(const ObjectOver& other) : Base(other), identity_(kOperations, static_cast<Class*>(this)) {}
+    ObjectOver& operator=(const ObjectOver& other) {
+        Base::operator=(other);
+        return *this;
+    }
 
     // return Report<ISphere>(kUnusableRadius);
     template <class I>
@@ -93,9 +103,15 @@ private:
     Identity identity_;
 };
 
-template <class Class, class... Interfaces>
-constinit const ClassOperations Object<Class, Interfaces...>::kOperations{
+template <class Class, class Base, class... Interfaces>
+constinit const ClassOperations ObjectOver<Class, Base, Interfaces...>::kOperations{
     Class::kClass, kInterfaces<Class, Interfaces...>, Destroy, IdleHook()};
+
+template <class... Interfaces>
+struct AllOf : Interfaces... {};
+
+template <class Class, class... Interfaces>
+using Object = ObjectOver<Class, AllOf<Interfaces...>, Interfaces...>;
 
 // A new object, held by the caller.
 template <class Class, class... Arguments>

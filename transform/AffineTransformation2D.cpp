@@ -104,9 +104,8 @@ HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope
     Reset();
     SetForward(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
     if (!outSource) return S_OK;
-    const double scale = std::abs(Forward().m00);  // one for both sides
-    return outSource->PutCoords(source.xMin, source.yMin, source.xMin + Width(target) / scale,
-                                source.yMin + Height(target) / scale);
+    const double width = Width(target) / std::abs(Forward().m00), height = Height(target) / std::abs(Forward().m11);
+    return outSource->PutCoords(source.xMin, source.yMin, source.xMin + width, source.yMin + height);
 }
 
 HRESULT AffineTransformation2D::ReflectAcrossLine(ILine* line) {

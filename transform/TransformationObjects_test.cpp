@@ -53,6 +53,16 @@ TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
     }
 }
 
+TEST(AffineTransformation2D, TellsWhatFillsTheTarget) {
+    const auto from = Create<Envelope>(WKSEnvelope{0, 0, 10, 10}), to = Create<Envelope>(WKSEnvelope{0, 0, 20, 50});
+    const auto filling = Create<Envelope>();
+    for (const bool uniform : {false, true}) {
+        Create<AffineTransformation2D>()->DefineFromEnvelopesEx(from.Get(), to.Get(), filling.Get(), VARIANT_FALSE,
+                                                                ToVariantBool(uniform), VARIANT_FALSE);
+        EXPECT_EQ(filling->Rectangle(), (WKSEnvelope{0, 0, 10, uniform ? 25. : 10.}));
+    }
+}
+
 TEST(AffineTransformation2D, WithoutAnInverseNothingIsWritten) {
     const auto flat = Create<AffineTransformation2D>();
     flat->Scale(0, 1);

@@ -121,10 +121,7 @@ TEST(Affine3, ComposesAndComesApart) {
         const Affine3 made = Affine3::Scale(1, 2, 3).Then(Affine3::Rotate(angles));
         const EulerAngles found = made.Rotation();
         ExpectNear(WKSPointZ{found.x, found.y, found.z}, {angles.x, angles.y, angles.z});
-        const auto [x, y, z] = made.Scales();
-        ExpectNear(WKSPointZ{x, y, z}, {1, 2, 3});
         const Affine3 moved = Affine3::Move({7, 8, 9}).Then(Affine3::Rotate(angles));
-        ExpectNear(moved.MoveBeforeRotation(), {7, 8, 9});
         ExpectNear(moved.Then(*moved.Inverse()).Map(WKSPointZ{1, 2, 3}), {1, 2, 3}, 1e-14);
     }
 }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "geometry/base/GeometryObject.h"
+#include "platform/foundation/Persistence.h"
 #include "zeph/Collections.h"
 #include "zeph/Enumerators.h"
 #include "zeph/GeometryInternals.h"
@@ -169,7 +170,7 @@ public:
     HRESULT IsDirty() override { return S_OK; }
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
-    HRESULT GetSizeMax(uint64_t* size) override { return Give(size, kBytesAlone); }
+    HRESULT GetSizeMax(uint64_t* size) override { return GiveSavedSize(*this, size); }
     HRESULT IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) override {
         return Give(isSupported, ToVariantBool(documentVersion != 0));
     }

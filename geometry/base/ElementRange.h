@@ -1,4 +1,5 @@
-// How callers name elements of a collection. What lies outside of it ends the call with GEOMETRY_E_INDEX.
+// How callers name elements of a collection: index -1 is the last one, and count -1 reaches to the end. What lies outside
+// of it ends the call with GEOMETRY_E_INDEX.
 
 #pragma once
 
@@ -20,15 +21,18 @@ inline ElementRange RangeOf(int64_t index, int64_t count, size_t size) {
     if (index < 0 || count < 0 || index + count > static_cast<int64_t>(size)) throw FailedCall{GEOMETRY_E_INDEX};
     return {static_cast<size_t>(index), static_cast<size_t>(count)};
 }
-inline size_t IndexOf(int32_t index, size_t size) { return RangeOf(index, 1, size).first; }
+inline int64_t PositionToRead(int32_t index, size_t size) {
+    return index == -1 ? static_cast<int64_t>(size) - 1 : index;
+}
+inline size_t IndexOf(int32_t index, size_t size) { return RangeOf(PositionToRead(index, size), 1, size).first; }
 
-// Count -1 reaches to the end; other negative counts are none.
+// Other negative counts are none.
 inline ElementRange RangeToRead(int32_t index, int32_t count, size_t size) {
-    const int64_t rest = static_cast<int64_t>(size) - index;
-    return RangeOf(index, count == -1 ? rest : count < 0 ? 0 : count, size);
+    const int64_t first = PositionToRead(index, size);
+    return RangeOf(first, count == -1 ? static_cast<int64_t>(size) - first : count < 0 ? 0 : count, size);
 }
 
-// For others to take their place: index -1 is the end, and count -1 reaches to it.
+// For others to take their place: here index -1 is the end.
 inline ElementRange RangeToReplace(int32_t index, int32_t count, size_t size) {
     const int64_t first = index == -1 ? static_cast<int64_t>(size) : index;
     return RangeOf(first, count == -1 ? static_cast<int64_t>(size) - first : count, size);

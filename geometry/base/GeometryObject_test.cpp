@@ -1,4 +1,4 @@
-// What points, envelopes and multipoints all owe their callers.
+// What geometries of all kinds owe their callers.
 
 #include <gtest/gtest.h>
 
@@ -7,10 +7,43 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/formats/TestBytes.h"
+#include "geometry/formats/TestGeometries.h"
 #include "runtime/AllocationFaults.h"
+#include "transform/AffineTransformation3D.h"
+#include "transform/Vector3D.h"
 
 namespace ZEPH {
+
+TEST(GeometryObject, TheLastMemberOfAListIsMinusOne) {
+    for (const char* text : {"MULTIPOINT (1 1, 2 2)", "MULTILINESTRING ((0 0, 1 1), (2 2, 3 3))",
+                             "MULTIPOLYGON (((0 0, 0 1, 1 1, 0 0)), ((5 5, 5 6, 6 6, 5 5)))"}) {
+        const auto list = Query<IGeometryCollection>(FromText(text));
+        const auto bag = Create<GeometryBag>();
+        Check(bag->AddGeometryCollection(list.Get()));
+        for (IGeometryCollection* const collection : {list.Get(), static_cast<IGeometryCollection*>(bag.Get())}) {
+            ComPtr<IGeometry> second, last, one;
+            EXPECT_EQ(collection->GetGeometry(1, second.Receive()), S_OK);
+            EXPECT_EQ(collection->GetGeometry(-1, last.Receive()), S_OK) << text;
+            EXPECT_EQ(collection->QueryGeometries(-1, -1, one.Receive()), S_OK) << text;
+            EXPECT_TRUE(second == last && second == one) << text;
+        }
+    }
+}
+
+// Flat geometries go along as though they lay at height 0.
+TEST(GeometryObject, TransformationsOfSpaceMoveWhatIsFlat) {
+    const auto east = Create<AffineTransformation3D>();
+    Check(east->MoveVector(Create<Vector3D>(WKSPointZ{10, 0, 5}).Get()));
+    for (const auto& [flat, moved] : {std::pair{"MULTIPOINT (1 2)", "MULTIPOINT (11 2)"},
+                                      {"LINESTRING (1 2, 3 4)", "LINESTRING (11 2, 13 4)"},
+                                      {"POLYGON ((1 2, 3 4, 5 2, 1 2))", "POLYGON ((11 2, 13 4, 15 2, 11 2))"}}) {
+        const auto geometry = FromText(flat);
+        EXPECT_EQ(Query<ITransform2D>(geometry)->Transform(TransformDirection::Forward, east.Get()), S_OK);
+        EXPECT_EQ(ToText(geometry), moved);
+    }
+}
 
 // A call may fail when memory runs out, but it must not succeed with less than it was asked for.
 TEST(GeometryObject, NoFailedAllocationPassesForSuccess) {

@@ -55,6 +55,18 @@ void VertexArrays::PutAttribute(size_t i, VertexAttributeType type, double value
     PutAttributes(i, values);
 }
 
+bool VertexArrays::MakeColumns(uint32_t attributes) {
+    const auto isMissing = [&](VertexAttributeType type, const auto& column) {
+        return attributes & type && column.size() != Count();
+    };
+    const bool lacksZs = isMissing(kVertexZ, zs), lacksMs = isMissing(kVertexM, ms),
+               lacksIds = isMissing(kVertexID, ids);
+    if (lacksZs) zs.resize(Count(), kNoValue);
+    if (lacksMs) ms.resize(Count(), kNoValue);
+    if (lacksIds) ids.resize(Count(), 0);
+    return lacksZs || lacksMs || lacksIds;
+}
+
 void VertexArrays::Replace(size_t first, size_t removed, VertexArrays inserted) {
     if (removed == Count()) {
         *this = std::move(inserted);

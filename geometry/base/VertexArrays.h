@@ -39,6 +39,8 @@ struct VertexArrays {
     VertexAttributeRecord AttributesAt(size_t i, uint32_t awareness = 0) const;  // of an empty vertex too
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     void PutAttributes(size_t i, const VertexAttributeRecord& values);
+    // From then on, to put such an attribute cannot fail. Answers whether there was anything to do.
+    bool MakeColumns(uint32_t attributes);
 
     // Puts other vertices in the place of some. Nothing has changed when memory runs out.
     void Replace(size_t first, size_t removed, VertexArrays inserted);

@@ -44,18 +44,20 @@ static void TransformAll(ITransformation& transformation, TransformDirection dir
     Check(result);
 }
 
+// Without heights, vertices move as though they lay at 0. Where only some are missing, nothing tells where these lie.
 static void TransformInSpace(std::span<WKSPoint> positions, std::span<double> heights, TransformDirection direction,
                              ITransformation& transformation) {
-    if (heights.size() < positions.size()) throw FailedCall{GEOMETRY_E_MISSING_Z};
     std::vector<WKSPointZ> points(positions.size());
     for (size_t i = 0; i < positions.size(); ++i) {
-        if (!HasValue(heights[i]) && !IsEmpty(positions[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
-        points[i] = {positions[i].x, positions[i].y, heights[i]};
+        if (!heights.empty() && !HasValue(heights[i]) && !IsEmpty(positions[i])) {
+            throw FailedCall{GEOMETRY_E_MISSING_Z};
+        }
+        points[i] = {positions[i].x, positions[i].y, heights.empty() ? 0 : heights[i]};
     }
     TransformAll(transformation, direction, std::span(points));
     for (size_t i = 0; i < positions.size(); ++i) {
         positions[i] = {points[i].x, points[i].y};
-        heights[i] = points[i].z;
+        if (!heights.empty()) heights[i] = points[i].z;
     }
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "geometry/base/VertexArrays.h"
+#include "math/polycurves/PolycurveData.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
@@ -26,11 +27,33 @@ void MapInSpace(VertexArrays& vertices, Mapping&& mapping) {
     }
 }
 
+// Lends the arrays of paths, polylines and polygons to functions that work on vertices of any geometry.
+template <class Edit>
+void WithVertexArrays(PolycurveData& data, Edit&& edit) {
+    VertexArrays vertices(std::move(data.points));
+    vertices.zs = std::move(data.zs);
+    vertices.ms = std::move(data.ms);
+    vertices.ids = std::move(data.ids);
+    const auto giveBack = [&] {
+        data.points = std::move(vertices.positions);
+        data.zs = std::move(vertices.zs);
+        data.ms = std::move(vertices.ms);
+        data.ids = std::move(vertices.ids);
+    };
+    try {
+        edit(vertices);
+    } catch (...) {
+        giveBack();
+        throw;
+    }
+    giveBack();
+}
+
 // Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no position there.
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 
-// Any transformation, of the plane or of space; one of space needs a height at every point. `heights` is empty where
-// the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
+// Any transformation, of the plane or of space; for one of space, missing heights count as 0. `heights` is empty where the
+// geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
 // reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing
 // changed.
 ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,

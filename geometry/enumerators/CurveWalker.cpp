@@ -59,7 +59,7 @@ public:
         if (!segment) return E_POINTER;
         *segment = nullptr;
         return AtBoundary([&] {
-            if (!IsOnSegment()) return S_OK;
+            if (!IsOnSegment() || !Exists()) return S_OK;
             auto found = source_.SegmentObject(part_, segment_);
             if (!found) found = NewSegment(value_.shape, reference_.Get(), value_.attributes);
             *segment = found.Detach();
@@ -120,6 +120,7 @@ public:
 private:
     // Behind the last segment the walker keeps it, but shows none.
     bool IsOnSegment() const { return hasSegment_ && !isPastEnd_; }
+    bool Exists() const { return part_ < source_.PartCount() && segment_ < source_.SegmentCountOfPart(part_); }
 
     void TakeSegment() {
         value_ = source_.ValueOfSegment(part_, segment_);
@@ -158,6 +159,7 @@ private:
     }
 
     void GoTo(double distance) {
+        if (!Exists()) GoToStart();  // the curve has got shorter on the way
         if (!hasSegment_ || std::abs(distance - start_ - distanceInSegment_) <= tolerance_) return;
         reason_ = CurveStopReason::None;
         const double target = std::clamp(distance, 0.0, totalLength_);

@@ -37,7 +37,7 @@ public:
         StandBefore();
     }
     SegmentWalk(const SegmentWalk& other)
-        : Object(),
+        : ObjectOver(),
           source_(other.source_),
           owner_(other.owner_),
           isPath_(other.isPath_),
@@ -199,8 +199,10 @@ public:
 
     HRESULT Next(ISegment** segment, int32_t* part, int32_t* index) override {
         if (!segment) return E_POINTER;
+        *segment = nullptr;
         return AtBoundary([&] {
             position_ = std::max<int64_t>(position_, -1) + 1;
+            while (position_ < static_cast<int64_t>(segments_.size()) && !Exists(position_)) ++position_;
             if (position_ >= static_cast<int64_t>(segments_.size())) return S_FALSE;
             const auto& [wantedPart, wantedSegment] = segments_[static_cast<size_t>(position_)];
             auto found = lent_.Take(source_, wantedPart, wantedSegment);
@@ -220,7 +222,9 @@ public:
     }
     HRESULT IsLastInPart(VARIANT_BOOL* isLast) override {
         return AtBoundary([&] {
-            if (position_ < 0 || position_ >= static_cast<int64_t>(segments_.size())) return Answer(isLast, false);
+            if (position_ < 0 || position_ >= static_cast<int64_t>(segments_.size()) || !Exists(position_)) {
+                return Answer(isLast, false);
+            }
             const auto& [part, segment] = segments_[static_cast<size_t>(position_)];
             return Answer(isLast, segment + 1 == source_.SegmentCountOfPart(part));
         });
@@ -238,6 +242,12 @@ public:
     HRESULT NextInPart(ISegment**, int32_t*) override { return E_NOTIMPL; }
 
 private:
+    // Segments may have gone since they were chosen.
+    bool Exists(int64_t position) const {
+        const auto& [part, segment] = segments_[static_cast<size_t>(position)];
+        return part < source_.PartCount() && segment < source_.SegmentCountOfPart(part);
+    }
+
     CurveSource& source_;  // within the owner
     const ComPtr<IGeometry> owner_;
     const std::vector<SegmentIndexPair> segments_;

@@ -18,8 +18,8 @@
 
 namespace ZEPH {
 
-template <class Class, class I>
-class VertexEnumerator : public Object<Class, I> {
+template <class Class, class... Interfaces>
+class VertexEnumerator : public Object<Class, Interfaces...> {
 public:
     static constexpr int32_t kPartAtEnds = -1;  // told by steps that find no element
 

@@ -6,6 +6,7 @@
 #include "geometry/points/Point.h"
 #include "math/base/Numbers.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Paths.h"
 
 namespace ZEPH {
 
@@ -44,9 +45,26 @@ public:
         });
     }
 
+    // From its end, a polyline or polygon has nothing more to hand out but backwards.
+    HRESULT ResetToEnd() override {
+        const HRESULT result = VertexEnumerator::ResetToEnd();
+        isAtEnd_ = result == S_OK && !Query<IPath>(owner_);
+        return result;
+    }
+    HRESULT Reset() override {
+        isAtEnd_ = false;
+        return VertexEnumerator::Reset();
+    }
+    HRESULT Skip(int32_t steps) override {
+        if (isAtEnd_ && steps > 0) return S_FALSE;
+        isAtEnd_ = false;
+        return VertexEnumerator::Skip(steps);
+    }
+
     // Beyond its last vertex stands the first of the next part that has one; -1 is the last of all.
     HRESULT SetAt(int32_t part, int32_t vertex) override {
         return AtBoundary([&] {
+            isAtEnd_ = false;
             const int32_t count = Count();
             if (count == 0) return S_FALSE;
             if (part < 0 || part >= source_.PartCount()) return StandAt(count - 1);
@@ -111,6 +129,7 @@ private:
 
     CurveSource& source_;  // within the owner
     const ComPtr<IGeometry> owner_;
+    bool isAtEnd_ = false;
 };
 
 }  // namespace

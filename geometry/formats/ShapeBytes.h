@@ -217,6 +217,9 @@ inline constexpr ShapeTypes kMultipointShapes{8, 20, 28, 18, 53};
 inline constexpr ShapeTypes kPolylineShapes{3, 10, 23, 13, 50};
 inline constexpr ShapeTypes kPolygonShapes{5, 19, 25, 15, 51};
 
+// For writers and readers: polylines and polygons keep their parts of a single vertex.
+inline constexpr uint32_t kWithShortParts = 0x80000000;
+
 // Flags that no writer and no reader knows.
 inline constexpr uint32_t kUnknownExportFlags = 0x1FFFE000, kUnknownImportFlags = 0x7FFFFCF8;
 

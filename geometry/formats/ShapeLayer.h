@@ -173,12 +173,7 @@ public:
         });
     }
 
-    // Callers have never been told about the spatial reference.
-    HRESULT GetSizeMax(uint64_t* size) override {
-        uint32_t shapeSize = 0;
-        const HRESULT result = this->QueryShapeSize(&shapeSize);
-        return Failed(result) ? result : Give(size, sizeof kShapeStreamVersion + sizeof shapeSize + shapeSize);
-    }
+    HRESULT GetSizeMax(uint64_t* size) override { return GiveSavedSize(*this, size); }
 };
 
 }  // namespace ZEPH

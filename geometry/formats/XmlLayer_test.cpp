@@ -58,11 +58,16 @@ TEST(XmlLayer, GeometriesAsElementsOrBytes) {
          "PolygonN{HasID=0 HasZ=0 HasM=0 Extent=EnvelopeN{XMin=nan YMin=nan XMax=nan YMax=nan} "
          "RingArray=ArrayOfRing{}}",
          "PolygonB{Bytes=44 bytes}"},
+        {Query<IXMLSerialize>(FromText("LINESTRING (1 2)")),
+         "PolylineN{HasID=0 HasZ=0 HasM=0 Extent=EnvelopeN{XMin=1 YMin=2 XMax=1 YMax=2} "
+         "PathArray=ArrayOfPath{Path=Path{PointArray=ArrayOfPoint{Point=PointN{X=1 Y=2}}}}}",
+         "PolylineB{Bytes=64 bytes}"},
     };
     for (const auto& c : cases) {
         for (const bool asBytes : {false, true}) {
             const auto element = NewElement(kXmlVersionNewest);
             element->PutProperty(kXmlBinaryOption, ToVariantBool(asBytes));
+            element->absent = E_FAIL;  // as some trees of callers answer
             ASSERT_EQ(c.geometry->Serialize(element.Get()), S_OK);
             EXPECT_EQ(TextOf(*element), asBytes ? c.bytes : c.elements);
             EXPECT_EQ(element->options.size(), asBytes ? 1 : 0);  // what follows is written as before

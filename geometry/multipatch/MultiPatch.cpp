@@ -16,6 +16,7 @@ MultiPatch::~MultiPatch() = default;
 // Whatever callers hold of the parts is no longer the multipatch's then.
 void MultiPatch::PointsChange() {
     objects_.clear();
+    partsOf_.clear();
     simple_ = false;
     tree_.reset();
     triangles_.reset();

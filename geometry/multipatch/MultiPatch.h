@@ -19,6 +19,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 
 #include "geometry/base/OperatorLayers.h"
 #include "geometry/formats/ShapeForms.h"
@@ -26,6 +27,7 @@
 #include "geometry/multipatch/PatchColumns.h"
 #include "geometry/points/PointListTransforms.h"
 #include "math/surfaces/TriangleTree.h"
+#include "platform/foundation/Persistence.h"
 #include "zeph/Areas.h"
 #include "zeph/Paths.h"
 #include "zeph/Xml.h"
@@ -58,6 +60,8 @@ struct ExtrusionSettings {
     double baseZ = 0, topZ = 0;  // `topZ` is a height or an offset
     WKSPoint shift{};            // of the roof
 
+    // Without one of the numbers all heights or positions would be missing.
+    bool IsComplete() const { return HasValue(baseZ + topZ + shift.x + shift.y); }
     double BaseAt(double z) const { return base == Base::Height ? baseZ : z; }
     double TopAt(double z) const { return top == Top::Height ? topZ : z + topZ; }
 };
@@ -196,7 +200,7 @@ public:
     HRESULT IsDirty() override { return S_OK; }
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
-    HRESULT GetSizeMax(uint64_t* size) override;
+    HRESULT GetSizeMax(uint64_t* size) override { return GiveSavedSize(*this, size); }
 
     // ITriangulatedShape, IWin32Shape
     HRESULT QueryTrianglesSize(uint32_t* size) override;
@@ -378,7 +382,8 @@ private:
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
 
     PatchColumns columns_;
-    std::vector<ComPtr<IGeometry>> objects_;  // empty, or one for each part, some of them null
+    std::vector<ComPtr<IGeometry>> objects_;         // empty, or one for each part, some of them null
+    std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects; empty until somebody looks for one
     bool simple_ = false;
     bool compressesTextures_ = true;
     const bool omitsFloor_;

@@ -344,6 +344,7 @@ static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& r
             columns.textures = TakeMany<float>(reader, static_cast<size_t>(numbers));
         }
         Require(reader.Good());
+        if (count == 0) surface.awareness |= ByteReader(bytes).Take<uint32_t>() >> 24 & kAllVertexAttributes;
         size_t read = 0;
         try {
             columns.materials = ReadMaterials(bytes.subspan(reader.Position()), &read);
@@ -503,12 +504,6 @@ HRESULT MultiPatch::ReadFirstShape(std::vector<uint8_t>& bytes) {
     const std::vector<uint8_t> upgraded = block.Take();
     bytes.insert(bytes.end(), upgraded.begin(), upgraded.end());
     return read();
-}
-
-HRESULT MultiPatch::GetSizeMax(uint64_t* size) {
-    uint32_t shapeSize = 0;
-    const HRESULT result = QueryShapeSizeWithFlags(ShapeExportWithoutCurves, &shapeSize);
-    return Failed(result) ? result : Give(size, sizeof kShapeStreamVersion + sizeof shapeSize + shapeSize);
 }
 
 // XML: the parts one by one. Normals, textures and materials exist in the binary form only.

@@ -155,6 +155,7 @@ HRESULT MultiPatch::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest
 HRESULT MultiPatch::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     return AtBoundary([&] {
         const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
         const SightLine line = ReadSightLine(*ray);

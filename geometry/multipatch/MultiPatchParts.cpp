@@ -57,7 +57,10 @@ ComPtr<IGeometry> MultiPatch::CopyOfPart(size_t part) {
 
 ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
     if (objects_.empty()) objects_.resize(columns_.PartCount());
-    if (!objects_[part]) objects_[part] = CopyOfPart(part);
+    if (!objects_[part]) {
+        objects_[part] = CopyOfPart(part);
+        if (!partsOf_.empty()) partsOf_.try_emplace(Query<IUnknown>(objects_[part]).Get(), part);
+    }
     return objects_[part];
 }
 
@@ -201,12 +204,9 @@ void MultiPatch::AddPolygonRings(IGeometry& polygon) {
 
 HRESULT MultiPatch::GeometryCount(int32_t* count) { return Give(count, static_cast<int32_t>(columns_.PartCount())); }
 HRESULT MultiPatch::GetGeometry(int32_t index, IGeometry** geometry) {
-    return GiveMade(geometry, [&] {
-        if (index < 0 || static_cast<size_t>(index) >= columns_.PartCount()) {
-            throw FailedCall{Report<IGeometryCollection>(kIndexOutOfRange)};
-        }
-        return PartObject(static_cast<size_t>(index));
-    });
+    if (!geometry) return E_POINTER;
+    *geometry = nullptr;
+    return QueryGeometries(index, 1, geometry);
 }
 HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     return !geometry ? E_POINTER : Done([&] {
@@ -217,10 +217,10 @@ HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, cons
 // Without an array the parts are only made.
 HRESULT MultiPatch::QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) {
     return AtBoundary([&] {
-        const int64_t last = static_cast<int64_t>(columns_.PartCount());
-        const int64_t wanted = count == -1 ? last - index : count;
-        if (index < 0 || wanted < 0 || index + wanted > last) return Report<IGeometryCollection>(kIndexOutOfRange);
-        auto objects = PartObjects({static_cast<size_t>(index), static_cast<size_t>(wanted)});
+        const int64_t end = static_cast<int64_t>(columns_.PartCount());
+        const int64_t first = PositionToRead(index, columns_.PartCount()), wanted = count == -1 ? end - first : count;
+        if (first < 0 || wanted < 0 || first + wanted > end) return Report<IGeometryCollection>(kIndexOutOfRange);
+        auto objects = PartObjects({static_cast<size_t>(first), static_cast<size_t>(wanted)});
         if (geometries) {
             for (auto& object : objects) *geometries++ = object.Detach();
         }

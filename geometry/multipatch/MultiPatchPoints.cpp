@@ -61,22 +61,21 @@ HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
         const bool isClosed = Vertices().Position(first) == Vertices().Position(last);
         HRESULT result = S_OK;
         KeepingParts([&] {
-            result = edit(index);
+            result = edit(static_cast<int32_t>(i));
             if (Succeeded(result) && isRingEnd && isClosed) result = edit(static_cast<int32_t>(first + last - i));
         });
         Check(result);
         if (objects_.empty() || !objects_[part]) return;
         // The part on its own would move both ends of an open ring.
         if (isRingEnd && !isClosed) objects_[part] = nullptr;
-        else Check(follow(*objects_[part], index - columns_.starts[part]));
+        else Check(follow(*objects_[part], static_cast<int32_t>(i - first)));
     });
 }
 
 HRESULT MultiPatch::PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) {
     if (IsVertexAttribute(type) && !IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
     return ChangeVertex(
-        index == -1 ? static_cast<int32_t>(store_.Count()) - 1 : index,
-        [&](int32_t i) { return MultiPatchLayers::PutVertexAttributeAt(i, type, value); },
+        index, [&](int32_t i) { return MultiPatchLayers::PutVertexAttributeAt(i, type, value); },
         [&](IGeometry& part, int32_t vertex) {
             if (!(AttributeAwareness(&part) & type)) return S_OK;
             return RequiredInterface<IPointCollection6>(&part)->PutVertexAttributeAt(vertex, type, value);

@@ -21,10 +21,12 @@ static constexpr RingTypeRow kRingTypes[] = {{Kind::FirstRing, MultiPatchRingTyp
 // A part that was handed out is known by its identity, any other ring by all its vertices: the rings of a building
 // often begin in one corner.
 size_t MultiPatch::IndexOfRing(IRing& ring) {
-    const auto identity = Query<IUnknown>(&ring);
-    for (size_t i = 0; i < objects_.size(); ++i) {
-        if (objects_[i] && Query<IUnknown>(objects_[i]).Get() == identity.Get()) return i;
+    if (partsOf_.empty()) {
+        for (size_t i = 0; i < objects_.size(); ++i) {
+            if (objects_[i]) partsOf_.try_emplace(Query<IUnknown>(objects_[i]).Get(), i);
+        }
     }
+    if (const auto known = partsOf_.find(Query<IUnknown>(&ring).Get()); known != partsOf_.end()) return known->second;
     const VertexArrays wanted = VerticesIn(*RequiredInterface<IPointCollection>(&ring));
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
         const ElementRange own = VerticesOfPart(part);

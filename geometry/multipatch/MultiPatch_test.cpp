@@ -13,6 +13,9 @@
 #include "math/surfaces/TriangleMeasures.h"
 #include "topology/testing/Samples.h"
 #include "runtime/WorkLimits.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/NewReference.h"
+#include "transform/Vector3D.h"
 #include "zeph/Library.h"
 #include "zeph/Polycurves.h"
 #include "zeph/Rays.h"
@@ -123,12 +126,16 @@ TEST(MultiPatch, ExtrudedPolygonsAreClosedBodies) {
     } cases[] = {
         {"house", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 1, 11, "220"},
         {"courtyard", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0), (1 1, 2 1, 2 2, 1 2, 1 1))", 0, 3, "232300"},
+        {"a hole after another exterior ring than its own",
+         "MULTIPOLYGON (((0 0, 0 4, 4 4, 4 0, 0 0)), ((9 0, 9 1, 10 1, 9 0), (1 1, 2 1, 2 2, 1 2, 1 1)))", 0, 3,
+         "232232000"},
         {"downwards", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 5, 2, "220"},
         {"flat", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 5, 5, "2"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto polygon = FromText(c.polygon);
+        Query<ITopologicalOperator2>(polygon)->PutIsKnownSimple(VARIANT_TRUE);
         const auto body = Create<MultiPatch>();
         ASSERT_EQ(body->ExtrudeBetweenHeights(c.fromZ, c.toZ, polygon.Get()), S_OK);
         double area = 0;
@@ -146,6 +153,22 @@ TEST(MultiPatch, ExtrudedPolygonsAreClosedBodies) {
         ASSERT_EQ(LoadRecord(*loaded, RecordOf(*body)), S_OK);
         EXPECT_EQ(loaded->IsEqual(body.Get(), &equal), S_OK);
     }
+}
+
+// The surface stays in its own reference, and so does its footprint.
+TEST(MultiPatch, ExtrudesGroundPlansOfOtherMaps) {
+    const auto degrees =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(3857), nullptr}));
+    const auto body = Create<MultiPatch>();
+    Check(body->PutSpatialReference(map.Get()));
+    const auto plan = FromText("POLYGON ((0 0, 0 0.001, 0.001 0.001, 0.001 0, 0 0))", degrees.Get());
+    ASSERT_EQ(body->ExtrudeBetweenHeights(0, 3, plan.Get()), S_OK);
+    EXPECT_NEAR(FootprintAreaOf(*body), 111.3195 * 111.3195, 0.1);
+    EXPECT_TRUE(SpatialReferencesEqual(SpatialReferenceOf(body->Footprint()).Get(), map.Get()));
+
+    const auto high = FromText("POLYGON Z ((0 0 1, 0 1 1, 1 1 1, 0 0 1))");
+    EXPECT_EQ(body->ExtrudeAlongVector(Create<Vector3D>().Get(), high.Get()), E_INVALIDARG);
 }
 
 TEST(MultiPatch, ExtrudesByItsOwnHeights) {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "geometry/paths/PathBase.h"
-#include "runtime/ObjectOver.h"
+#include "runtime/Object.h"
 
 namespace ZEPH {
 

@@ -1,5 +1,6 @@
 #include "geometry/paths/PathBase.h"
 
+#include "geometry/base/AttributeSummaries.h"
 #include "geometry/paths/Path.h"
 #include "geometry/paths/Ring.h"
 #include "geometry/points/Point.h"
@@ -28,42 +29,59 @@ ComPtr<PathBase> NewPart(PolycurveData data, ISpatialReference* reference, uint3
 // Contents and caches
 
 PolycurveView PathBase::View() {
+    NoticeChanges();
     PolycurveView view = store_.View();
+    view.areas = isRing_;
+    return view;
+}
+PolycurveView PathBase::ViewOfAll() {
+    NoticeChanges();
+    PolycurveView view = store_.ViewOfAll();
     view.areas = isRing_;
     return view;
 }
 
 void PathBase::PutData(PolycurveData data) {
-    Forget(PathChange::Anything);
     store_.Assign(std::move(data));
+    Forget(PathChange::Anything);
+}
+
+void PathBase::Update(PolycurveData data) {
+    store_.Update(std::move(data));
+    Forget(PathChange::Anything);
+}
+
+uint64_t PathBase::Revision() {
+    NoticeChanges();
+    isWatched_ = true;
+    return revision_;
 }
 
 void PathBase::Forget(PathChange change) {
     ++revision_;
+    Announce();
     if (change != PathChange::Attributes) extent_.reset();
-    if (change == PathChange::Shape || change == PathChange::Anything) lengths_[0].reset();
-    if (change != PathChange::Move) lengths_[1].reset();
+    if (change != PathChange::Attributes) index_.Reset();
+    if (change == PathChange::Shape || change == PathChange::Anything) distances_.Forget(Measure::Plane);
+    if (change != PathChange::Move) distances_.Forget(Measure::Space);
     if (change == PathChange::Attributes || change == PathChange::Anything) summary_.reset();
 }
 
 const WKSEnvelope& PathBase::Extent() {
+    NoticeChanges();
     if (!extent_) extent_ = EnvelopeOf(View(), CurrentTolerances());
     return *extent_;
 }
 
-double PathBase::Length(Measure measure) {
-    auto& length = lengths_[static_cast<int>(measure)];
-    if (!length)
-        length = measure == Measure::Plane ? ZEPH::Length(View(), CurrentTolerances()) : ZEPH::Length3D(View());
-    return *length;
-}
+double PathBase::Length(Measure measure) { return distances_.Length(View(), measure, CurrentTolerances()); }
 
 const AttributeSummary& PathBase::Summary() {
-    if (!summary_) summary_ = Summarize(store_.Vertices());
+    NoticeChanges();
+    if (!summary_) summary_ = Summarize(store_.ViewOfAll());
     return *summary_;
 }
 
-void PathBase::ShowVertex(size_t i, IPoint& point) const {
+void PathBase::ShowVertex(size_t i, IPoint& point) {
     const VertexRecord v = store_.VertexAt(i);
     const VertexAttributeRecord values{.z = v.z, .m = v.m, .id = v.id, .presence = static_cast<uint8_t>(Awareness())};
     if (Point* const own = Own<Point>(&point)) return own->Become({v.x, v.y}, values, reference_.Get());
@@ -76,6 +94,12 @@ void PathBase::ShowVertex(size_t i, IPoint& point) const {
 SegmentValue PathBase::ValueOfSegment(int32_t, int32_t segment) {
     const auto i = static_cast<size_t>(segment);
     return {store_.ShapeAt(i), store_.AttributesOfSegment(i)};
+}
+
+// From now on, the caller can change the path without asking it.
+ComPtr<ISegment> PathBase::SegmentObject(int32_t, int32_t segment) {
+    if (!store_.HasObjects()) Announce();
+    return store_.SegmentAt(static_cast<size_t>(segment));
 }
 
 void PathBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
@@ -141,7 +165,7 @@ void PathBase::TakeFrom(IGeometry& source) {
     PolycurveData data;
     const uint32_t awareness = AttributeAwareness(&source);
     if (own) {
-        data = CopyOf(own->store_.ViewOfAll());
+        data = CopyOf(own->ViewOfAll());
     } else {
         const auto segments = RequiredInterface<ISegmentCollection>(&source);
         const auto points = RequiredInterface<IPointCollection>(&source);

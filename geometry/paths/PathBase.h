@@ -14,6 +14,7 @@
 
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "geometry/base/ElementRange.h"
@@ -21,7 +22,8 @@
 #include "geometry/base/VertexAwareness.h"
 #include "geometry/enumerators/CurveSource.h"
 #include "geometry/paths/SegmentStore.h"
-#include "math/polycurves/PolycurvePositions.h"
+#include "math/polycurves/DistanceIndex.h"
+#include "math/search/TreeSlot.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/Automation.h"
 #include "zeph/Enumerators.h"
@@ -80,6 +82,7 @@ class PathBase : public VertexAwareness<PathInterfaces>, public CurveSource {
 public:
     // For the library's own classes
 
+    virtual Identity& OwnIdentity() = 0;
     bool IsRing() const { return isRing_; }
     IPath* AsPath() { return this; }
     IGeometry* AsGeometry() { return static_cast<IPath*>(this); }
@@ -87,20 +90,25 @@ public:
     SegmentStore& Store() { return store_; }
     uint32_t Awareness() const { return store_.Awareness(); }
 
-    // The path as it is now, whatever callers have done to its segments. Lives until the path is asked or changed again.
+    // The path as it is now, whatever callers have done to its segments: a part for each run of segments that meet, which
+    // is mostly one. Lives until the path is changed.
     PolycurveView View();
-    // The first part of the data takes the place of all segments.
+    PolycurveView ViewOfAll();  // with values that it is not aware of now
+    // The data takes the place of all segments. Its parts become runs of one path.
     void PutData(PolycurveData data);
-    // Calls edit(data) with all segments as arrays. Segment objects that callers hold are no longer of the path then.
-    template <class Edit>
-    void EditData(Edit&& edit) {
-        PolycurveData data = CopyOf(View());
-        edit(data);
-        PutData(std::move(data));
-    }
-    // Differs whenever the path may have changed. Once callers hold segments, that is always.
-    uint64_t Revision() { return store_.HasObjects() ? ++revision_ : revision_; }
+    void Update(PolycurveData data);  // the same segments, changed
     virtual void Forget(PathChange change);
+
+    // For those who keep what they have read of a path: another number whenever it has changed since. As long as Changes()
+    // answers the same, no path has changed whose revision has been asked for, but for those with segments in the hands of
+    // callers.
+    uint64_t Revision();
+    uint64_t LastRevision() noexcept {  // without a look at the segments that callers hold
+        isWatched_ = true;
+        return revision_;
+    }
+    static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
+    size_t placeHint = 0;  // in the polycurve that has looked for it last
 
     const WKSEnvelope& Extent();
     double Length(Measure measure);
@@ -118,9 +126,7 @@ public:
     int32_t PartCount() override { return 1; }
     int32_t SegmentCountOfPart(int32_t) override { return static_cast<int32_t>(store_.SegmentCount()); }
     SegmentValue ValueOfSegment(int32_t, int32_t segment) override;
-    ComPtr<ISegment> SegmentObject(int32_t, int32_t segment) override {
-        return store_.SegmentAt(static_cast<size_t>(segment));
-    }
+    ComPtr<ISegment> SegmentObject(int32_t, int32_t segment) override;
     bool HandsOutCopies() override { return false; }
     int32_t VertexCount() override { return static_cast<int32_t>(store_.PointCount()); }
     VertexLocation LocateVertex(int32_t i) override { return {0, i}; }
@@ -304,19 +310,26 @@ protected:
     template <class I, class Work>
     HRESULT Change(PathChange change, Work&& work);
 
-    void ShowVertex(size_t i, IPoint& point) const;
+    void ShowVertex(size_t i, IPoint& point);
+    void NoticeChanges() {
+        if (store_.TakeNews()) Forget(PathChange::Anything);
+    }
     size_t LastVertex() const { return store_.SegmentCount(); }
 
     ComPtr<ISpatialReference2> reference_;
     SegmentStore store_{reference_};
+    DistancesAlong distances_;  // over View()
+    TreeSlot index_;            // the same
 
 private:
     template <class I>
     HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid) {
         return IsAwareOf(type) ? HasValidAttributes(type, valid) : this->Report<I>(NotAwareOf(type));
     }
-    HRESULT RequireHeights() const;  // for work on all vertices in space
-    HRESULT CheckFor3D() const;      // for points along the path in space
+    void RequireHeights();  // for work on all vertices in space
+    // Calls work() for a path that can be measured in space: with heights, and without curves.
+    template <class Work>
+    HRESULT InSpace(Work&& work);
     HRESULT EmptyResult(IPoint* point) const;
     HRESULT QueryEnd(bool atTo, IPoint* point);
     HRESULT PutEnd(bool atTo, IPoint* point);
@@ -327,7 +340,7 @@ private:
     PolycurveData Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);
 
     template <class Show>
-    void ForEachVertex(int32_t index, int32_t count, Show&& show) const;
+    void ForEachVertex(int32_t index, int32_t count, Show&& show);
     void ReplaceBy(int32_t index, int32_t removeCount, VertexArrays points);
     HRESULT InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* points);
     size_t IndexOfVertex(int32_t index) const;
@@ -339,10 +352,16 @@ private:
     HRESULT RebuildInSpace(MapVertices&& map);
     struct BezierWindow;
 
+    void Announce() {
+        if (std::exchange(isWatched_, false)) changes_.fetch_add(1, std::memory_order_relaxed);
+    }
+
+    static inline std::atomic<uint64_t> changes_ = 0;
+
     const bool isRing_;
+    bool isWatched_ = false;  // somebody relies on being told of the next change
     uint64_t revision_ = 0;
     std::optional<WKSEnvelope> extent_;
-    std::optional<double> lengths_[2];  // by Measure
     std::optional<AttributeSummary> summary_;
 };
 

@@ -17,7 +17,7 @@ size_t PathBase::IndexOfVertex(int32_t index) const {
 
 // Calls show(i, vertex). A ring goes on across its closing vertex, which then does not count.
 template <class Show>
-void PathBase::ForEachVertex(int32_t index, int32_t count, Show&& show) const {
+void PathBase::ForEachVertex(int32_t index, int32_t count, Show&& show) {
     const size_t size = store_.PointCount(), last = LastVertex();
     const int64_t first = index == -1 ? static_cast<int64_t>(last) : index;
     // Of a single vertex, one must be asked for.

@@ -6,6 +6,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/search/NearestInPlane.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -90,7 +91,8 @@ template <class Question>
 HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question) {
     return AtBoundary([&] {
         if (asRatio) distance *= Length(measure);
-        return ZEPH::AskSegmentAt(View(), *PositionAtDistance(View(), distance, measure, CurrentTolerances()),
+        const PolycurveView view = View();
+        return ZEPH::AskSegmentAt(view, distances_.PositionAt(view, distance, measure, CurrentTolerances()),
                                   reference_.Get(), question);
     });
 }
@@ -145,8 +147,12 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         if (extension) Check(IsClosed(&isClosed));
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
-        const auto found = NearestPointOn(view, p, isClosed ? ExtendNowhere : extension, measure, tolerances);
-        return answers.Tell(view, *found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
+        const bool extends = extension && !isClosed;
+        const NearestOnPolycurve found =
+            extends || measure == Measure::Space || !HasValue(p.x + p.y)
+                ? *NearestPointOn(view, p, extends ? extension : ExtendNowhere, measure, tolerances)
+                : NearestInPlane(view, index_, distances_, {p.x, p.y}, distanceAlong != nullptr, tolerances);
+        return answers.Tell(view, found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
     });
 }
 HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
@@ -160,8 +166,8 @@ HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIA
 PolycurveData PathBase::Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure) {
     const double length = Length(measure), unit = asRatio ? length : 1;
     const ToleranceScope tolerances(AsGeometry(), Awareness());
-    PolycurveData piece = Subcurve(View(), std::min(from, to) * unit, std::max(from, to) * unit, measure,
-                                   WalkTolerance(reference_.Get(), length), tolerances);
+    PolycurveData piece = distances_.Subcurve(View(), std::min(from, to) * unit, std::max(from, to) * unit, measure,
+                                              WalkTolerance(reference_.Get(), length), tolerances);
     return from > to ? Reversed(piece.View(), tolerances) : std::move(piece);
 }
 
@@ -184,34 +190,35 @@ HRESULT PathBase::ReverseOrientation() {
 
 // ICurve3D
 
-HRESULT PathBase::CheckFor3D() const {
-    if (!IsAwareOf(kVertexZ)) return Report<ICurve3D>(kNotZAware);
-    return store_.HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : S_OK;
+template <class Work>
+HRESULT PathBase::InSpace(Work&& work) {
+    return AtBoundary([&]() -> HRESULT {
+        if (!IsAwareOf(kVertexZ)) return Report<ICurve3D>(kNotZAware);
+        return store_.HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : work();
+    });
 }
 
 HRESULT PathBase::Length3D(double* length) {
     if (!length) return E_POINTER;
     *length = kNoValue;
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return AtBoundary([&] { return Give(length, Length(Measure::Space)); });
+    return InSpace([&] { return Give(length, Length(Measure::Space)); });
 }
 
 HRESULT PathBase::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
-    if (!point) return E_POINTER;
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    if (store_.SegmentCount() == 0) return QueryPoint(extension, distance, asRatio, point);
-    return AskSegmentAt(distance, asRatio, Measure::Space, [&](ISegment& segment, double along) {
-        return RequiredInterface<ICurve3D>(&segment)->QueryPoint3D(extension, along, VARIANT_FALSE, point);
+    return !point ? E_POINTER : InSpace([&] {
+        if (store_.SegmentCount() == 0) return QueryPoint(extension, distance, asRatio, point);
+        return AskSegmentAt(distance, asRatio, Measure::Space, [&](ISegment& segment, double along) {
+            return RequiredInterface<ICurve3D>(&segment)->QueryPoint3D(extension, along, VARIANT_FALSE, point);
+        });
     });
 }
 
 HRESULT PathBase::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
     if (!subcurve) return E_POINTER;
     *subcurve = nullptr;
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    if (store_.PointCount() == 0) return Report<ICurve3D>(kEmptyGeometry);
-    if (store_.SegmentCount() == 0) return S_OK;
-    return AtBoundary([&] {
+    return InSpace([&] {
+        if (store_.PointCount() == 0) return Report<ICurve3D>(kEmptyGeometry);
+        if (store_.SegmentCount() == 0) return S_OK;
         const auto made = NewPart(Stretch(from, to, asRatio, Measure::Space), reference_.Get(), Awareness());
         *subcurve = ComPtr<ICurve3D>(made.Get()).Detach();
         return S_OK;
@@ -220,18 +227,17 @@ HRESULT PathBase::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, IC
 
 HRESULT PathBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                           double* distanceAlong, double* distanceFrom) {
-    if (!query) return E_POINTER;
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return NearestTo(Measure::Space, extension, query, asRatio, nearest, distanceAlong, distanceFrom, nullptr);
+    return !query ? E_POINTER : InSpace([&] {
+        return NearestTo(Measure::Space, extension, query, asRatio, nearest, distanceAlong, distanceFrom, nullptr);
+    });
 }
 
 HRESULT PathBase::IsClosed3D(VARIANT_BOOL* isClosed) {
     if (!isClosed) return E_POINTER;
     *isClosed = VARIANT_FALSE;
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    if (const HRESULT result = IsClosed(isClosed); result != S_OK || store_.PointCount() == 0) return result;
-    *isClosed = VARIANT_FALSE;
-    return AtBoundary([&] {
+    return InSpace([&] {
+        if (const HRESULT result = IsClosed(isClosed); result != S_OK || store_.PointCount() == 0) return result;
+        *isClosed = VARIANT_FALSE;
         const double first = store_.VertexAt(0).z, last = store_.VertexAt(LastVertex()).z;
         if (!HasValue(first) || !HasValue(last)) return Report<ICurve3D>(kNotZAware);
         const ToleranceScope tolerances(AsGeometry(), kVertexZ);

@@ -24,7 +24,7 @@ HRESULT PathBase::GetSegment(int32_t index, ISegment** segment) {
     return Ask<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
         const size_t i = IndexOf(index == -1 ? static_cast<int32_t>(count) - 1 : index, count);
-        *segment = store_.SegmentAt(i).Detach();
+        *segment = SegmentObject(0, static_cast<int32_t>(i)).Detach();
         return S_OK;
     });
 }
@@ -39,7 +39,9 @@ HRESULT PathBase::QuerySegments(int32_t index, int32_t count, ISegment** segment
                            wanted - (static_cast<int64_t>(size) - first) <= static_cast<int64_t>(size);
         if (!wraps) RangeOf(first, wanted, size);
         std::vector<ComPtr<ISegment>> found;
-        for (int64_t i = 0; i < wanted; ++i) found.push_back(store_.SegmentAt(static_cast<size_t>(first + i) % size));
+        for (int64_t i = 0; i < wanted; ++i) {
+            found.push_back(SegmentObject(0, static_cast<int32_t>((first + i) % static_cast<int64_t>(size))));
+        }
         for (auto& segment : found) *segments++ = segment.Detach();
         return S_OK;
     });
@@ -67,14 +69,14 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(int32_t count, ISegment* const
     return found;
 }
 
-static bool Holds(ISegmentCollection& segments, const PathBase& path) {
-    if (PolyBase* const polycurve = OwnPolycurve(&segments)) return polycurve->Parts().HasObject(path);
+static bool Holds(ISegmentCollection& segments, PathBase& path) {
+    if (PolyBase* const polycurve = OwnPolycurve(&segments)) return polycurve->Parts().Find(path).has_value();
     return OwnPath(&segments) == &path;
 }
 
 // Segments of another path are shared with it. This one's own would stand in it twice, so they are copied.
 static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, int32_t start, int32_t count,
-                                                  const PathBase& target) {
+                                                  PathBase& target) {
     int32_t size = 0;
     Check(segments.SegmentCount(&size));
     const ElementRange range = RangeToRead(start, count, static_cast<size_t>(size));
@@ -184,7 +186,7 @@ HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
 }
 
 HRESULT PathBase::SegmentsChanged() {
-    return Change<ISegmentCollection>(PathChange::Anything, [&] { store_.Reconnect(); });
+    return Change<ISegmentCollection>(PathChange::Anything, [&] { store_.TakeNews(); });
 }
 
 // What a vertex has on one side only, it gets on the other.
@@ -200,7 +202,7 @@ HRESULT PathBase::FillJointAttributes() {
                 if (missing & type) put(type, ValueOf(AttributesWithValues(before) & type ? before : after, type));
             }
         };
-        if (store_.HasObjects()) {
+        if (store_.HasLooseEnds()) {  // elsewhere, neighbours share their values
             for (size_t i = 1; i < store_.SegmentCount(); ++i) {
                 fill(valuesOf(store_.EndOf(i - 1)), valuesOf(store_.StartOf(i)),
                      [&](VertexAttributeType type, double value) { store_.PutAttribute(i, type, value); });
@@ -217,7 +219,10 @@ HRESULT PathBase::FillJointAttributes() {
 
 // Ready shapes, clockwise
 
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
+
 HRESULT PathBase::SetCircle(IPoint* center, double radius) {
+    if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
     return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         constexpr double kPi = std::numbers::pi;
         const auto circle = Create<CircularArc>();

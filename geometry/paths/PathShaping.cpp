@@ -17,10 +17,17 @@ HRESULT PathBase::Generalize(double maxOffset) {
     if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
     return Ask<IPath>([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        Generalized result = GeneralizePart(View(), 0, {.maxOffset = maxOffset}, tolerances);
-        PutData(std::move(result.data));
+        const PolycurveView view = View();
+        PolycurveData result{.attributes = view.Attributes()};
+        bool isCoarser = false;
+        for (size_t run = 0; run < view.PartCount(); ++run) {
+            const Generalized part = GeneralizePart(view, run, {.maxOffset = maxOffset}, tolerances);
+            result.Append(part.data.View());
+            isCoarser |= part.isCoarser;
+        }
+        PutData(std::move(result));
         if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
-        return result.isCoarser ? S_FALSE : S_OK;
+        return isCoarser ? S_FALSE : S_OK;
     });
 }
 
@@ -36,7 +43,8 @@ HRESULT PathBase::Smooth(double maxOffset) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
-        PolycurveData smooth = view.IsEmpty() ? PolycurveData{} : SmoothPart(view, 0, tolerances);
+        PolycurveData smooth{.attributes = view.Attributes()};
+        for (size_t run = 0; run < view.PartCount(); ++run) smooth.Append(SmoothPart(view, run, tolerances).View());
         if (smooth.IsEmpty()) return Report<IPath>(kEmptyGeometry);
         PutData(std::move(smooth));
         return S_OK;
@@ -187,11 +195,11 @@ HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
         PolycurveData data{.attributes = view.Attributes(), .areas = isRing_};
-        data.StartPart();
+        size_t index = 0;
         for (const PolySegment& segment : Segments(view)) {
             AnySegment shape = CoreOf(segment, tolerances);
             SegmentAttributeBlock values = AttributesOf(view, segment);
-            if (const Stretching* const stretching = stretchingOf(segment.index)) {
+            if (const Stretching* const stretching = stretchingOf(index++)) {
                 std::visit([&](auto& core) { core.Map(stretching->mapping); }, shape);
                 if (inSpace) {
                     for (double* z : {&values.from.z, &values.to.z}) {
@@ -200,6 +208,7 @@ HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32
                 }
             }
             const auto append = [&](const auto& core) {
+                if (segment.index == 0) data.StartPart();
                 if (segment.index == 0) data.Add(core.from, values.from);
                 data.AddCurve(core, values.to);
             };

@@ -37,14 +37,14 @@ HRESULT PathBase::SnapToSpatialReference() {
     return Change<IGeometry>(snapsMs ? PathChange::Attributes : PathChange::Anything, [&] {
         if (!reference_ || store_.PointCount() == 0) return;
         if (!store_.IsPlain()) return store_.ChangeEach([](ISegment& s) { return s.SnapToSpatialReference(); });
-        VertexArrays vertices = store_.Vertices();
-        const auto count = static_cast<int32_t>(vertices.Count());
-        double* const ms = Awareness() & kVertexM && !vertices.ms.empty() ? vertices.ms.data() : nullptr;
-        const HRESULT result = !snapsMs ? Snap(vertices, *reference_, Awareness())
-                               : ms     ? reference_->SnapVertices(count, nullptr, ms, nullptr)
-                                        : S_OK;
-        if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
-        store_.PutVertices(std::move(vertices));
+        store_.EditVertices([&](VertexArrays& vertices) {
+            const auto count = static_cast<int32_t>(vertices.Count());
+            double* const ms = Awareness() & kVertexM && !vertices.ms.empty() ? vertices.ms.data() : nullptr;
+            const HRESULT result = !snapsMs ? Snap(vertices, *reference_, Awareness())
+                                   : ms     ? reference_->SnapVertices(count, nullptr, ms, nullptr)
+                                            : S_OK;
+            if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+        });
     });
 }
 
@@ -97,12 +97,12 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         }
         const bool mirrors = isRing_ && ReversesOrientation(transformation, Extent());
         if (store_.IsPlain()) {
-            VertexArrays vertices = store_.Vertices();
-            // Without heights, X and Y go as though these were 0.
-            std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
-            const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
-            TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
-            store_.PutVertices(std::move(vertices));
+            store_.EditVertices([&](VertexArrays& vertices) {
+                // Without heights, X and Y go as though these were 0.
+                std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
+                const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
+                TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
+            });
         } else {
             store_.ChangeEach([&](ISegment& segment) {
                 return RequiredInterface<ITransform2D>(&segment)->Transform(direction, transformation);
@@ -114,14 +114,14 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
 
 // ITransform3D. All but moves replace curves by lines.
 
-HRESULT PathBase::RequireHeights() const {
-    if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
-    return const_cast<PathBase*>(this)->HasValid(kVertexZ) ? S_OK : Report<ITransform3D>(kMissingZ);
+void PathBase::RequireHeights() {
+    if (!IsAwareOf(kVertexZ)) throw FailedCall{Report<ITransform3D>(kNotZAware)};
+    if (!HasValid(kVertexZ)) throw FailedCall{Report<ITransform3D>(kMissingZ)};
 }
 
 HRESULT PathBase::Move3D(double dx, double dy, double dz) {
     return AtBoundary([&] {
-        Check(RequireHeights());
+        RequireHeights();
         Check(Move(dx, dy));
         return OffsetAttribute(kVertexZ, dz);
     });
@@ -136,22 +136,16 @@ HRESULT PathBase::MoveVector3D(IVector3D* vector) {
 template <class MapVertices>
 HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
     return AtBoundary([&] {
-        Check(RequireHeights());
+        RequireHeights();
         if (store_.PointCount() == 0) return S_OK;
-        if (store_.HasCurves()) {
+        if (store_.IsPlain()) {
+            store_.EditVertices(map);
+        } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
             const Fineness fineness{.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle};
             PolycurveData lines = CurvesAsLines(View(), fineness, tolerances);
-            VertexArrays vertices(std::move(lines.points));
-            vertices.zs = std::move(lines.zs);
-            vertices.ms = std::move(lines.ms);
-            vertices.ids = std::move(lines.ids);
-            map(vertices);
-            store_.Assign(std::move(vertices));
-        } else {
-            VertexArrays vertices = store_.Vertices();
-            map(vertices);
-            store_.Assign(std::move(vertices));
+            WithVertexArrays(lines, map);
+            store_.Assign(std::move(lines));
         }
         Forget(PathChange::Anything);
         return S_OK;

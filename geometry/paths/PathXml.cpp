@@ -1,4 +1,4 @@
-// The XML of a path: its points, or its segments when not all of them are lines. What contains the path writes spatial
+// The XML of a path: its points, or its segments when not all of them are lines that meet. What contains the path writes spatial
 // reference and awareness.
 
 #include "geometry/formats/XmlLayer.h"
@@ -26,7 +26,7 @@ HRESULT PathBase::Serialize(IXMLSerializeData* data) {
     return AtBoundary([&] {
         Check(data->PutTypeName(Info().name));
         Check(data->PutTypeNamespace(kXmlNamespace));
-        if (!store_.HasCurves()) {
+        if (store_.IsPlain()) {
             const auto points = NewObject<IPointArray>(CLSID_PointArray);
             for (size_t i = 0; i < store_.PointCount(); ++i) {
                 ComPtr<IPoint> point;

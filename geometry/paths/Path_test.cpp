@@ -156,7 +156,7 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
     ISegment* const segments[] = {first.Get(), second.Get()};
     ASSERT_EQ(path->AddSegments(2, segments), S_OK);
     ASSERT_EQ(path->SegmentsChanged(), S_OK);
-    EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 5 5, 6 6)");
+    EXPECT_EQ(TextOf(*path), "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))");
     EXPECT_EQ(first->Core().to, (WKSPoint{1, 0}));
 }
 

@@ -29,11 +29,13 @@ void Ring::Forget(PathChange change) {
 // Orientation and area
 
 double Ring::Area() {
+    NoticeChanges();
     if (!area_) area_ = ZEPH::Area(View(), CurrentTolerances());
     return *area_;
 }
 
 WKSPoint Ring::Centroid() {
+    NoticeChanges();
     if (!centroid_) {
         const PolycurveView view = View();
         centroid_ = view.points.size() == 1 ? view.points[0] : MeasureArea(view, CurrentTolerances()).centroid;
@@ -63,6 +65,7 @@ HRESULT Ring::GetLabelPoint(IPoint** labelPoint) {
     if (!labelPoint) return E_POINTER;
     *labelPoint = nullptr;
     const HRESULT result = AtBoundary([&] {
+        NoticeChanges();
         if (!labelPoint_) {
             ComPtr<IClone> copy;
             Check(Clone(copy.Receive()));
@@ -137,9 +140,10 @@ HRESULT Ring::GetSubcurveEx(double from, double to, VARIANT_BOOL asRatio, VARIAN
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const double tolerance = WalkTolerance(Reference(), length);
         const PolycurveView view = View();
-        PolycurveData piece = Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
+        PolycurveData piece =
+            distances_.Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
         if (!(to > from)) {
-            const PolycurveData rest = Subcurve(view, 0, to, Measure::Plane, tolerance, tolerances);
+            const PolycurveData rest = distances_.Subcurve(view, 0, to, Measure::Plane, tolerance, tolerances);
             if (piece.IsEmpty()) piece = rest;
             else if (!rest.IsEmpty()) ContinueWith(piece, rest.View());
         }

@@ -7,7 +7,7 @@
 #pragma once
 
 #include "geometry/paths/PathBase.h"
-#include "runtime/ObjectOver.h"
+#include "runtime/Object.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Areas.h"
 

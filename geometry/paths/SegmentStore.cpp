@@ -2,46 +2,76 @@
 
 #include <algorithm>
 
-#include "geometry/base/Splice.h"
 #include "geometry/curves/BezierCurve.h"
+#include "geometry/curves/EllipticArc.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/AnySegment.h"
+#include "geometry/segments/CircularArc.h"
+#include "geometry/segments/Line.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/GeometryInternals.h"
 
 namespace ZEPH {
 
-// Segment objects
-
-static VertexRecord VertexOf(const WKSPoint& position, const VertexAttributeRecord& values) {
-    return {position.x, position.y, values.z, values.m, values.id};
-}
-
 static WKSPoint PositionOf(const VertexRecord& vertex) { return {vertex.x, vertex.y}; }
 
-static VertexRecord EndOf(ISegment& segment, bool atTo) {
-    WKSPoint position;
-    VertexAttributeRecord values;
-    Check(atTo ? segment.QueryToWKSPoint(&position) : segment.QueryFromWKSPoint(&position));
-    Check(
-        segment.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, atTo ? nullptr : &values, atTo ? &values : nullptr));
-    return VertexOf(position, values);
+// Equal numbers, or none on both sides.
+static bool Same(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
+static bool SamePosition(const VertexRecord& a, const VertexRecord& b) {
+    return PositionOf(a) == PositionOf(b) || (IsEmpty(PositionOf(a)) && IsEmpty(PositionOf(b)));
+}
+static bool Same(const VertexRecord& a, const VertexRecord& b) {
+    return SamePosition(a, b) && Same(a.z, b.z) && Same(a.m, b.m) && a.id == b.id;
 }
 
-VertexArrays SegmentStore::EndsOf(ISegment& segment) {
-    return VertexArrays(std::vector<VertexRecord>{ZEPH::EndOf(segment, false), ZEPH::EndOf(segment, true)});
+// Segment objects
+
+SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
+    HeldSegment held{index, std::move(object), {}};
+    const auto recognise = [&]<class Class>(std::type_identity<Class>) {
+        Class* const own = Own<Class>(held.object);
+        if (own && !own->OwnIdentity().Outer()) held.own = own;
+    };
+    recognise(std::type_identity<Line>());
+    recognise(std::type_identity<CircularArc>());
+    recognise(std::type_identity<BezierCurve>());
+    recognise(std::type_identity<EllipticArc>());
+    return held;
 }
 
-void SegmentStore::PutAttributesOf(ISegment& segment, const VertexArrays& ends) {
-    const VertexAttributeRecord from = ends.AttributesAt(0), to = ends.AttributesAt(1);
-    Check(segment.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &from, &to));
+// Callers' notes on a curve, which the arrays have no room for, keep its object alive too.
+bool SegmentStore::IsHeldByOthers(const HeldSegment& held) {
+    return std::visit(
+        []<class Own>(Own own) {
+            if constexpr (std::is_same_v<Own, std::monostate>) return true;
+            else if constexpr (std::is_same_v<Own, BezierCurve*>) {
+                return own->OwnIdentity().Count() > 1 || own->Core().keepsFromTangent || own->Core().keepsToTangent;
+            } else return own->OwnIdentity().Count() > 1;
+        },
+        held.own);
 }
 
 static AnySegment ShapeOf(ISegment& segment) {
     const auto shape = ReadSegment(&segment);
     if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
     return *shape;
+}
+
+// An empty segment has two empty ends.
+template <class Core>
+static std::pair<WKSPoint, WKSPoint> EndsOf(const Core& core) {
+    return core.IsEmpty() ? std::pair(kEmptyPoint, kEmptyPoint) : std::pair(core.from, core.to);
+}
+
+SegmentStore::Account SegmentStore::AccountOf(size_t segment, ISegment& object) {
+    SegmentAttributeBlock values;
+    Check(object.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &values.from, &values.to));
+    Account account{segment, ShapeOf(object), {}, {}};
+    const auto [from, to] = std::visit([](const auto& core) { return EndsOf(core); }, account.shape);
+    account.from = RecordOf(from, values.from);
+    account.to = RecordOf(to, values.to);
+    return account;
 }
 
 void SegmentStore::Adopt(ISegment& segment) const {
@@ -51,27 +81,35 @@ void SegmentStore::Adopt(ISegment& segment) const {
 }
 
 ComPtr<ISegment> SegmentStore::SegmentAt(size_t segment) {
-    if (ISegment* const object = ObjectAt(segment)) return object;
-    ComPtr<ISegment> made = CopyOf(segment);
-    objects_.resize(SegmentCount());
-    return objects_[segment] = std::move(made);
+    ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
+    if (const HeldSegment* const held = objects_.Find(segment)) return held->object;
+    if (objects_.IsDueForSweep()) DropLetGo();
+    objects_.MakeRoomFor(1);
+    return objects_.Add(Held(segment, CopyOf(segment))).object;
 }
 
-ComPtr<ISegment> SegmentStore::Readable(size_t segment) const {
-    ISegment* const object = ObjectAt(segment);
-    return object ? ComPtr<ISegment>(object) : CopyOf(segment);
+ComPtr<ISegment> SegmentStore::Readable(size_t segment) {
+    ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
+    const HeldSegment* const held = objects_.Find(segment);
+    return held ? held->object : CopyOf(segment);
 }
 
-ComPtr<ISegment> SegmentStore::CopyOf(size_t segment) const {
-    if (ISegment* const object = ObjectAt(segment)) {
+ComPtr<ISegment> SegmentStore::CopyOf(size_t segment) {
+    if (const HeldSegment* const held = objects_.Find(segment)) {
         ComPtr<IClone> copy;
-        Check(RequiredInterface<IClone>(object)->Clone(copy.Receive()));
+        Check(RequiredInterface<IClone>(held->object)->Clone(copy.Receive()));
         return RequiredInterface<ISegment>(copy);
     }
-    return NewSegment(ShapeAt(segment), reference_.Get(), AttributesOfSegment(segment));
+    return NewSegment(Shape(segment), reference_.Get(), Values(segment));
 }
 
-// Single vertices and segments
+void SegmentStore::DropLetGo() {
+    if (!ReadObjects()) return;
+    objects_.EraseIf([](const HeldSegment& held) { return !IsHeldByOthers(held); });
+    if (objects_.IsEmpty()) objects_.Clear();
+}
+
+// The arrays
 
 const CurveRecord* SegmentStore::CurveAt(size_t segment) const {
     if (curves_.empty()) return nullptr;
@@ -79,132 +117,31 @@ const CurveRecord* SegmentStore::CurveAt(size_t segment) const {
     return found != curves_.end() && found->start == static_cast<int32_t>(segment) ? &*found : nullptr;
 }
 
-AnySegment SegmentStore::ShapeAt(size_t segment) const {
-    if (ISegment* const object = ObjectAt(segment)) return ShapeOf(*object);
-    const WKSPoint &from = vertices_.positions[segment], &to = vertices_.positions[segment + 1];
+VertexRecord SegmentStore::End(size_t segment) {
+    const LooseEnd* const end = ends_.Find(segment + 1);
+    return end ? end->record : Vertex(segment + 1);
+}
+
+// A curve that callers hold is what its object says: the arrays tell it less exactly.
+AnySegment SegmentStore::Shape(size_t segment) {
     const CurveRecord* const curve = CurveAt(segment);
+    const WKSPoint from = vertices_.positions[segment], to = PositionOf(End(segment));
     if (!curve) return LineCore{from, to};
+    const HeldSegment* const held = objects_.Find(segment);
+    if (held && IsAsRead(*held)) return ShapeOf(*held->object);
     const ToleranceScope tolerances(reference_.Get(), Distance(from, to));
     return CoreOf({.from = from, .to = to, .curve = curve}, tolerances);
 }
 
-SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) const {
-    SegmentAttributeBlock block;
-    if (ISegment* const object = ObjectAt(segment)) {
-        Check(object->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &block.from, &block.to));
-        return block;
-    }
-    return {vertices_.AttributesAt(segment, awareness_), vertices_.AttributesAt(segment + 1, awareness_)};
+SegmentAttributeBlock SegmentStore::Values(size_t segment) {
+    SegmentAttributeBlock values{ValuesOf(Vertex(segment)), ValuesOf(End(segment))};
+    ZEPH::PutAwareness(values, awareness_);
+    return values;
 }
 
-VertexRecord SegmentStore::VertexAt(size_t i) const {
-    ISegment* const before = i > 0 ? ObjectAt(i - 1) : nullptr;
-    ISegment* const after = i < SegmentCount() ? ObjectAt(i) : nullptr;
-    if (!before && !after) return VertexOf(vertices_.positions[i], vertices_.AttributesAt(i));
-    if (!after) return ZEPH::EndOf(*before, true);
-    const VertexRecord start = ZEPH::EndOf(*after, false);
-    if (!before || PositionOf(start) != vertices_.positions[i]) return start;
-    // This one has not moved, but the other may have.
-    const VertexRecord end = ZEPH::EndOf(*before, true);
-    return PositionOf(end) == PositionOf(start) ? start : end;
-}
-
-VertexRecord SegmentStore::StartOf(size_t segment) const {
-    if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, false);
-    return VertexOf(vertices_.positions[segment], vertices_.AttributesAt(segment));
-}
-
-VertexRecord SegmentStore::EndOf(size_t segment) const {
-    if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, true);
-    return VertexOf(vertices_.positions[segment + 1], vertices_.AttributesAt(segment + 1));
-}
-
-bool SegmentStore::HasCurves() const {
-    const auto isCurve = [](const ComPtr<ISegment>& object) {
-        return object && GeometryTypeOf(*object) != GeometryTypeCode::Line;
-    };
-    const auto counts = [this](const CurveRecord& curve) { return !ObjectAt(static_cast<size_t>(curve.start)); };
-    return std::ranges::any_of(curves_, counts) || std::ranges::any_of(objects_, isCurve);
-}
-
-// Views
-
-// A curve whose neighbour has been moved goes to the new vertex.
-AnySegment SegmentStore::ShapeBetween(size_t segment, const WKSPoint& from, const WKSPoint& to) const {
-    const AnySegment shape = ShapeAt(segment);
-    const auto isThere = [&](const auto& core) { return core.from == from && core.to == to; };
-    if (std::visit(isThere, shape)) return shape;
-    const auto moved = CopyOf(segment);
-    Check(moved->PutFromPoint(Create<Point>(from).Get()));
-    Check(moved->PutToPoint(Create<Point>(to).Get()));
-    return ShapeOf(*moved);
-}
-
-void SegmentStore::ReadObjects() {
-    std::vector<VertexRecord> vertices(PointCount());
-    for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = VertexAt(i);
-    readVertices_ = VertexArrays(vertices);
-    readCurves_.clear();
-    for (size_t i = 0; i < objects_.size(); ++i) {
-        if (!objects_[i]) {
-            if (const CurveRecord* const curve = CurveAt(i)) readCurves_.push_back(*curve);
-        } else if (GeometryTypeOf(*objects_[i]) != GeometryTypeCode::Line) {
-            const auto append = [&](const auto& core) { readCurves_.push_back(RecordOf(core, i)); };
-            std::visit(append, ShapeBetween(i, PositionOf(vertices[i]), PositionOf(vertices[i + 1])));
-        }
-    }
-}
-
-VertexArrays& SegmentStore::Current() {
-    if (objects_.empty()) return vertices_;
-    ReadObjects();
-    return readVertices_;
-}
-
-PolycurveView SegmentStore::ViewOver(const VertexArrays& vertices) const {
-    static constexpr int32_t kOnePart[] = {0};
-    PolycurveView view{};
-    if (vertices.Count() == 0) return view;
-    view.points = vertices.positions;
-    view.zs = vertices.zs;
-    view.ms = vertices.ms;
-    view.ids = vertices.ids;
-    view.curves = objects_.empty() ? curves_ : readCurves_;
-    view.partStarts = kOnePart;
-    return view;
-}
-
-PolycurveView SegmentStore::View() {
-    VertexArrays& vertices = Current();
-    // What the path is aware of has an array, even when no vertex has a value.
-    if (awareness_ & kVertexZ) vertices.zs.resize(vertices.Count(), kNoValue);
-    if (awareness_ & kVertexM) vertices.ms.resize(vertices.Count(), kNoValue);
-    if (awareness_ & kVertexID) vertices.ids.resize(vertices.Count(), 0);
-    PolycurveView view = ViewOver(vertices);
-    if (!(awareness_ & kVertexZ)) view.zs = {};
-    if (!(awareness_ & kVertexM)) view.ms = {};
-    if (!(awareness_ & kVertexID)) view.ids = {};
-    return view;
-}
-
-// Changes of the list
-
-void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves) {
-    if (vertices.Count() > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // nobody could count them
-    CountChanges();
-    vertices_ = std::move(vertices);
-    curves_ = std::move(curves);
-    Release(objects_);
-    readVertices_ = {};
-    Release(readCurves_);
-}
-
-void SegmentStore::Assign(PolycurveData data) {
-    VertexArrays vertices(std::move(data.points));
-    vertices.zs = std::move(data.zs);
-    vertices.ms = std::move(data.ms);
-    vertices.ids = std::move(data.ids);
-    Assign(std::move(vertices), std::move(data.curves));
+bool SegmentStore::HasGaps() const {
+    return std::ranges::any_of(ends_.All(),
+                               [this](const LooseEnd& end) { return !SamePosition(end.record, Vertex(end.index)); });
 }
 
 void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
@@ -215,81 +152,317 @@ void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
     }
 }
 
-// Both segments end where the vertex lies now, and the arrays tell where that is.
-void SegmentStore::Connect(size_t vertex) {
-    const bool hasBefore = vertex > 0, hasAfter = vertex < SegmentCount();
-    if (!(hasBefore && ObjectAt(vertex - 1)) && !(hasAfter && ObjectAt(vertex))) return;
-    const VertexRecord now = VertexAt(vertex);
-    const WKSPoint position = PositionOf(now);
-    if (IsEmpty(position)) return;
-    if (hasBefore && PositionOf(EndOf(vertex - 1)) != position) MoveEnd(vertex - 1, true, now);
-    if (hasAfter && PositionOf(StartOf(vertex)) != position) MoveEnd(vertex, false, now);
-    vertices_.PutAttributes(vertex, {.z = now.z, .m = now.m, .id = now.id});
-    vertices_.positions[vertex] = position;
-}
-
-void SegmentStore::Reconnect() {
-    for (size_t i = 0; !objects_.empty() && i < PointCount(); ++i) {
-        if (!IsEmpty(vertices_.positions[i])) Connect(i);
+void SegmentStore::PutCurve(size_t segment, const AnySegment& shape) {
+    const auto start = static_cast<int32_t>(segment);
+    const auto place = std::ranges::lower_bound(curves_, start, {}, &CurveRecord::start);
+    const bool isThere = place != curves_.end() && place->start == start;
+    if (std::holds_alternative<LineCore>(shape) || IsEmpty(shape)) {
+        if (isThere) curves_.erase(place);
+        return;
     }
+    const CurveRecord record = std::visit([&](const auto& core) { return ZEPH::RecordOf(core, segment); }, shape);
+    if (isThere) *place = record;
+    else curves_.insert(place, record);
 }
 
-void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
-    ShiftCurves(segment, 1, 1);
-    if (std::holds_alternative<LineCore>(shape)) return;
-    const auto position = std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
-    curves_.insert(position, std::visit([&](const auto& core) { return RecordOf(core, segment); }, shape));
+// The shape with other ends, which it follows by the rule of its kind. What cannot follow becomes a line.
+AnySegment SegmentStore::Between(AnySegment shape, const WKSPoint& from, const WKSPoint& to) const {
+    const LineCore line{from, to};
+    if (std::holds_alternative<LineCore>(shape) || IsEmpty(shape) || IsEmpty(from) || IsEmpty(to)) return line;
+    const auto [oldFrom, oldTo] = std::visit([](const auto& core) { return std::pair(core.from, core.to); }, shape);
+    if (oldFrom == from && oldTo == to) return shape;
+    const auto moved = NewSegment(shape, reference_.Get());
+    HRESULT result = oldFrom == from ? S_OK : moved->PutFromPoint(Create<Point>(from).Get());
+    if (Succeeded(result) && oldTo != to) result = moved->PutToPoint(Create<Point>(to).Get());
+    if (result == E_OUTOFMEMORY) throw std::bad_alloc();
+    return Failed(result) ? line : ShapeOf(*moved);
 }
 
-void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
-    ISegment* const object = ObjectAt(segment);
-    if (!object) return PutRecord(segment, shape);
-    const auto* const bezier = std::get_if<BezierCore>(&shape);
-    BezierCurve* const own = bezier ? Own<BezierCurve>(object) : nullptr;
-    if (own) return own->PutCore(*bezier);  // to assign one would forget which tangents it keeps
-    ComPtr<ISegment> made = NewSegment(shape, reference_.Get(), AttributesOfSegment(segment));
-    if (GeometryTypeOf(*object) != GeometryTypeOf(*made)) objects_[segment] = std::move(made);
-    else Check(RequiredInterface<IClone>(object)->Assign(RequiredInterface<IClone>(made).Get()));
+// From objects to arrays
+
+struct SegmentStore::News : Account {
+    VertexRecord oldFrom, oldTo;
+};
+
+template <class Core>
+bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values) {
+    const auto [from, to] = EndsOf(core);
+    if (!Same(RecordOf(from, values.from), Vertex(segment))) return false;
+    if (!Same(RecordOf(to, values.to), End(segment))) return false;
+    const CurveRecord* const curve = CurveAt(segment);
+    if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return !curve;
+    return curve && curve->content == ZEPH::RecordOf(core, segment).content;
 }
 
-void SegmentStore::MoveEnd(size_t segment, bool atTo, const VertexRecord& vertex) {
-    ISegment* const object = ObjectAt(segment);
-    if (!object && !CurveAt(segment)) return;  // a line in the arrays follows its vertex
-    const VertexAttributeRecord values{
-        .z = vertex.z, .m = vertex.m, .id = vertex.id, .presence = static_cast<uint8_t>(awareness_)};
-    const auto point = Create<Point>(WKSPoint{vertex.x, vertex.y}, values, reference_.Get());
-    const auto move = [&](ISegment& moved) {
-        Check(atTo ? moved.PutToPoint(point.Get()) : moved.PutFromPoint(point.Get()));
-    };
-    if (object) {
-        move(*object);
-        Adopt(*object);
-    } else {
-        const auto copy = CopyOf(segment);
-        move(*copy);
-        PutRecord(segment, ShapeOf(*copy));
+bool SegmentStore::IsAsRead(const HeldSegment& held) {
+    return std::visit(
+        [&]<class Own>(Own own) {
+            if constexpr (!std::is_same_v<Own, std::monostate>) {
+                return Agrees(held.index, own->Core(), own->Attributes());
+            } else {
+                const Account account = AccountOf(held.index, *held.object);
+                const SegmentAttributeBlock values{ValuesOf(account.from), ValuesOf(account.to)};
+                return std::visit([&](const auto& core) { return Agrees(held.index, core, values); }, account.shape);
+            }
+        },
+        held.own);
+}
+
+bool SegmentStore::ReadObjects(size_t first, size_t end) {
+    if (objects_.IsEmpty()) return false;
+    std::vector<News> news;
+    bool isAnyLetGo = false;
+    for (const HeldSegment& held : objects_.Within(first, end)) {
+        isAnyLetGo |= !IsHeldByOthers(held);
+        if (IsAsRead(held)) continue;
+        news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
     }
+    if (news.empty()) return isAnyLetGo;
+    hasNews_ = true;
+    try {
+        for (const News& one : news) Take(one);
+    } catch (...) {
+        // Neighbours may have followed already, and lost what they had to say.
+        for (const News& one : news) {
+            const HeldSegment* const held = objects_.Find(one.segment);
+            if (!held || held->own.index() == 0) continue;
+            SegmentAttributeBlock values{ValuesOf(one.from), ValuesOf(one.to)};
+            ZEPH::PutAwareness(values, awareness_);
+            PutSegment(*held->object, one.shape, values);
+        }
+        throw;
+    }
+    return isAnyLetGo;
 }
 
-void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
-    if (i > 0) MoveEnd(i - 1, true, vertex);
-    if (i < SegmentCount()) MoveEnd(i, false, vertex);
-    vertices_.PutAttributes(i, {.z = vertex.z, .m = vertex.m, .id = vertex.id});
-    vertices_.positions[i] = {vertex.x, vertex.y};
+// What has changed takes the place of what is there now.
+static VertexRecord Changed(VertexRecord now, const VertexRecord& before, const VertexRecord& after) {
+    if (!SamePosition(before, after)) {
+        now.x = after.x;
+        now.y = after.y;
+    }
+    if (!Same(before.z, after.z)) now.z = after.z;
+    if (!Same(before.m, after.m)) now.m = after.m;
+    if (before.id != after.id) now.id = after.id;
+    return now;
 }
 
-void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
-    const auto put = [&](size_t segment, bool atTo) {
-        ISegment* const object = ObjectAt(segment);
-        if (!object) return;
-        double from = 0, to = 0;
-        Check(object->QueryAttributeValues(type, &from, &to));
-        (atTo ? to : from) = value;
-        Check(object->PutAttributeValues(type, from, to));
-    };
-    if (i > 0) put(i - 1, true);
-    if (i < SegmentCount()) put(i, false);
-    vertices_.PutAttribute(i, type, value);
+// The other side of a vertex shares what was the same on both sides. A segment that has lost its position leaves alone.
+static VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) {
+    if (IsEmpty(PositionOf(after)) && !IsEmpty(PositionOf(before))) return other;
+    if (SamePosition(other, before)) {
+        other.x = after.x;
+        other.y = after.y;
+    }
+    if (Same(other.z, before.z)) other.z = after.z;
+    if (Same(other.m, before.m)) other.m = after.m;
+    if (other.id == before.id) other.id = after.id;
+    return other;
+}
+
+void SegmentStore::Take(const News& news) {
+    const size_t i = news.segment;
+    const VertexRecord from = Vertex(i), to = End(i);
+    Joint joints[2];
+    joints[0].start = Changed(from, news.oldFrom, news.from);
+    joints[0].end = i > 0 ? Following(End(i - 1), from, joints[0].start) : joints[0].start;
+    joints[1].end = Changed(to, news.oldTo, news.to);
+    joints[1].start = i + 1 < SegmentCount() ? Following(Vertex(i + 1), to, joints[1].end) : joints[1].end;
+    PutJoints(i, joints, &news);
+}
+
+// Gives neighbouring vertices new values, and the segments there follow. One of them may have brought its own shape.
+void SegmentStore::PutJoints(size_t first, std::span<const Joint> joints, const Account* changed) {
+    const size_t end = first + joints.size(), firstSegment = first > 0 ? first - 1 : 0,
+                 endSegment = std::min(end, SegmentCount());
+    // Whatever can fail comes first.
+    std::array<AnySegment, 3> shapes;
+    uint32_t attributes = 0;
+    for (size_t i = firstSegment; i < endSegment; ++i) {
+        const WKSPoint from = i >= first ? PositionOf(joints[i - first].start) : vertices_.positions[i],
+                       to = PositionOf(i + 1 < end ? joints[i + 1 - first].end : End(i));
+        shapes[i - firstSegment] = Between(changed && changed->segment == i ? changed->shape : Shape(i), from, to);
+    }
+    for (const Joint& joint : joints) {
+        attributes |= AttributesWithValues(ValuesOf(joint.end)) | AttributesWithValues(ValuesOf(joint.start));
+    }
+    vertices_.MakeColumns(attributes);
+    ends_.MakeRoomFor(joints.size());
+    MakeRoom(curves_, curves_.size() + 1);
+
+    shown_.reset();
+    ends_.Replace(first, joints.size(), joints.size());
+    for (size_t i = 0; i < joints.size(); ++i) {
+        const auto& [before, after] = joints[i];
+        vertices_.PutAttributes(first + i, ValuesOf(after));
+        vertices_.positions[first + i] = PositionOf(after);
+        if (!Same(before, after)) ends_.Add({first + i, before});
+    }
+    for (size_t i = firstSegment; i < endSegment; ++i) PutCurve(i, shapes[i - firstSegment]);
+    for (size_t i = firstSegment; i < endSegment; ++i) Show(i, shapes[i - firstSegment]);
+}
+
+// From arrays to objects
+
+void SegmentStore::Show(size_t segment, const AnySegment& shape) {
+    HeldSegment* const held = objects_.Find(segment);
+    if (!held || IsAsRead(*held)) return;
+    const SegmentAttributeBlock values = Values(segment);
+    if (held->own.index() == shape.index() + 1) {
+        PutSegment(*held->object, shape, values);
+        return PutCurve(segment, shape);
+    }
+    if (held->own.index() > 0) return objects_.Replace(segment, 1, 1);  // it cannot be what the segment has become
+    const auto made = NewSegment(shape, reference_.Get(), values);
+    if (GeometryTypeOf(*held->object) != GeometryTypeOf(*made)) return objects_.Replace(segment, 1, 1);
+    Check(RequiredInterface<IClone>(held->object)->Assign(RequiredInterface<IClone>(made).Get()));
+    Adopt(*held->object);
+}
+
+void SegmentStore::ShowAll() {
+    const std::span<HeldSegment> held = objects_.All();
+    for (size_t i = held.size(); i-- > 0;) Show(held[i].index, Shape(held[i].index));
+}
+
+bool SegmentStore::TakeNews() {
+    if (!objects_.IsEmpty()) DropLetGo();
+    return std::exchange(hasNews_, false);
+}
+
+// Answers
+
+bool SegmentStore::HasCurves() {
+    ReadObjects();
+    return !curves_.empty();
+}
+
+const VertexArrays& SegmentStore::Vertices() {
+    ReadObjects();
+    return vertices_;
+}
+
+VertexRecord SegmentStore::VertexAt(size_t i) {
+    ReadObjects(i > 0 ? i - 1 : 0, i + 1);
+    return Vertex(i);
+}
+VertexRecord SegmentStore::StartOf(size_t segment) { return VertexAt(segment); }
+VertexRecord SegmentStore::EndOf(size_t segment) {
+    ReadObjects(segment, segment + 2);
+    return End(segment);
+}
+AnySegment SegmentStore::ShapeAt(size_t segment) {
+    ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
+    return Shape(segment);
+}
+SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) {
+    ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
+    return Values(segment);
+}
+
+// Views
+
+PolycurveView SegmentStore::ViewOfAll() {
+    static constexpr int32_t kOnePart[] = {0};
+    PolycurveView view{};
+    if (vertices_.Count() == 0) return view;
+    if (!ends_.IsEmpty() && HasGaps()) {
+        if (!shown_) {
+            PolycurveData runs{.attributes = kVertexZ * !vertices_.zs.empty() | kVertexM * !vertices_.ms.empty() |
+                                             kVertexID * !vertices_.ids.empty()};
+            runs.points.reserve(PointCount() + ends_.All().size());
+            for (size_t i = 0; i < SegmentCount(); ++i) {
+                const LooseEnd* const end = i > 0 ? ends_.Find(i) : nullptr;
+                const bool isApart = end && !SamePosition(end->record, Vertex(i));
+                if (isApart) runs.Add(PositionOf(end->record), ValuesOf(end->record));
+                if (isApart || i == 0) runs.StartPart();
+                if (const CurveRecord* const curve = CurveAt(i)) {
+                    runs.curves.push_back({static_cast<int32_t>(runs.points.size()), curve->content});
+                }
+                runs.Add(vertices_.positions[i], vertices_.AttributesAt(i));
+            }
+            runs.Add(vertices_.positions.back(), vertices_.AttributesAt(SegmentCount()));
+            shown_ = std::make_unique<const PolycurveData>(std::move(runs));
+        }
+        return shown_->View();
+    }
+    view.points = vertices_.positions;
+    view.zs = vertices_.zs;
+    view.ms = vertices_.ms;
+    view.ids = vertices_.ids;
+    view.curves = curves_;
+    view.partStarts = kOnePart;
+    return view;
+}
+
+PolycurveView SegmentStore::View(uint32_t awareness) {
+    // What the path is aware of has an array, even when no vertex has a value.
+    if (vertices_.MakeColumns(awareness)) shown_.reset();
+    PolycurveView view = ViewOfAll();
+    if (!(awareness & kVertexZ)) view.zs = {};
+    if (!(awareness & kVertexM)) view.ms = {};
+    if (!(awareness & kVertexID)) view.ids = {};
+    return view;
+}
+
+// Other contents
+
+void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves) {
+    if (vertices.Count() > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // nobody could count them
+    vertices_ = std::move(vertices);
+    curves_ = std::move(curves);
+    ends_.Clear();
+    objects_.Clear();
+    shown_.reset();
+}
+
+void SegmentStore::Assign(PolycurveData data) {
+    SparseList<LooseEnd> ends;
+    if (data.partStarts.size() > 1) {
+        // Where a run of segments ends, the next one starts, and the end is kept beside.
+        PolycurveData joined{.attributes = data.attributes};
+        const PolycurveView view = data.View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.SegmentCountOfPart(part) == 0) continue;
+            if (!joined.IsEmpty()) {
+                const size_t last = joined.points.size() - 1, start = view.PartStart(part);
+                const VertexRecord end = RecordOf(joined.points[last], joined.View().AttributesAt(last));
+                if (!Same(end, RecordOf(view.points[start], view.AttributesAt(start)))) ends.Add({last, end});
+                joined.points.pop_back();
+                joined.PutAttributes(joined.attributes);
+            }
+            joined.AppendParts(view, part, part + 1);
+        }
+        data = std::move(joined);
+    }
+    VertexArrays vertices;
+    vertices.positions = std::move(data.points);
+    vertices.zs = std::move(data.zs);
+    vertices.ms = std::move(data.ms);
+    vertices.ids = std::move(data.ids);
+    Assign(std::move(vertices), std::move(data.curves));
+    ends_ = std::move(ends);
+}
+
+void SegmentStore::Update(PolycurveData data) {
+    SparseList<HeldSegment> objects = std::exchange(objects_, {});
+    const size_t count = PointCount();
+    Assign(std::move(data));
+    if (PointCount() != count) return;
+    objects_ = std::move(objects);
+    ShowAll();
+}
+
+PolycurveData SegmentStore::Release() {
+    PolycurveData data{.attributes = kVertexZ * !vertices_.zs.empty() | kVertexM * !vertices_.ms.empty() |
+                                     kVertexID * !vertices_.ids.empty()};
+    data.StartPart();
+    data.points = std::move(vertices_.positions);
+    data.zs = std::move(vertices_.zs);
+    data.ms = std::move(vertices_.ms);
+    data.ids = std::move(vertices_.ids);
+    data.curves = std::move(curves_);
+    Clear();
+    return data;
 }
 
 void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays inserted) {
@@ -297,124 +470,200 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     if (count - removed + added > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
     if (removed == 0 && added == 0) return;
     if (removed == count) return Assign(std::move(inserted));
-    if (first > 0) Connect(first - 1);
-    if (end < count) Connect(end);
-    CountChanges();
+    ReadObjects(first > 1 ? first - 2 : 0, end + 1);
 
-    // Of the segments that reach into the gap, one line is left, if it has two ends.
+    // The segment that is divided runs to the first of the new vertices, and a line leads on from the last.
+    const bool divides = removed == 0 && first > 0 && first < count;
+    AnySegment before = LineCore{};
+    if (divides) before = Between(Shape(first - 1), vertices_.positions[first - 1], inserted.positions[0]);
+    // The last vertex is where the last segment ends.
+    const bool endsEarlier = end == count && added == 0 && first > 1;
+    const VertexRecord last = endsEarlier ? End(first - 2) : VertexRecord();
+    if (endsEarlier) vertices_.MakeColumns(AttributesWithValues(ValuesOf(last)));
+    vertices_.Replace(first, removed, std::move(inserted));
+
+    shown_.reset();
     if (removed > 0) {
+        // Of the segments that reach into the gap, one line is left, if it has two ends.
         const size_t firstSegment = std::max<size_t>(first, 1) - 1, endSegment = std::min(end, count - 1),
                      bridges = first > 0 && end < count ? 1 : 0;
         ShiftCurves(firstSegment, endSegment - firstSegment, bridges);
-        if (!objects_.empty()) {
-            Splice(objects_, firstSegment, endSegment - firstSegment, std::vector<ComPtr<ISegment>>(bridges));
-        }
-        vertices_.Replace(first, removed, {});
+        objects_.Replace(firstSegment, endSegment - firstSegment, bridges);
+        ends_.Replace(first, removed + 1, 1);
     }
-    if (added > 0) {
-        const bool divides = first > 0 && first < PointCount();
-        if (divides) MoveEnd(first - 1, true, inserted[0]);
-        ShiftCurves(first, 0, added);
-        // A path of a single vertex has had no segment yet.
-        if (!objects_.empty())
-            Splice(objects_, std::min(first, objects_.size()), 0, std::vector<ComPtr<ISegment>>(added));
-        vertices_.Replace(first, 0, std::move(inserted));
+    ShiftCurves(first, 0, added);
+    objects_.Replace(first, 0, added);
+    ends_.Replace(first, 0, added);
+    if (divides) {
+        PutCurve(first - 1, before);
+        Show(first - 1, before);
     }
-    if (SegmentCount() == 0) Release(objects_);
+    if (endsEarlier) {
+        vertices_.PutAttributes(first - 1, ValuesOf(last));
+        vertices_.positions[first - 1] = PositionOf(last);
+        ends_.Replace(first - 1, 1, 1);
+    }
 }
 
 void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted) {
-    const size_t count = SegmentCount(), end = first + removed, added = inserted.size();
-    if (count - removed + added >= static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
+    const size_t count = SegmentCount(), end = first + removed, added = inserted.size(),
+                 newCount = count - removed + added;
+    if (newCount >= static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
+    ReadObjects(first > 1 ? first - 2 : 0, end + 2);
 
-    // The vertices from the start of the first new segment to the end of the last: one where nothing new comes.
-    std::vector<VertexRecord> joints;
-    joints.reserve(added + 1);
-    for (size_t i = 0; i <= added; ++i) {
-        const bool hasBefore = i > 0 || first > 0, hasAfter = i < added || end < count;
-        const VertexRecord before = i > 0       ? ZEPH::EndOf(*inserted[i - 1], true)
-                                    : hasBefore ? EndOf(first - 1)
-                                                : VertexRecord();
-        const VertexRecord after = i < added ? ZEPH::EndOf(*inserted[i], false) : hasAfter ? StartOf(end) : before;
-        joints.push_back(hasAfter ? after : before);
-        if (!hasBefore || !hasAfter || PositionOf(before) == PositionOf(after)) continue;
-        // Neighbours that do not meet keep their own ends, as objects.
-        joints.back() = {kNoValue, kNoValue, kNoValue, kNoValue, 0};
-        if (i == 0) SegmentAt(first - 1);
-        if (i == added) SegmentAt(end);
+    // A vertex for the start of each segment, and behind the last one its end.
+    std::vector<VertexRecord> vertices;
+    std::vector<CurveRecord> curves;
+    std::vector<HeldSegment> objects;
+    std::vector<VertexRecord> ends;  // of the segment before the first new one, and of those
+    if (first > 0) ends.push_back(End(first - 1));
+    for (size_t i = 0; i < added; ++i) {
+        const Account account = AccountOf(first + i, *inserted[i]);
+        vertices.push_back(account.from);
+        ends.push_back(account.to);
+        if (!std::holds_alternative<LineCore>(account.shape) && !IsEmpty(account.shape)) {
+            curves.push_back(
+                std::visit([&](const auto& core) { return ZEPH::RecordOf(core, first + i); }, account.shape));
+        }
+        objects.push_back(Held(first + i, std::move(inserted[i])));
     }
-    if (added > 0 || !objects_.empty()) {
-        objects_.resize(count);
-        MakeRoom(objects_, count - removed + added);
+    if (end == count) vertices.push_back(ends.back());
+    ends_.MakeRoomFor(ends.size());
+    objects_.MakeRoomFor(added);
+    MakeRoom(curves_, curves_.size() + added);
+    vertices_.Replace(first, end == count ? PointCount() - first : removed, VertexArrays(vertices));
+
+    shown_.reset();
+    ends_.Replace(first, removed + 1, added + 1);
+    for (size_t i = 0; i < ends.size(); ++i) {
+        const size_t vertex = first + i + (first > 0 ? 0 : 1);
+        if (vertex < newCount && !Same(ends[i], Vertex(vertex))) ends_.Add({vertex, ends[i]});
     }
-    CountChanges();
-    vertices_.Replace(first, count > 0 ? removed + 1 : 0, VertexArrays(joints));
     ShiftCurves(first, removed, added);
-    if (!objects_.empty() || added > 0) Splice(objects_, first, removed, std::move(inserted));
+    curves_.insert(std::ranges::lower_bound(curves_, static_cast<int32_t>(first), {}, &CurveRecord::start),
+                   curves.begin(), curves.end());
+    objects_.Replace(first, removed, added);
+    for (HeldSegment& object : objects) objects_.Add(std::move(object));
+}
+
+// Changes of what is there
+
+void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
+    ReadObjects(i > 0 ? i - 1 : 0, i + 1);
+    if (curves_.empty() && objects_.IsEmpty() && ends_.IsEmpty()) {
+        vertices_.PutAttributes(i, ValuesOf(vertex));
+        vertices_.positions[i] = PositionOf(vertex);
+        return;
+    }
+    PutJoints(i, std::array{Joint{vertex, vertex}});
+}
+
+void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    ReadObjects(i > 0 ? i - 1 : 0, i + 1);
+    if (objects_.IsEmpty() && ends_.IsEmpty()) return vertices_.PutAttribute(i, type, value);
+    const auto put = [&](VertexRecord vertex) {
+        VertexArrays one(std::vector{PositionOf(vertex)});
+        one.PutAttributes(0, ValuesOf(vertex));
+        one.PutAttribute(0, type, value);
+        return RecordOf(PositionOf(vertex), one.AttributesAt(0));
+    };
+    const VertexRecord start = put(Vertex(i));
+    PutJoints(i, std::array{Joint{i > 0 && i < SegmentCount() ? put(End(i - 1)) : start, start}});
+}
+
+void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
+    ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
+    MakeRoom(curves_, curves_.size() + 1);
+    shown_.reset();
+    PutCurve(segment, shape);
+    Show(segment, shape);
 }
 
 void SegmentStore::Reverse() {
-    std::vector<CurveRecord> reversed;
+    ReadObjects();
+    const size_t count = SegmentCount();
+    if (count == 0) return;
+    std::vector<std::pair<size_t, AnySegment>> shapes;
     for (size_t i = curves_.size(); i-- > 0;) {
         const auto segment = static_cast<size_t>(curves_[i].start);
-        if (ObjectAt(segment)) continue;
-        const auto turn = [&](auto core) {
-            core.Reverse();
-            reversed.push_back(RecordOf(core, SegmentCount() - 1 - segment));
-        };
-        std::visit(turn, ShapeAt(segment));
+        AnySegment shape = Shape(segment);
+        std::visit([](auto& core) { core.Reverse(); }, shape);
+        shapes.emplace_back(count - 1 - segment, std::move(shape));
     }
-    for (const auto& object : objects_) {
-        if (object) Check(object->ReverseOrientation());
+    shown_.reset();
+    // Beside a vertex where segments do not meet, the other end is kept.
+    for (LooseEnd& end : ends_.All()) {
+        const VertexRecord start = std::exchange(end.record, Vertex(end.index));
+        vertices_.PutAttributes(end.index, ValuesOf(start));
+        vertices_.positions[end.index] = PositionOf(start);
     }
-    std::ranges::reverse(objects_);
+    ends_.Reverse(count);
     std::ranges::reverse(vertices_.positions);
     std::ranges::reverse(vertices_.zs);
     std::ranges::reverse(vertices_.ms);
     std::ranges::reverse(vertices_.ids);
-    curves_ = std::move(reversed);
+    curves_.clear();
+    for (const auto& [segment, shape] : shapes) PutCurve(segment, shape);
+    objects_.Reverse(count - 1);
+    for (const auto& [segment, shape] : shapes) Show(segment, shape);
+    ShowAll();
 }
 
 void SegmentStore::Move(double dx, double dy) {
-    for (CurveRecord& curve : curves_) {
+    ReadObjects();
+    std::vector<std::pair<size_t, AnySegment>> shapes;
+    for (const CurveRecord& curve : curves_) {
         const auto segment = static_cast<size_t>(curve.start);
-        if (ObjectAt(segment)) continue;
-        const auto move = [&](auto core) {
-            core.Move(dx, dy);
-            curve = RecordOf(core, segment);
-        };
-        std::visit(move, ShapeAt(segment));
+        AnySegment shape = Shape(segment);
+        std::visit([=](auto& core) { core.Move(dx, dy); }, shape);
+        shapes.emplace_back(segment, std::move(shape));
     }
-    for (const auto& object : objects_) {
-        if (object) Check(RequiredInterface<ITransform2D>(object)->Move(dx, dy));
-    }
+    shown_.reset();
     for (WKSPoint& position : vertices_.positions) position = position + WKSPoint{dx, dy};
+    for (LooseEnd& end : ends_.All()) {
+        end.record.x += dx;
+        end.record.y += dy;
+    }
+    for (const auto& [segment, shape] : shapes) PutCurve(segment, shape);
+    for (const auto& [segment, shape] : shapes) Show(segment, shape);
+    ShowAll();
 }
 
+bool SegmentStore::IsPlain() {
+    ReadObjects();
+    return curves_.empty() && ends_.IsEmpty();
+}
+
+// What met before meets again, where the later segment starts.
 void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
-    std::vector<VertexRecord> vertices(PointCount());
+    std::vector<VertexRecord> vertices;
     std::vector<CurveRecord> curves;
+    std::vector<AnySegment> shapes;
+    SparseList<LooseEnd> ends = ends_;
     for (size_t i = 0; i < changed.size(); ++i) {
-        vertices[i] = ZEPH::EndOf(*changed[i], false);
-        vertices[i + 1] = ZEPH::EndOf(*changed[i], true);
-        const auto append = [&]<class Core>(const Core& core) {
-            if (Core::kType != GeometryTypeCode::Line) curves.push_back(RecordOf(core, i));
-        };
-        std::visit(append, ShapeOf(*changed[i]));
+        const Account account = AccountOf(i, *changed[i]);
+        vertices.push_back(account.from);
+        if (i + 1 == changed.size()) vertices.push_back(account.to);
+        else if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
+        shapes.push_back(account.shape);
     }
-    for (size_t i = 0; i < objects_.size(); ++i) {
-        if (!objects_[i]) continue;
-        Check(RequiredInterface<IClone>(objects_[i])->Assign(RequiredInterface<IClone>(changed[i]).Get()));
-        Adopt(*objects_[i]);
+    for (size_t i = 0; i < shapes.size(); ++i) {
+        const LooseEnd* const end = ends.Find(i + 1);
+        const VertexRecord& to = end ? end->record : vertices[i + 1];
+        shapes[i] = Between(std::move(shapes[i]), PositionOf(vertices[i]), PositionOf(to));
+        if (std::holds_alternative<LineCore>(shapes[i]) || IsEmpty(shapes[i])) continue;
+        curves.push_back(std::visit([&](const auto& core) { return ZEPH::RecordOf(core, i); }, shapes[i]));
     }
-    const std::vector<WKSPoint> before = std::exchange(vertices_, VertexArrays(vertices)).positions;
-    for (size_t i = 0; i < before.size(); ++i) {
-        if (IsEmpty(before[i]) && !objects_.empty()) vertices_.positions[i] = kEmptyPoint;  // still apart
-    }
+    VertexArrays arrays(vertices);
+    shown_.reset();
+    vertices_ = std::move(arrays);
     curves_ = std::move(curves);
+    ends_ = std::move(ends);
+    const std::span<HeldSegment> held = objects_.All();
+    for (size_t i = held.size(); i-- > 0;) Show(held[i].index, shapes[held[i].index]);
 }
 
 void SegmentStore::PutAwareness(uint32_t mask) {
@@ -423,21 +672,17 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 }
 
 void SegmentStore::ShareReference() {
-    for (const auto& object : objects_) {
-        if (object) Adopt(*object);
-    }
+    for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
 }
 
 uint64_t SegmentStore::MemoryInUse() const {
     const auto bytes = [](const auto& column) { return column.capacity() * sizeof column[0]; };
-    uint64_t total = 0;
-    for (const VertexArrays* vertices : {&vertices_, &readVertices_}) {
-        total += bytes(vertices->positions) + bytes(vertices->zs) + bytes(vertices->ms) + bytes(vertices->ids);
-    }
-    total += bytes(curves_) + bytes(readCurves_) + bytes(objects_);
-    for (const auto& object : objects_) {
+    uint64_t total = bytes(vertices_.positions) + bytes(vertices_.zs) + bytes(vertices_.ms) + bytes(vertices_.ids) +
+                     bytes(curves_) + ends_.BytesInUse() + objects_.BytesInUse();
+    if (shown_) total += shown_->BytesInUse();
+    for (const HeldSegment& held : objects_.All()) {
         uint64_t own = 0;
-        if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(object)) {
+        if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(held.object)) {
             Check(estimator->EstimateMemory(VARIANT_TRUE, 0, &own));
         }
         total += own;

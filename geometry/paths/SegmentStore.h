@@ -1,17 +1,22 @@
-// The segments of a path. They are plain arrays until somebody brings a segment object or asks for one. From then on the
-// object is the segment: whoever changes it changes the path.
+// The segments of a path, as plain arrays. A segment object that a caller has brought or asked for is the segment as long
+// as anybody else holds it: whoever changes it changes the path, and it shows what the path has become. Then it goes.
 //
-// Neighbouring segments share a vertex. When a caller moves the end of one of them, the vertex goes along, and Reconnect
-// lets the other follow. Only segments that did not meet when they were brought stay apart; the vertex between them lies
-// where the later one starts.
+// Neighbouring segments share a vertex, and when a caller moves the end of one of them, the other follows by the rule of
+// its kind. Only segments that do not meet when they are brought keep their own ends: the vertex is where the later one
+// starts, and the end of the other is kept beside it.
 //
-// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc.
+// Whoever asks for anything is told how things are now. That costs a look at each object that callers hold, and leaves the
+// arrays where they are, unless one has changed.
+//
+// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc, but to count never fails.
 
 #pragma once
 
-#include <atomic>
+#include <memory>
 #include <utility>
+#include <variant>
 
+#include "geometry/base/SparseList.h"
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
 #include "zeph/ComPtr.h"
@@ -20,6 +25,11 @@
 
 namespace ZEPH {
 
+class Line;
+class CircularArc;
+class BezierCurve;
+class EllipticArc;
+
 class SegmentStore {
 public:
     // The reference is the owner's; every segment object shares it.
@@ -27,61 +37,75 @@ public:
     SegmentStore(const SegmentStore&) = delete;
     SegmentStore& operator=(const SegmentStore&) = delete;
 
-    size_t PointCount() const { return vertices_.Count(); }
-    size_t SegmentCount() const { return PointCount() > 0 ? PointCount() - 1 : 0; }
+    size_t PointCount() const noexcept { return vertices_.Count(); }
+    size_t SegmentCount() const noexcept { return PointCount() > 0 ? PointCount() - 1 : 0; }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
-    bool HasObjects() const { return !objects_.empty(); }
-    bool HasCurves() const;
+    bool HasObjects() const { return !objects_.IsEmpty(); }
+    bool HasLooseEnds() const { return !ends_.IsEmpty(); }
+    bool HasCurves();
 
-    // As one part, with the attributes that the path is aware of. Lives until the next call of any method.
-    PolycurveView View();
-    // The same with all values, aware of them or not.
-    PolycurveView ViewOfAll() { return ViewOver(Current()); }
-    const VertexArrays& Vertices() { return Current(); }
+    // As the path was when TakeNews last looked, with the attributes that it is aware of, and a part for each run of segments
+    // that meet. Lives until the path is changed.
+    PolycurveView View() { return View(awareness_); }
+    PolycurveView View(uint32_t awareness);  // as for a path that is aware of these
+    PolycurveView ViewOfAll();               // with all values, aware of them or not
 
-    VertexRecord VertexAt(size_t i) const;
-    VertexRecord StartOf(size_t segment) const;
-    VertexRecord EndOf(size_t segment) const;
-    AnySegment ShapeAt(size_t segment) const;
-    SegmentAttributeBlock AttributesOfSegment(size_t segment) const;
+    const VertexArrays& Vertices();  // one for each joint, as callers count them
+    VertexRecord VertexAt(size_t i);
+    VertexRecord StartOf(size_t segment);
+    VertexRecord EndOf(size_t segment);
+    AnySegment ShapeAt(size_t segment);
+    SegmentAttributeBlock AttributesOfSegment(size_t segment);
 
     // The object that is this segment, and one to ask questions of, which may be a copy.
     ComPtr<ISegment> SegmentAt(size_t segment);
-    ComPtr<ISegment> Readable(size_t segment) const;
+    ComPtr<ISegment> Readable(size_t segment);
 
-    // The first part of a polycurve takes the place of all segments. Its attributes are values; awareness stays.
+    // Other segments. The attributes of the data are values; awareness stays.
     void Assign(PolycurveData data);
     void Assign(VertexArrays vertices, std::vector<CurveRecord> curves = {});
     void Clear() { Assign(VertexArrays()); }
+    // The same segments, changed. Those that callers hold stay theirs.
+    void Update(PolycurveData data);
+    // All there is, for a path without loose ends whose segments nobody holds.
+    PolycurveData Release();
 
     // Lines take the place of what is removed. A segment whose end moves keeps its kind.
     void ReplaceVertices(size_t first, size_t removed, VertexArrays inserted);
     // The segments come with their own ends. They take over reference and awareness.
     void ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted);
 
-    // Each of the two segments that meet here follows by the rule of its kind.
+    // Both segments that meet here follow by the rule of their kind.
     void PutVertex(size_t i, const VertexRecord& vertex);
-    void Reconnect();
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     // Another shape between the same ends. An object stays the segment when it can take the shape.
     void PutShape(size_t segment, const AnySegment& shape);
     void Reverse();
     void Move(double dx, double dy);
 
-    // Changes the attributes of all vertices, by the arrays of all or those of an object's two ends.
-    template <class Change>
-    void EditAttributes(Change&& change) {
-        change(vertices_);
-        for (const auto& object : objects_) {
-            if (!object) continue;
-            VertexArrays ends = EndsOf(*object);
-            change(ends);
-            PutAttributesOf(*object, ends);
+    // Changes the attributes of all vertices: edit(vertices).
+    template <class Edit>
+    void EditAttributes(Edit&& edit) {
+        ReadObjects();
+        edit(vertices_);
+        for (LooseEnd& end : ends_.All()) {
+            VertexArrays one(std::vector{WKSPoint()});
+            one.PutAttributes(0, ValuesOf(end.record));
+            edit(one);
+            end.record = RecordOf({end.record.x, end.record.y}, one.AttributesAt(0));
         }
+        ShowAll();
     }
-    // For paths of nothing but plain lines.
-    bool IsPlain() const { return objects_.empty() && curves_.empty(); }
-    void PutVertices(VertexArrays vertices) { vertices_ = std::move(vertices); }
+    // For paths of nothing but plain lines that meet: edit(vertices) may change anything but their number.
+    bool IsPlain();
+    template <class Edit>
+    void EditVertices(Edit&& edit) {
+        VertexArrays vertices = vertices_;
+        edit(vertices);
+        shown_.reset();
+        vertices_ = std::move(vertices);
+        ShowAll();
+    }
     // For all others: each segment is changed on a copy, and when all have gone well, the path takes them over.
     template <class Change>
     void ChangeEach(Change&& change) {
@@ -96,50 +120,82 @@ public:
     void PutAwareness(uint32_t mask);
     void ShareReference();  // after the owner has got another one
 
+    // Takes over what callers have done to the segments that they hold, and lets go of objects that nobody else holds.
+    // Answers whether anything has changed since it was last asked, other than by this interface.
+    bool TakeNews();
+
     uint64_t MemoryInUse() const;
 
-    // For those who remember how many vertices some paths have: these counts hold until Recounts() answers another
-    // number.
-    size_t CountToRemember() {
-        isCountRemembered_ = true;
-        return PointCount();
-    }
-    static uint64_t Recounts() { return recounts_.load(std::memory_order_relaxed); }
-
 private:
-    ISegment* ObjectAt(size_t segment) const { return objects_.empty() ? nullptr : objects_[segment].Get(); }
-    const CurveRecord* CurveAt(size_t segment) const;
-    ComPtr<ISegment> CopyOf(size_t segment) const;
-    void PutRecord(size_t segment, const AnySegment& shape);
-    void MoveEnd(size_t segment, bool atTo, const VertexRecord& vertex);
-    void TakeOver(const std::vector<ComPtr<ISegment>>& changed);
-    void Connect(size_t vertex);
-    AnySegment ShapeBetween(size_t segment, const WKSPoint& from, const WKSPoint& to) const;
-    void CountChanges() {
-        if (std::exchange(isCountRemembered_, false)) recounts_.fetch_add(1, std::memory_order_relaxed);
+    // None for those of other implementations, which do not tell who holds them.
+    using OwnSegment = std::variant<std::monostate, Line*, CircularArc*, BezierCurve*, EllipticArc*>;
+    struct HeldSegment {
+        size_t index;
+        ComPtr<ISegment> object;
+        OwnSegment own;
+    };
+    // Where the segment before a vertex ends, if not there or with other values.
+    struct LooseEnd {
+        size_t index;
+        VertexRecord record;
+    };
+    // Both sides of a vertex.
+    struct Joint {
+        VertexRecord end, start;
+    };
+    // What a segment object says of itself.
+    struct Account {
+        size_t segment;
+        AnySegment shape;
+        VertexRecord from, to;
+    };
+    struct News;
+
+    static VertexAttributeRecord ValuesOf(const VertexRecord& vertex) {
+        return {.z = vertex.z, .m = vertex.m, .id = vertex.id};
     }
+    static VertexRecord RecordOf(const WKSPoint& position, const VertexAttributeRecord& values) {
+        return {position.x, position.y, values.z, values.m, values.id};
+    }
+    static HeldSegment Held(size_t index, ComPtr<ISegment> object);
+    static bool IsHeldByOthers(const HeldSegment& held);
+    static Account AccountOf(size_t segment, ISegment& object);
+
+    // As the arrays have it
+    VertexRecord Vertex(size_t i) const { return RecordOf(vertices_.positions[i], vertices_.AttributesAt(i)); }
+    VertexRecord End(size_t segment);
+    AnySegment Shape(size_t segment);
+    SegmentAttributeBlock Values(size_t segment);
+    const CurveRecord* CurveAt(size_t segment) const;
+    ComPtr<ISegment> CopyOf(size_t segment);
+    AnySegment Between(AnySegment shape, const WKSPoint& from, const WKSPoint& to) const;
+
+    // Answers whether there are objects that nobody else holds.
+    bool ReadObjects() { return ReadObjects(0, SegmentCount()); }
+    bool ReadObjects(size_t first, size_t end);
+    bool IsAsRead(const HeldSegment& held);
+    template <class Core>
+    bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values);
+    void Take(const News& news);
+    void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);
+    void PutCurve(size_t segment, const AnySegment& shape);
+    void Show(size_t segment, const AnySegment& shape);
+    void ShowAll();
+    void DropLetGo();
+
+    void TakeOver(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
-    void ReadObjects();
-    VertexArrays& Current();
-    PolycurveView ViewOver(const VertexArrays& vertices) const;
-
-    static VertexArrays EndsOf(ISegment& segment);
-    static void PutAttributesOf(ISegment& segment, const VertexArrays& ends);
+    bool HasGaps() const;
 
     const ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
-    // Where the vertices were when the path last changed by itself; empty between objects that do not meet.
+    bool hasNews_ = false;
     VertexArrays vertices_;
-    std::vector<CurveRecord> curves_;        // of segments without an object
-    std::vector<ComPtr<ISegment>> objects_;  // empty, or one for each segment, mostly null
-
-    // All of it as it is now, when there are objects.
-    VertexArrays readVertices_;
-    std::vector<CurveRecord> readCurves_;
-
-    bool isCountRemembered_ = false;
-    static inline std::atomic<uint64_t> recounts_ = 0;
+    std::vector<CurveRecord> curves_;
+    SparseList<LooseEnd> ends_;
+    SparseList<HeldSegment> objects_;
+    std::unique_ptr<const PolycurveData> shown_;  // the runs of a path with gaps, once somebody has asked for them
 };
 
 }  // namespace ZEPH

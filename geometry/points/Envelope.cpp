@@ -190,7 +190,15 @@ HRESULT Envelope::Offset(double dx, double dy) {
 HRESULT Envelope::Expand(double dx, double dy, VARIANT_BOOL asRatio) {
     if (Empty()) return Report<IEnvelope>(kEmptyGeometry);
     if (asRatio && !(dx >= 0 && dy >= 0)) return Report<IEnvelope>(kUnsuitableParameters);
-    rectangle_ = asRatio ? ExpandedByRatio(rectangle_, dx, dy) : Expanded(rectangle_, dx, dy);
+    if (asRatio) {
+        rectangle_ = ExpandedByRatio(rectangle_, dx, dy);
+        return S_OK;
+    }
+    // One that shrinks by more than its size ends at its centre.
+    const WKSPoint center = Center(rectangle_);
+    rectangle_ = Expanded(rectangle_, dx, dy);
+    if (dx < 0 && rectangle_.xMin > rectangle_.xMax) rectangle_.xMin = rectangle_.xMax = center.x;
+    if (dy < 0 && rectangle_.yMin > rectangle_.yMax) rectangle_.yMin = rectangle_.yMax = center.y;
     return S_OK;
 }
 

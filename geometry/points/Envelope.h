@@ -191,6 +191,7 @@ public:
                        int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
 
     // IZEPHShape3, IWkb, IWin32Shape, IPersistStream, IYnkShape, IGeometryMemoryEstimatorImpl
+    HRESULT QueryShapeSizeForType(uint32_t typeWord, uint32_t* size) override;
     HRESULT WriteShapeForType(uint32_t typeWord, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
@@ -203,7 +204,7 @@ public:
     HRESULT IsDirty() override { return S_OK; }
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
-    HRESULT GetSizeMax(uint64_t* size) override;
+    HRESULT GetSizeMax(uint64_t* size) override { return GiveSavedSize(*this, size); }
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }

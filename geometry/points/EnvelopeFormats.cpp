@@ -51,6 +51,9 @@ ShapeSections Envelope::PutShape(ByteWriter& writer, uint32_t attributes, uint32
 // IZEPHShape to IZEPHShape3
 
 // The flags of the type word play no part: an envelope gives all that it has.
+HRESULT Envelope::QueryShapeSizeForType(uint32_t, uint32_t* size) {
+    return QueryShapeSizeWithFlags(ShapeExportDefaults, size);
+}
 HRESULT Envelope::WriteShapeForType(uint32_t, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) {
     return WriteShapeWithFlags(replaceNaN ? ShapeExportDefaults : ShapeExportKeepNaN, size, buffer);
 }
@@ -194,9 +197,6 @@ HRESULT Envelope::Load(IStream* stream) {
         return PutSpatialReference(reference.Get());
     });
 }
-
-// Callers have never been told about more than this.
-HRESULT Envelope::GetSizeMax(uint64_t* size) { return Give(size, sizeof kStreamVersion + sizeof rectangle_); }
 
 // XML
 

@@ -160,6 +160,7 @@ HRESULT Envelope::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
     constexpr int32_t kNoIndex = INT32_MIN;
     constexpr size_t kCorners = 8;
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     if (hitPart == HitBoundary) return E_NOTIMPL;
     if (Empty() || (hitPart != HitSurface && hitPart != HitVertex)) return S_FALSE;
     WKSEnvelopeZ box = Box();

@@ -146,6 +146,7 @@ TEST(Envelope, Moves) {
         {"wider about the centre", [&](Envelope& e) { return e.PutWidth(20); }, {-5, 0, 15, 10}},
         {"by a ratio", [&](Envelope& e) { return e.Expand(0.5, 2, VARIANT_TRUE); }, {2.5, -5, 7.5, 15}},
         {"by a distance", [&](Envelope& e) { return e.Expand(-1, 1, VARIANT_FALSE); }, {1, -1, 9, 11}},
+        {"to less than nothing", [&](Envelope& e) { return e.Expand(-6, -1, VARIANT_FALSE); }, {5, 1, 5, 9}},
         {"to a centre", [&](Envelope& e) { return e.CenterAt(Create<Point>(from).Get()); }, {-4, -4, 6, 6}},
     };
     for (const auto& [name, move, result] : moves) {
@@ -295,6 +296,10 @@ TEST(Envelope, ShapeBuffersComeBackAndSurviveAnyCut) {
         EXPECT_EQ(offset, c.zOffset);
         envelope->QueryModifierOffset(ShapeHasMs, &offset);
         EXPECT_EQ(offset, c.mOffset);
+        uint32_t size = 0;
+        envelope->QueryShapeSizeForType(5, &size);
+        std::vector<uint8_t> buffer(size);
+        EXPECT_EQ(envelope->WriteShapeForType(5, VARIANT_TRUE, &size, buffer.data()), S_OK);
 
         ASSERT_EQ(ReadShapeOf(*back, c.bytes), S_OK);
         EXPECT_FALSE(HasValue(back->Range(kVertexM).min));

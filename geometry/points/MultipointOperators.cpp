@@ -115,6 +115,7 @@ HRESULT Multipoint::HitTest3D(IPoint* query, double searchRadius, uint32_t hitPa
 HRESULT Multipoint::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     if (hitPart != HitVertex) return S_FALSE;
     const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
     return AtBoundary([&] {

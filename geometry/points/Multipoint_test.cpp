@@ -241,6 +241,9 @@ TEST(Multipoint, AnIndexFindsWhatAWalkOverAllFinds) {
         const auto point = Create<Point>();
         for (int32_t vertex; walk->QueryNext(point.Get(), nullptr, &vertex) == S_OK;) found.push_back(vertex);
         EXPECT_EQ(found, expected);
+        int32_t count = 0;
+        Query<IEnumGeometry>(walk)->Count(&count);
+        EXPECT_EQ(static_cast<size_t>(count), found.size());
     }
 }
 

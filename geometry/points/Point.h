@@ -224,6 +224,7 @@ private:
     HRESULT RequireZ(const GUID& interfaceId) const;
     template <class Mapping>
     HRESULT MapInSpace(const Mapping& mapping);
+    void MoveTo(const WKSPoint& position);
     template <class I, class Write>
     HRESULT Describe(BSTR* text, const Write& write);
     template <class I, class Read>

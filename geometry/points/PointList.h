@@ -237,7 +237,7 @@ private:
     template <auto kRecordAt>
     HRESULT QueryRecords(int32_t index, int32_t count, auto* records) {
         return !records ? E_POINTER : Done([&] {
-            const ElementRange range = RangeOf(index, count, store_.Count());
+            const ElementRange range = RangeToRead(index, count, store_.Count());
             const VertexArrays& vertices = store_.Vertices(range.first, range.count);
             for (size_t i = 0; i < range.count; ++i) records[i] = (vertices.*kRecordAt)(range.first + i);
         });

@@ -81,7 +81,7 @@ public:
     HRESULT PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) override {
         if (type & kNoVertexAttribute) return PostOperatorError(IPointCollection6::Id, kInvalidAwareness);
         return this->Done([&] {
-            const size_t i = IndexOrLast(index);
+            const size_t i = IndexOf(index, store_.Count());
             CheckAwareness(type);
             if (!(store_.AwarenessAt(i) & type)) throw FailedCall{NotAwareOf(type).result};
             this->Self().AttributesChange();
@@ -93,7 +93,7 @@ public:
         if (type & kNoVertexAttribute) return PostOperatorError(IPointCollection6::Id, kInvalidAwareness);
         return AtBoundary([&] {
             CheckAwareness(type);
-            const size_t i = IndexOrLast(index);
+            const size_t i = IndexOf(index, store_.Count());
             const VertexRecord vertex = store_.Vertices(i, 1)[i];
             *value = type == kVertexZ ? vertex.z : type == kVertexM ? vertex.m : vertex.id;
             return HasValue(vertex.x) ? S_OK : this->template Report<IPointCollection6>(kEmptyGeometry);
@@ -122,9 +122,6 @@ private:
     // IDs have no range.
     static double End(const VertexAttributeRecord& end, VertexAttributeType type) {
         return PlainType(type) == kVertexM ? end.m : PlainType(type) == kVertexID ? kNoValue : end.z;
-    }
-    size_t IndexOrLast(int32_t index) const {
-        return IndexOf(index == -1 ? static_cast<int32_t>(store_.Count()) - 1 : index, store_.Count());
     }
 };
 

@@ -135,6 +135,7 @@ HRESULT Point::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, 
 HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                           int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     if (hitPart != HitVertex) return S_FALSE;
     const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
     return AtBoundary([&] {

@@ -12,7 +12,7 @@ namespace ZEPH {
 
 namespace {
 
-class StoreWalk final : public VertexEnumerator<StoreWalk, IEnumVertex> {
+class StoreWalk final : public VertexEnumerator<StoreWalk, IEnumVertex, IEnumGeometry> {
 public:
     static constexpr ClassInfo kClass{NameUuid("PointCollectionImplEnumVertex"), u"PointCollectionImplEnumVertex",
                                       u"\"zeph.PointCollectionImplEnumVertex\""};
@@ -33,6 +33,18 @@ public:
         if (IsThere(i)) store_.QueryPoint(Vertex(i), point);
         return IsThere(i);
     }
+
+    // As geometries, for those that an index has found.
+    bool Withholds(const GUID& id) const { return id == IEnumGeometry::Id && !indexes_; }
+    using VertexEnumerator::Next;
+    HRESULT Next(IGeometry** geometry) override {
+        if (!geometry) return E_POINTER;
+        ComPtr<IPoint> point;
+        const HRESULT result = Next(point.Receive(), nullptr, nullptr);
+        *geometry = Query<IGeometry>(point).Detach();
+        return result;
+    }
+    HRESULT Count(int32_t* count) override { return Give(count, Count()); }
 
     // This one step has never told the part.
     HRESULT QueryPrevious(IPoint* point, int32_t*, int32_t* vertex) override {

@@ -25,9 +25,15 @@ static WKSPointZ ComponentsOf(IVector3D* vector) {
 
 // ITransform2D
 
+// An empty point moves the coordinates that it hides.
+void Point::MoveTo(const WKSPoint& position) {
+    if (!empty_) return TakePosition(position);
+    position_ = position;
+    changed_ = true;
+}
+
 HRESULT Point::Move(double dx, double dy) {
-    if (dx != 0 || dy != 0) changed_ = true;
-    position_ = position_ + WKSPoint{dx, dy};
+    if (dx != 0 || dy != 0) MoveTo(position_ + WKSPoint{dx, dy});
     return S_OK;
 }
 
@@ -42,8 +48,7 @@ HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return S_OK;
     return AtBoundary([&] {
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
-        changed_ = true;
-        position_ = Affine2::About({center.x, center.y}, Affine2::Scale(sx, sy)).Map(position_);
+        MoveTo(Affine2::About({center.x, center.y}, Affine2::Scale(sx, sy)).Map(position_));
         return S_OK;
     });
 }
@@ -52,8 +57,7 @@ HRESULT Point::Rotate(IPoint* origin, double angle) {
     if (!origin) return S_OK;
     return AtBoundary([&] {
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
-        changed_ = true;
-        position_ = Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(position_);
+        MoveTo(Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(position_));
         return S_OK;
     });
 }
@@ -86,9 +90,8 @@ HRESULT Point::RequireZ(const GUID& interfaceId) const {
 HRESULT Point::Move3D(double dx, double dy, double dz) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
-    position_ = position_ + WKSPoint{dx, dy};
     attributes_->z += dz;
-    changed_ = true;
+    MoveTo(position_ + WKSPoint{dx, dy});
     return S_OK;
 }
 
@@ -103,9 +106,8 @@ HRESULT Point::MapInSpace(const Mapping& mapping) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
     const WKSPointZ mapped = mapping.Map(WKSPointZ{position_.x, position_.y, attributes_->z});
-    position_ = {mapped.x, mapped.y};
     attributes_->z = mapped.z;
-    changed_ = true;
+    MoveTo({mapped.x, mapped.y});
     return S_OK;
 }
 

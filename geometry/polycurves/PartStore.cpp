@@ -3,9 +3,8 @@
 #include "geometry/base/AttributeSummaries.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
-#include "math/base/Numbers.h"
 #include "math/attributes/MeasureIndex.h"
-#include "math/polycurves/DistanceIndex.h"
+#include "math/base/Numbers.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -14,6 +13,8 @@ PartStore::PartStore(const ComPtr<ISpatialReference2>& reference, bool areas) : 
     Show();
 }
 PartStore::~PartStore() = default;
+
+static uint32_t SegmentsBetween(uint32_t points) { return points > 0 ? points - 1 : 0; }
 
 // Arrays and view
 
@@ -28,52 +29,182 @@ void PartStore::Show() {
     if (!(awareness_ & kVertexID)) view_.ids = {};
 }
 
-template <class T>
-static bool SameBits(const std::vector<T>& a, const std::vector<T>& b) {
-    return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0);
+void PartStore::CountAll() {
+    pointCount_ = static_cast<uint32_t>(view_.points.size());
+    segmentCount_ = static_cast<uint32_t>(view_.SegmentCount());
 }
 
-static bool SameBits(const PolycurveData& a, const PolycurveData& b) {
-    return SameBits(a.points, b.points) && SameBits(a.partStarts, b.partStarts) && SameBits(a.curves, b.curves) &&
-           SameBits(a.zs, b.zs) && SameBits(a.ms, b.ms) && SameBits(a.ids, b.ids);
+// Where objects have all that there is.
+PolycurveData PartStore::WithoutVertices(size_t parts) const {
+    PolycurveData data{.attributes = data_.attributes, .areas = areas_};
+    data.partStarts.resize(parts);
+    return data;
 }
 
-std::vector<uint64_t> PartStore::Revisions() const {
-    std::vector<uint64_t> revisions(objects_.size());
-    for (size_t i = 0; i < objects_.size(); ++i) revisions[i] = objects_[i]->Revision();
-    return revisions;
-}
-
-void PartStore::ReadObjects() {
-    if (!HasObjects()) return;
-    std::vector<uint64_t> revisions = Revisions();
-    if (revisions == revisions_) return;
-    PolycurveData read{.attributes = awareness_, .areas = areas_};
-    read.points.reserve(PointCount());
-    for (const auto& part : objects_) {
-        const PolycurveView view = part->Store().ViewOfAll();
-        if (view.PartCount() > 0) read.Append(view);
-        else read.StartPart();
-    }
-    const bool hasView = !revisions_.empty();
-    revisions_ = std::move(revisions);
-    // A path whose segments are in a caller's hands never knows whether it has changed. When it has not, the arrays stay
-    // where they are: somebody may be looking at them.
-    if (hasView && read.attributes == data_.attributes && SameBits(read, data_)) return;
-    if (hasView) Changed(PolycurveChange::Anything);
-    data_ = std::move(read);
+void PartStore::CopyBorrowed() {
+    if (!isBorrowed_) return;
+    data_ = CopyOf(view_);
+    isBorrowed_ = false;
     Show();
 }
 
 const PolycurveView& PartStore::View() {
-    ReadObjects();
+    if (!HasObjects()) return view_;  // several threads may ask at once
+    TakeNotice();
+    if (!isCurrent_ || IsAlone()) Read();
     return view_;
 }
 
 PolycurveView PartStore::ViewOfAll() {
-    ReadObjects();
-    return isBorrowed_ ? view_ : data_.View();
+    View();
+    if (isBorrowed_) return view_;
+    PolycurveView view = IsAlone() ? parts_.All()[0].object->ViewOfAll() : data_.View();
+    view.areas = areas_;
+    return view;
 }
+
+PartStore::Position PartStore::FromView(size_t part, size_t index) const {
+    if (!firstRuns_) return {part, index};
+    const auto next = std::ranges::upper_bound(*firstRuns_, static_cast<int32_t>(part));
+    const auto owner = static_cast<size_t>(next - firstRuns_->begin()) - 1;
+    const size_t first = RunOf(owner);
+    return {owner, view_.PartStart(part) - view_.PartStart(first) - (part - first) + index};
+}
+
+// At a gap, that is where the later segment starts.
+size_t PartStore::VertexInView(const Position& vertex) const {
+    size_t run = RunOf(vertex.part), index = vertex.index;
+    for (; run + 1 < RunOf(vertex.part + 1) && index >= view_.SegmentCountOfPart(run); ++run) {
+        index -= view_.SegmentCountOfPart(run);
+    }
+    return view_.PartStart(run) + index;
+}
+
+void PartStore::MakeRunsParts() {
+    if (HasGaps()) Assign(CopyOf(ViewOfAll()));
+}
+
+// From objects to arrays
+
+// What the object says from now on is known, but not in the arrays yet.
+void PartStore::Accept(HeldPart& part) {
+    const auto points = static_cast<uint32_t>(part.object->Store().PointCount());
+    pointCount_ += points - part.points;
+    segmentCount_ += SegmentsBetween(points) - SegmentsBetween(part.points);
+    part.points = points;
+    part.revision = part.object->LastRevision();
+    part.isRead = isCurrent_ = false;
+    hasOpenParts_ |= part.object->Store().HasObjects();
+    seenChanges_ = PathBase::Changes();
+}
+
+// Of what callers have done to the parts that they hold.
+void PartStore::TakeNotice() {
+    const uint64_t changes = PathBase::Changes();
+    if (!HasObjects() || (changes == seenChanges_ && !hasOpenParts_)) return;
+    bool hasNews = false, hasOpenParts = false;
+    for (HeldPart& part : parts_.All()) {
+        if (part.object->Revision() != part.revision) {
+            if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
+            Accept(part);
+        }
+        hasOpenParts |= part.object->Store().HasObjects();
+    }
+    hasOpenParts_ = hasOpenParts;
+    seenChanges_ = changes;
+}
+
+bool PartStore::IsHeldByOthers(const HeldPart& part) {
+    const Identity& identity = part.object->OwnIdentity();
+    SegmentStore& segments = part.object->Store();
+    // An object whose segments callers hold, or do not meet, says more than the arrays can.
+    return identity.Outer() || identity.Count() > 1 || segments.HasObjects() || segments.HasLooseEnds();
+}
+
+void PartStore::DropLetGo() {
+    TakeNotice();
+    parts_.EraseIf([](const HeldPart& part) { return part.isRead && !IsHeldByOthers(part); });
+}
+
+void PartStore::Read() {
+    if (IsAlone()) {
+        HeldPart& part = parts_.All()[0];
+        if (IsHeldByOthers(part)) {
+            if (!data_.IsEmpty()) data_ = WithoutVertices(1);
+            part.isRead = false;
+            view_ = part.object->Store().View(awareness_);
+            view_.areas = areas_;
+            const auto runs = static_cast<int32_t>(view_.PartCount());
+            if (RunOf(1) == view_.PartCount()) return;
+            firstRuns_ = runs > 1 ? std::make_unique<const std::vector<int32_t>>(std::vector{0, runs}) : nullptr;
+            return;
+        }
+        data_ = part.object->Store().Release();  // vertices stay where they are
+        data_.PutAttributes(data_.attributes | awareness_);
+        parts_.Clear();
+        firstRuns_ = nullptr;
+        isCurrent_ = true;
+        return Show();
+    }
+    bool fits = !firstRuns_;
+    for (HeldPart& part : parts_.All()) fits = fits && (part.isRead || ReadInPlace(part));
+    if (!fits) ReadAnew();
+    isCurrent_ = true;
+    parts_.EraseIf([](const HeldPart& part) { return !IsHeldByOthers(part); });
+}
+
+// As long as the numbers stay the same.
+bool PartStore::ReadInPlace(HeldPart& part) {
+    const PolycurveView now = part.object->Store().ViewOfAll();
+    const size_t first = view_.PartStart(part.index), end = view_.PartEnd(part.index);
+    const bool fits = now.points.size() == end - first && now.PartCount() < 2 && now.curves.empty() &&
+                      view_.CurvesFrom(first, end).empty() && !(now.Attributes() & ~data_.attributes);
+    if (!fits) return false;
+    const auto copy = [first, end](const auto& from, auto& to, auto none) {
+        if (to.empty()) return;
+        if (from.empty()) std::fill(to.begin() + first, to.begin() + end, none);
+        else std::ranges::copy(from, to.begin() + first);
+    };
+    std::ranges::copy(now.points, data_.points.begin() + first);
+    copy(now.zs, data_.zs, kNoValue);
+    copy(now.ms, data_.ms, kNoValue);
+    copy(now.ids, data_.ids, 0);
+    return part.isRead = true;
+}
+
+void PartStore::ReadAnew() {
+    const PolycurveView old = data_.View();
+    PolycurveData read{.attributes = data_.attributes | awareness_, .areas = areas_};
+    read.points.reserve(pointCount_);
+    read.partStarts.reserve(PartCount());
+    std::vector<int32_t> firstRuns;
+    firstRuns.reserve(PartCount() + 1);
+    const auto keep = [&](size_t first, size_t end) {
+        const size_t shift = read.partStarts.size() - RunOf(first);
+        for (size_t part = first; part < end; ++part) firstRuns.push_back(static_cast<int32_t>(RunOf(part) + shift));
+        read.AppendParts(old, RunOf(first), RunOf(end));
+    };
+    size_t next = 0;
+    for (const HeldPart& part : parts_.All()) {
+        if (part.isRead) continue;
+        keep(next, part.index);
+        firstRuns.push_back(static_cast<int32_t>(read.partStarts.size()));
+        const PolycurveView now = part.object->Store().ViewOfAll();
+        if (now.PartCount() > 0) read.Append(now);
+        else read.StartPart();
+        next = part.index + 1;
+    }
+    keep(next, PartCount());
+    firstRuns.push_back(static_cast<int32_t>(read.partStarts.size()));
+
+    const bool hasGaps = read.partStarts.size() != PartCount();
+    firstRuns_ = hasGaps ? std::make_unique<const std::vector<int32_t>>(std::move(firstRuns)) : nullptr;
+    for (HeldPart& part : parts_.All()) part.isRead = true;
+    data_ = std::move(read);
+    Show();
+}
+
+// Changes
 
 void PartStore::Changed(PolycurveChange change) {
     changed = true;
@@ -84,28 +215,39 @@ void PartStore::Changed(PolycurveChange change) {
         area_.reset();
         rings_.reset();
     }
-    if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) {
-        length_ = kNoValue;
-        distances_.reset();
-    }
+    if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) distances_.Forget(Measure::Plane);
+    if (change != PolycurveChange::Move) distances_.Forget(Measure::Space);
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
-    if (change == PolycurveChange::Anything) knownSimple = ringsGrouped = false;
+    if (change != PolycurveChange::Anything) return;
+    simplicity_ = Simplicity::Unknown;
+    fault = {};
+    ringsGrouped = false;
 }
 
-void PartStore::PartsEdited(PolycurveChange change) {
-    revisions_.clear();
+void PartStore::BeginEdit() {
+    firstEdited_ = UINT32_MAX;
+    endEdited_ = 0;
+    TakeNotice();
+}
+
+void PartStore::EndEdit(PolycurveChange change) {
+    if (firstEdited_ < endEdited_) {
+        for (HeldPart& part : parts_.Within(firstEdited_, endEdited_)) Accept(part);
+    }
     Changed(change);
 }
 
 void PartStore::Assign(PolycurveData data) {
     if (data.points.capacity() > data.points.size() + data.points.size() / 8) data.ShrinkToFit();
-    objects_.clear();
-    revisions_.clear();
+    parts_.Clear();
+    firstRuns_ = nullptr;
+    isCurrent_ = true;
     awareness_ = data.attributes;
     data_ = std::move(data);
     isBorrowed_ = false;
     Changed(PolycurveChange::Anything);
     Show();
+    CountAll();
 }
 
 void PartStore::Borrow(const PolycurveView& view) {
@@ -119,6 +261,7 @@ void PartStore::Borrow(const PolycurveView& view) {
     view_.partStarts = data_.partStarts;
     view_.curves = data_.curves;
     Show();
+    CountAll();
 }
 
 void PartStore::TakeFrom(PartStore& other) {
@@ -127,66 +270,93 @@ void PartStore::TakeFrom(PartStore& other) {
     const PartStore& known = other;
     const auto extent = known.extent_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
+    std::vector<ComPtr<PathBase>> parts;  // where segments do not meet, only objects tell which parts they belong to
+    for (size_t i = 0; other.firstRuns_ && i < other.PartCount(); ++i) {
+        parts.push_back(NewPart(CopyOf(other.PartAt(i)->ViewOfAll()), nullptr, other.awareness_));
+    }
     Assign(std::move(data));
     awareness_ = known.awareness_;
     Show();
+    if (!parts.empty()) ReplaceParts(0, PartCount(), std::move(parts));
     extent_ = extent;
     summary_ = std::move(summary);
-    knownSimple = known.knownSimple;
+    simplicity_ = known.simplicity_;
+    fault = known.fault;
     ringsGrouped = known.ringsGrouped;
 }
 
 void PartStore::Clear() {
     Assign({.attributes = awareness_});
-    knownSimple = true;
+    simplicity_ = Simplicity::Known;
 }
 
 PolycurveData PartStore::TakeData() {
-    ReadObjects();
-    if (isBorrowed_) {
-        data_ = CopyOf(view_);
-        isBorrowed_ = false;
-        Show();
-    }
+    View();
+    CopyBorrowed();
+    if (IsAlone()) return CopyOf(ViewOfAll());
     // Objects keep what they hold, should the change fail.
     return HasObjects() ? data_ : std::move(data_);
 }
 
 void PartStore::PutBack(PolycurveData data) noexcept {
+    if (HasObjects()) return;
     data_ = std::move(data);
-    revisions_.clear();
     Show();
 }
 
 void PartStore::PutData(PolycurveData changed, PolycurveChange change) {
+    TakeNotice();
+    Put(std::move(changed), change, false);
+}
+
+void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameSegments) {
     changed.PutAttributes(changed.attributes | awareness_);
-    if (HasObjects() && changed.partStarts.size() == objects_.size()) {
-        const PolycurveView view = changed.View();
-        std::vector<PolycurveData> parts(objects_.size());
-        for (size_t i = 0; i < parts.size(); ++i) parts[i] = CopyOf(view.PartView(i));
-        for (size_t i = 0; i < parts.size(); ++i) objects_[i]->PutData(std::move(parts[i]));
-        revisions_ = Revisions();
-    } else {
-        objects_.clear();
-        revisions_.clear();
+    const size_t runs = RunOf(PartCount());
+    if (changed.partStarts.size() != runs) {
+        parts_.Clear();
+        firstRuns_ = nullptr;
+    }
+    const bool isAlone = IsAlone();
+    std::vector<PolycurveData> contents(parts_.All().size());
+    for (size_t i = 0; i < contents.size(); ++i) {
+        const size_t part = parts_.All()[i].index;
+        contents[i] = {.attributes = changed.attributes, .areas = areas_};
+        if (isAlone) contents[i] = std::exchange(changed, WithoutVertices(1));
+        else contents[i].AppendParts(changed.View(), RunOf(part), RunOf(part + 1));
     }
     data_ = std::move(changed);
     isBorrowed_ = false;
     Changed(change);
     Show();
+    if (!HasObjects()) {
+        isCurrent_ = true;
+        return CountAll();
+    }
+    for (size_t i = 0; i < contents.size(); ++i) {
+        HeldPart& part = parts_.All()[i];
+        if (hasSameSegments) part.object->Update(std::move(contents[i]));
+        else part.object->PutData(std::move(contents[i]));
+        Accept(part);
+        part.isRead = !isAlone;
+    }
+    if (isAlone) return;
+    isCurrent_ = true;
+    CountAll();
+    pointCount_ -= static_cast<uint32_t>(runs - PartCount());
 }
 
 // Attributes and reference
 
 void PartStore::PutAwareness(uint32_t mask) {
     if (mask == awareness_) return;
-    if (HasObjects()) {
-        for (const auto& part : objects_) Check(part->PutAttributeAwareness(mask));
-        revisions_.clear();
-    } else if (mask & ~data_.attributes || isBorrowed_) {
-        PolycurveData data = TakeData();
-        data.PutAttributes(data.attributes | mask);
-        data_ = std::move(data);
+    BeginEdit();
+    if (mask & ~data_.attributes) {
+        CopyBorrowed();
+        data_.PutAttributes(data_.attributes | mask);
+    }
+    for (HeldPart& part : parts_.All()) {
+        Check(part.object->PutAttributeAwareness(mask));
+        Accept(part);
     }
     awareness_ = mask;
     summary_.reset();
@@ -194,148 +364,217 @@ void PartStore::PutAwareness(uint32_t mask) {
 }
 
 void PartStore::DropAttributes() {
-    if (HasObjects()) {
-        for (const auto& part : objects_) Check(part->DropAttributeBlock());
-        revisions_.clear();
-    } else {
-        PolycurveData data = TakeData();
-        data.PutAttributes(0);
-        data_ = std::move(data);
+    BeginEdit();
+    CopyBorrowed();
+    for (HeldPart& part : parts_.All()) {
+        Check(part.object->DropAttributeBlock());
+        Accept(part);
     }
+    data_.PutAttributes(0);
     awareness_ = 0;
     summary_.reset();
     Show();
 }
 
 void PartStore::ShareReference() {
-    for (const auto& part : objects_) Check(part->PutSpatialReference(reference_.Get()));
+    for (const HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference_.Get()));
 }
 
 // Counts and points
 
-size_t PartStore::PartCount() const { return HasObjects() ? objects_.size() : view_.PartCount(); }
+size_t PartStore::PartCount() const noexcept { return firstRuns_ ? firstRuns_->size() - 1 : data_.partStarts.size(); }
 
-const PartStore::Starts& PartStore::StartsOfObjects() const {
-    if (starts_ && starts_->recounts == SegmentStore::Recounts()) return *starts_;
-    Starts starts{{0}, {0}, SegmentStore::Recounts()};
-    starts.vertices.reserve(objects_.size() + 1);
-    starts.segments.reserve(objects_.size() + 1);
-    for (const auto& part : objects_) {
-        const size_t count = part->Store().CountToRemember();
-        starts.vertices.push_back(starts.vertices.back() + count);
-        starts.segments.push_back(starts.segments.back() + (count > 0 ? count - 1 : 0));
+size_t PartStore::PointCount() const noexcept {
+    size_t count = pointCount_;
+    if (HasObjects() && PathBase::Changes() != seenChanges_) {
+        for (const HeldPart& part : parts_.All()) count += part.object->Store().PointCount() - part.points;
     }
-    starts_ = std::make_unique<const Starts>(std::move(starts));
-    return *starts_;
+    return count;
 }
 
-size_t PartStore::PointCount() const {
-    if (!HasObjects()) return view_.points.size();
-    return objects_.size() == 1 ? objects_[0]->Store().PointCount() : StartsOfObjects().vertices.back();
+size_t PartStore::SegmentCount() const noexcept {
+    size_t count = segmentCount_;
+    if (HasObjects() && PathBase::Changes() != seenChanges_) {
+        for (const HeldPart& part : parts_.All()) {
+            count += part.object->Store().SegmentCount() - SegmentsBetween(part.points);
+        }
+    }
+    return count;
 }
 
-size_t PartStore::SegmentCount() const {
-    if (!HasObjects()) return view_.SegmentCount();
-    return objects_.size() == 1 ? objects_[0]->Store().SegmentCount() : StartsOfObjects().segments.back();
+// Runs share no vertex, but callers count only one where two of them should meet.
+size_t PartStore::FirstVertexOf(size_t part) const {
+    const size_t run = RunOf(part);
+    return (run < view_.PartCount() ? view_.PartStart(run) : view_.points.size()) - (run - part);
 }
 
-size_t PartStore::SegmentCountOfPart(size_t part) const {
-    return HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+size_t PartStore::PointCountOfPart(size_t part) const noexcept {
+    const HeldPart* const held = parts_.Find(part);
+    return held ? held->object->Store().PointCount() : FirstVertexOf(part + 1) - FirstVertexOf(part);
+}
+size_t PartStore::SegmentCountOfPart(size_t part) const noexcept {
+    const size_t points = PointCountOfPart(part);
+    return points > 0 ? points - 1 : 0;
 }
 
-SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
-    if (HasObjects()) return objects_[part]->ValueOfSegment(0, static_cast<int32_t>(segment));
-    const PolySegment found = ZEPH::SegmentAt(view_, part, segment);
+SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
+    if (const HeldPart* const held = parts_.Find(part)) {
+        return held->object->ValueOfSegment(0, static_cast<int32_t>(segment));
+    }
+    const PolySegment found = ZEPH::SegmentAt(view_, RunOf(part), segment);
     return {CoreOf(found, CurrentTolerances()), AttributesOf(view_, found)};
 }
 
-// Parts that have none share their start with the next one, to which the element belongs.
-static PartStore::Position PositionAmong(const std::vector<size_t>& starts, size_t element) {
-    const size_t part = static_cast<size_t>(std::ranges::upper_bound(starts, element) - starts.begin()) - 1;
-    return {part, element - starts[part]};
+// Parts without vertices share their start with the next one, to which the vertex belongs.
+PartStore::Position PartStore::LocateVertex(size_t vertex) {
+    constexpr size_t kFewParts = 16;
+    if (PartCount() == 1) return {0, vertex};
+    TakeNotice();
+    if (parts_.All().size() > kFewParts) View();
+    if (!isCurrent_) {
+        size_t shift = 0;  // of parts behind those whose numbers have changed since they were read
+        for (const HeldPart& part : parts_.All()) {
+            const size_t start = FirstVertexOf(part.index) + shift;
+            if (vertex < start) break;
+            if (vertex < start + part.points) return {part.index, vertex - start};
+            shift += part.points - (FirstVertexOf(part.index + 1) - FirstVertexOf(part.index));
+        }
+        vertex -= shift;
+    }
+    size_t part = 0;
+    for (size_t end = PartCount(); part + 1 < end;) {
+        const size_t middle = part + (end - part) / 2;
+        (FirstVertexOf(middle) <= vertex ? part : end) = middle;
+    }
+    return {part, vertex - FirstVertexOf(part)};
 }
 
-PartStore::Position PartStore::LocateVertex(size_t vertex) const {
-    if (objects_.size() == 1) return {0, vertex};
-    if (HasObjects()) return PositionAmong(StartsOfObjects().vertices, vertex);
-    const size_t part = view_.PartOfVertex(vertex);
-    return {part, vertex - view_.PartStart(part)};
-}
-
-PartStore::Position PartStore::LocateSegment(size_t segment) const {
-    if (objects_.size() == 1) return {0, segment};
-    if (HasObjects()) return PositionAmong(StartsOfObjects().segments, segment);
+PartStore::Position PartStore::LocateSegment(size_t segment) {
+    if (PartCount() == 1) return {0, segment};
+    View();
+    // Each part has one vertex more than segments, if it has any.
+    if (segmentCount_ + PartCount() == pointCount_) {
+        size_t part = 0;
+        for (size_t end = PartCount(); part + 1 < end;) {
+            const size_t middle = part + (end - part) / 2;
+            (FirstVertexOf(middle) - middle <= segment ? part : end) = middle;
+        }
+        return {part, segment - (FirstVertexOf(part) - part)};
+    }
     for (size_t part = 0;; ++part) {
-        const size_t count = view_.SegmentCountOfPart(part);
+        const size_t count = SegmentCountOfPart(part);
         if (segment < count) return {part, segment};
         segment -= count;
     }
 }
 
-VertexRecord PartStore::VertexAt(size_t vertex) const {
-    if (HasObjects()) {
-        const Position position = LocateVertex(vertex);
-        return objects_[position.part]->Store().VertexAt(position.index);
-    }
-    const VertexAttributeRecord values = view_.AttributesAt(vertex);
-    return {view_.points[vertex].x, view_.points[vertex].y, values.z, values.m, values.id};
+VertexRecord PartStore::VertexAt(size_t vertex) {
+    const auto [part, index] = LocateVertex(vertex);
+    if (const HeldPart* const held = parts_.Find(part)) return held->object->Store().VertexAt(index);
+    const size_t i = view_.PartStart(RunOf(part)) + index;
+    const VertexAttributeRecord values = view_.AttributesAt(i);
+    return {view_.points[i].x, view_.points[i].y, values.z, values.m, values.id};
 }
 
 void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double value) {
-    const Position position = LocateVertex(vertex);
-    if (HasObjects()) {
-        Check(objects_[position.part]->PutVertexAttributeAt(static_cast<int32_t>(position.index), type, value));
-        return PartsEdited(PolycurveChange::Attributes);
+    const auto [part, index] = LocateVertex(vertex);
+    TakeNotice();
+    if (HeldPart* const held = parts_.Find(part)) {
+        Check(held->object->PutVertexAttributeAt(static_cast<int32_t>(index), type, value));
+        Accept(*held);
+        return Changed(PolycurveChange::Attributes);
     }
-    EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
-        const auto put = [&](size_t i) {
-            if (type == kVertexZ) data.zs[i] = value;
-            if (type == kVertexM) data.ms[i] = value;
-            if (type == kVertexID) data.ids[i] = ToInt32(value);
-        };
-        put(vertex);
-        const PolycurveView view = data.View();
-        const size_t first = view.PartStart(position.part), last = view.PartEnd(position.part) - 1;
-        if (!areas_ || !(view.points[first] == view.points[last])) return;
-        if (vertex == first) put(last);
-        else if (vertex == last) put(first);
-    });
+    CopyBorrowed();
+    const auto put = [&](size_t i) {
+        if (type == kVertexZ) data_.zs[i] = value;
+        if (type == kVertexM) data_.ms[i] = value;
+        if (type == kVertexID) data_.ids[i] = ToInt32(value);
+    };
+    const size_t first = view_.PartStart(RunOf(part)), last = view_.PartEnd(RunOf(part)) - 1, i = first + index;
+    put(i);
+    if (areas_ && view_.points[first] == view_.points[last]) {
+        if (i == first) put(last);
+        else if (i == last) put(first);
+    }
+    Changed(PolycurveChange::Attributes);
 }
 
 // Part objects
 
-void PartStore::MakeObjects() {
-    if (HasObjects()) return;
-    if (isBorrowed_) PutBack(TakeData());  // a caller who changes a part must not read the lent arrays any more
-    const PolycurveView view = ViewOfAll();
-    std::vector<ComPtr<PathBase>> parts;
-    parts.reserve(view.PartCount());
-    for (size_t i = 0; i < view.PartCount(); ++i) {
-        parts.push_back(NewPart(CopyOf(view.PartView(i)), reference_.Get(), awareness_));
+std::optional<size_t> PartStore::Find(PathBase& part) {
+    const HeldPart* found = parts_.Find(part.placeHint);
+    if (!found || found->object.Get() != &part) {
+        const auto isIt = [&](const HeldPart& held) { return held.object.Get() == &part; };
+        const auto place = std::ranges::find_if(parts_.All(), isIt);
+        if (place == parts_.All().end()) return std::nullopt;
+        found = &*place;
     }
-    objects_ = std::move(parts);
-    starts_.reset();
-    revisions_ = Revisions();
+    part.placeHint = found->index;
+    return found->index;
 }
 
-PathBase& PartStore::PartAt(size_t part) {
-    MakeObjects();
-    return *objects_[part];
+ComPtr<PathBase> PartStore::PartAt(size_t part) {
+    firstEdited_ = std::min(firstEdited_, static_cast<uint32_t>(part));
+    endEdited_ = std::max(endEdited_, static_cast<uint32_t>(part) + 1);
+    const HeldPart* const held = parts_.Find(part);
+    return held ? held->object : MakeObject(part);
 }
 
-PathBase& PartStore::LastPart() {
-    MakeObjects();
-    if (objects_.empty()) {
-        objects_.push_back(NewPart({.attributes = awareness_, .areas = areas_}, reference_.Get(), awareness_));
-        starts_.reset();
-        revisions_.clear();
+ComPtr<PathBase> PartStore::MakeObject(size_t part) {
+    CopyBorrowed();  // a caller who changes a part must not read the lent arrays any more
+    if (parts_.IsDueForSweep()) DropLetGo();
+    parts_.MakeRoomFor(1);
+    const bool isAlone = PartCount() == 1;
+    const auto points = static_cast<uint32_t>(PointCountOfPart(part));
+    const auto made = NewPart({.areas = areas_}, reference_.Get(), awareness_);
+    if (isAlone) {
+        made->PutData(std::exchange(data_, WithoutVertices(1)));
+    } else {
+        made->PutData(CopyOf(data_.View().PartView(RunOf(part))));
     }
-    return *objects_.back();
+    made->placeHint = part;
+    parts_.Add({part, made, made->LastRevision(), points, !isAlone});
+    if (isAlone) Read();
+    return made;
 }
 
-PathBase& PartStore::OnlyPart() {
+void PartStore::MakeAllObjects() {
+    std::vector<ComPtr<PathBase>> parts;  // held, so that none of them goes
+    for (size_t i = 0; i < PartCount(); ++i) parts.push_back(PartAt(i));
+    data_ = WithoutVertices(PartCount());
+    firstRuns_ = nullptr;
+    for (HeldPart& part : parts_.All()) part.isRead = false;
+    isCurrent_ = false;
+}
+
+ComPtr<PathBase> PartStore::LastPart() {
+    if (PartCount() == 0) ReplaceParts(0, 0, {NewPart({.areas = areas_}, reference_.Get(), awareness_)});
+    return PartAt(PartCount() - 1);
+}
+
+ComPtr<PathBase> PartStore::OnlyPart() {
     if (PartCount() != 1) Clear();
     return LastPart();
+}
+
+// Empty parts take the place of some.
+static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, size_t added) {
+    const auto startOf = [&](size_t part) {
+        return part < data.partStarts.size() ? data.partStarts[part] : static_cast<int32_t>(data.points.size());
+    };
+    const int32_t from = startOf(first), to = startOf(first + removed);
+    const auto cut = [&](auto& column) {
+        if (!column.empty()) column.erase(column.begin() + from, column.begin() + to);
+    };
+    Splice(data.partStarts, first, removed, std::vector<int32_t>(added, from));
+    if (from == to) return;
+    cut(data.points);
+    cut(data.zs);
+    cut(data.ms);
+    cut(data.ids);
+    std::erase_if(data.curves, [=](const CurveRecord& curve) { return curve.start >= from && curve.start < to; });
+    for (CurveRecord& curve : data.curves) curve.start -= curve.start >= to ? to - from : 0;
+    for (size_t part = first + added; part < data.partStarts.size(); ++part) data.partStarts[part] -= to - from;
 }
 
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
@@ -343,30 +582,76 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
     }
-    MakeObjects();
-    MakeRoom(objects_, objects_.size() - removed + inserted.size());
-    Splice(objects_, first, removed, std::move(inserted));
-    starts_.reset();
-    PartsEdited(PolycurveChange::Anything);
-    if (objects_.empty()) Clear();
+    TakeNotice();
+    CopyBorrowed();
+    if (firstRuns_) MakeAllObjects();
+    if (parts_.IsDueForSweep()) DropLetGo();
+    parts_.MakeRoomFor(inserted.size());
+    MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
+
+    for (size_t i = first; i < first + removed; ++i) {
+        const auto points = static_cast<uint32_t>(PointCountOfPart(i));
+        pointCount_ -= points;
+        segmentCount_ -= SegmentsBetween(points);
+    }
+    ReplaceByEmpty(data_, first, removed, inserted.size());
+    parts_.Replace(first, removed, inserted.size());
+    for (size_t i = 0; i < inserted.size(); ++i) {
+        inserted[i]->placeHint = first + i;
+        Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false}));
+    }
+    if (firstEdited_ < endEdited_) {  // their places may be others now
+        firstEdited_ = 0;
+        endEdited_ = UINT32_MAX;
+    }
+    Show();
+    Changed(PolycurveChange::Anything);
+    if (PartCount() == 0) Clear();
 }
 
 void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     const PolycurveView view = ViewOfAll();
+    if (IsAlone()) return;
     PolycurveData data{.attributes = awareness_, .areas = areas_};
     data.points.reserve(view.points.size());
-    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
-    if (HasObjects()) {
-        std::vector<ComPtr<PathBase>> objects;
-        for (const uint32_t part : order) objects.push_back(objects_[part]);
-        objects_ = std::move(objects);
-        starts_.reset();
-        revisions_ = Revisions();
+    std::vector<int32_t> firstRuns;
+    SparseList<HeldPart> parts;
+    parts.MakeRoomFor(parts_.All().size());
+    for (size_t i = 0; i < order.size(); ++i) {
+        firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+        data.AppendParts(view, RunOf(order[i]), RunOf(order[i] + 1));
+        HeldPart* const held = parts_.Find(order[i]);
+        if (held) parts.Add({i, held->object, held->revision, held->points, held->isRead});
     }
+    firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+    if (firstRuns_) firstRuns_ = std::make_unique<const std::vector<int32_t>>(std::move(firstRuns));
+    parts_ = std::move(parts);
     data_ = std::move(data);
     isBorrowed_ = false;
     rings_.reset();
     Show();
+}
+
+// They run the other way round.
+void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances) {
+    BeginEdit();
+    CopyBorrowed();
+    PolycurveData turned{.attributes = data_.attributes, .areas = areas_};
+    turned.points.reserve(data_.points.size());
+    for (size_t part = 0; part < PartCount(); ++part) {
+        HeldPart* const held = isWanted(part) ? parts_.Find(part) : nullptr;
+        if (isWanted(part) && !held) {
+            turned.AppendReversedPart(data_.View(), RunOf(part), tolerances);
+            continue;
+        }
+        turned.AppendParts(data_.View(), RunOf(part), RunOf(part + 1));
+        if (!held) continue;
+        Check(held->object->ReverseOrientation());
+        Accept(*held);
+    }
+    data_ = std::move(turned);
+    Show();
+    Changed(PolycurveChange::Anything);
 }
 
 // What is known of the parts
@@ -383,6 +668,12 @@ const AttributeSummary& PartStore::Summary() {
     return *summary_;
 }
 
+Simplicity PartStore::GetSimplicity() {
+    View();
+    return PointCount() == 0 ? Simplicity::Known : firstRuns_ ? Simplicity::Unknown : simplicity_;
+}
+bool PartStore::IsMarkedSimple() { return GetSimplicity() != Simplicity::Unknown; }
+
 const MeasureIndex& PartStore::Measures() {
     const PolycurveView& view = View();
     if (!measures_) measures_ = std::make_unique<const MeasureIndex>(view.ms);
@@ -395,23 +686,9 @@ void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
     summary_ = std::make_unique<const AttributeSummary>(summary);
 }
 
-double PartStore::LengthInPlane() {
+double PartStore::Length(Measure measure) {
     const PolycurveView& view = View();
-    if (!HasValue(length_)) length_ = Length(view, CurrentTolerances());
-    return length_;
-}
-
-const DistanceIndex* PartStore::Distances() {
-    const PolycurveView& view = View();
-    if (view.points.size() < 100) return nullptr;
-    if (!distances_) distances_ = std::make_unique<const DistanceIndex>(view, CurrentTolerances());
-    return distances_.get();
-}
-
-PositionOnSegment PartStore::PositionAt(double distance, const Tolerances& tolerances) {
-    const DistanceIndex* distances = Distances();
-    return distances ? distances->PositionAt(view_, distance, tolerances)
-                     : *PositionAtDistance(view_, distance, Measure::Plane, tolerances);
+    return distances_.Length(view, measure, CurrentTolerances());
 }
 
 const AreaAndCentroid& PartStore::MeasuredArea() {
@@ -427,8 +704,8 @@ const RingGroups& PartStore::Rings() {
 }
 
 uint64_t PartStore::MemoryInUse() const {
-    uint64_t bytes = data_.BytesInUse() + objects_.capacity() * sizeof objects_[0];
-    for (const auto& part : objects_) bytes += part->Store().MemoryInUse();
+    uint64_t bytes = data_.BytesInUse() + parts_.BytesInUse();
+    for (const HeldPart& part : parts_.All()) bytes += part.object->Store().MemoryInUse();
     return bytes;
 }
 

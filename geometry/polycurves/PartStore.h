@@ -1,30 +1,44 @@
-// The parts of a polyline or polygon. They are plain arrays until somebody brings a path or ring, or asks for one. From
-// then on the object is the part: whoever changes it changes the polycurve.
+// The parts of a polyline or polygon, as plain arrays. A path or ring that a caller has brought or asked for is the part
+// as long as anybody else holds it, or one of its segments: whoever changes it changes the polycurve.
 //
-// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc, and leaves the parts as they were.
+// Whoever asks for anything is told how things are now. That costs as much as has changed, and leaves the arrays where they
+// are when nothing has. The only part has no second copy of its arrays: they are with the object, as long as there is one.
+//
+// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc, and leaves the parts as they were; but to
+// count never fails.
 
 #pragma once
 
+#include <functional>
 #include <optional>
 
+#include "geometry/base/SparseList.h"
 #include "geometry/base/VertexArrays.h"
 #include "geometry/enumerators/CurveSource.h"
-#include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/DistanceIndex.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/search/TreeSlot.h"
 #include "math/polycurves/RingGroups.h"
+#include "math/search/TreeSlot.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
-class DistanceIndex;
 class MeasureIndex;
 class PathBase;
-struct PositionOnSegment;
+enum class NonSimpleReason : uint32_t;
 
 // What a change leaves as it was decides which answers stay.
 enum class PolycurveChange : uint8_t { Move, Shape, Attributes, Anything };
+
+// Operations that need a simple polycurve take everything but Unknown. To be asked whether it is simple, and to make it so,
+// the library relies on what somebody has looked at.
+enum class Simplicity : uint8_t {
+    Unknown,
+    Assumed,   // files and well-known binary are taken to hold nothing else
+    OfChains,  // each part alone is a chain of segments, but parts may cross
+    Known,     // nothing crosses: the library has made it or looked at it, or a caller has said so
+};
 
 class PartStore {
 public:
@@ -34,28 +48,33 @@ public:
     PartStore(const PartStore&) = delete;
     PartStore& operator=(const PartStore&) = delete;
 
-    // All parts as they are now, with the attributes that the polycurve is aware of. Lives until the polycurve is asked
-    // or changed again.
+    // With the attributes that the polycurve is aware of. Lives until the polycurve is changed. Where segments of a part do
+    // not meet, the view begins a new part.
     const PolycurveView& View();
+    // Between the view and what callers know of: a vertex or segment by its part and the index within it, and back.
+    struct Position {
+        size_t part, index;
+    };
+    bool HasGaps() { return View(), firstRuns_ != nullptr; }
+    Position FromView(size_t part, size_t index) const;
+    size_t VertexInView(const Position& vertex) const;
+    void MakeRunsParts();  // so that both are the same
 
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
 
-    // These make no view, so that a loop which adds points, and counts them, takes linear time. Nor does a walk through
-    // many parts count them all at each step.
-    size_t PartCount() const;
-    size_t PointCount() const;
-    size_t SegmentCount() const;
-    size_t SegmentCountOfPart(size_t part) const;
-    SegmentValue SegmentAt(size_t part, size_t segment) const;
-    struct Position {
-        size_t part, index;  // within the part
-    };
-    Position LocateVertex(size_t vertex) const;
-    Position LocateSegment(size_t segment) const;
-    VertexRecord VertexAt(size_t vertex) const;
+    // These make no view, so that a loop which adds points, and counts them, takes linear time.
+    size_t PartCount() const noexcept;
+    size_t PointCount() const noexcept;
+    size_t SegmentCount() const noexcept;
+    size_t PointCountOfPart(size_t part) const noexcept;
+    size_t SegmentCountOfPart(size_t part) const noexcept;
+    SegmentValue SegmentAt(size_t part, size_t segment);
+    Position LocateVertex(size_t vertex);
+    Position LocateSegment(size_t segment);
+    VertexRecord VertexAt(size_t vertex);
     void PutAttribute(size_t vertex, VertexAttributeType type, double value);  // at both ends of a ring alike
 
     // Other parts. The awareness becomes that of the data.
@@ -75,79 +94,107 @@ public:
             PutBack(std::move(changed));
             throw;
         }
-        PutData(std::move(changed), change);
+        Put(std::move(changed), change, true);
     }
-    // As EditData, with data made elsewhere. Where the number of parts differs, they are new ones.
+    // As EditData, with data made elsewhere: segments are new ones, and where the number of parts differs, these are too.
     void PutData(PolycurveData changed, PolycurveChange change);
 
-    bool HasObjects() const { return !objects_.empty(); }
-    bool HasObject(const PathBase& part) const {
-        return std::ranges::find(objects_, &part, &ComPtr<PathBase>::Get) != objects_.end();
-    }
-    // The object that is this part. All parts become objects then.
-    PathBase& PartAt(size_t part);
+    bool HasObjects() const { return !parts_.IsEmpty(); }
+    // Where the object stands among the parts, if it does.
+    std::optional<size_t> Find(PathBase& part);
+    // The object that is this part.
+    ComPtr<PathBase> PartAt(size_t part);
     // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
-    PathBase& LastPart();
-    PathBase& OnlyPart();
+    ComPtr<PathBase> LastPart();
+    ComPtr<PathBase> OnlyPart();
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
     void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
+    void ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances);
 
-    void PartsEdited(PolycurveChange change);  // after changes to the objects themselves
+    // Around changes of parts that PartAt and its like answer in the meantime.
+    void BeginEdit();
+    void EndEdit(PolycurveChange change);
     void Changed(PolycurveChange change);
 
     // Kept until the parts change
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
-    double LengthInPlane();
-    const DistanceIndex* Distances();  // in the plane; null where a walk is as quick
-    PositionOnSegment PositionAt(double distance, const Tolerances& tolerances);  // the same; there are segments
+    double Length(Measure measure);
     const AreaAndCentroid& MeasuredArea();
-    TreeSlot& Index() { return index_; }  // over View()
+    DistancesAlong& Distances() { return distances_; }  // over View()
+    TreeSlot& Index() { return index_; }                // the same
     const RingGroups& Rings();
-    const MeasureIndex& Measures();  // over View()
+    const MeasureIndex& Measures();  // the same
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
 
-    bool knownSimple = true;    // no longer once something has changed; without vertices it is always so
+    // Without vertices it is always simple; with segments that do not meet, never.
+    bool IsMarkedSimple();
+    Simplicity GetSimplicity();
+    void PutSimplicity(Simplicity simplicity) { simplicity_ = simplicity; }
+    // Why it is not simple, once somebody has looked.
+    NonSimpleReason fault{};
+
     bool ringsGrouped = false;  // each exterior ring comes before its holes
     bool changed = false;       // since a caller has last cleared the mark
 
     uint64_t MemoryInUse() const;
 
 private:
-    // Where the vertices and the segments of each object begin, and with the last entry, how many there are in all.
-    struct Starts {
-        std::vector<size_t> vertices, segments;
-        uint64_t recounts;  // SegmentStore::Recounts() when they were counted
+    struct HeldPart {
+        size_t index;
+        ComPtr<PathBase> object;
+        uint64_t revision;  // when the polycurve last took notice of it
+        uint32_t points;    // the same
+        bool isRead;        // the arrays say what it says
     };
-    const Starts& StartsOfObjects() const;
 
-    void ReadObjects();         // into the arrays, when one of them may have changed
+    void TakeNotice();
+    void Accept(HeldPart& part);
+    void Read();
+    bool ReadInPlace(HeldPart& part);
+    void ReadAnew();
+    static bool IsHeldByOthers(const HeldPart& part);
+    void DropLetGo();
+    ComPtr<PathBase> MakeObject(size_t part);
+    bool IsAlone() const { return HasObjects() && PartCount() == 1; }  // the arrays are with the object, not here
     PolycurveView ViewOfAll();  // with the values of attributes that the polycurve is not aware of now
-    std::vector<uint64_t> Revisions() const;
+    void MakeAllObjects();
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;
+    void Put(PolycurveData changed, PolycurveChange change, bool hasSameSegments);
+    PolycurveData WithoutVertices(size_t parts) const;
+    void CopyBorrowed();
     void Show();  // the arrays, through the view
-    void MakeObjects();
+    void CountAll();
+
+    // Where a part begins in the view. Mostly that is the same part of it.
+    size_t RunOf(size_t part) const { return firstRuns_ ? static_cast<size_t>((*firstRuns_)[part]) : part; }
+    size_t FirstVertexOf(size_t part) const;  // as callers count them, when the parts were last read
 
     const ComPtr<ISpatialReference2>& reference_;
     const bool areas_;
+    bool isBorrowed_ = false;
+    bool isCurrent_ = true;      // the arrays say what all parts say
+    bool hasOpenParts_ = false;  // callers hold segments of some part, and can change it without its knowing
+    Simplicity simplicity_ = Simplicity::Known;
     uint32_t awareness_ = 0;
     PolycurveData data_;  // of borrowed arrays, part starts and curves
-    bool isBorrowed_ = false;
     PolycurveView view_;
+    // Only when segments do not meet: the first run of each part, and the number of all.
+    std::unique_ptr<const std::vector<int32_t>> firstRuns_;
+    uint32_t pointCount_ = 0, segmentCount_ = 0;  // as callers count them, when the polycurve last took notice
 
-    std::vector<ComPtr<PathBase>> objects_;  // empty, or one for each part
-    std::vector<uint64_t> revisions_;        // of the objects, when they were read
-    mutable std::unique_ptr<const Starts> starts_;
+    SparseList<HeldPart> parts_;
+    uint64_t seenChanges_ = 0;  // PathBase::Changes() when the polycurve last took notice
+    uint32_t firstEdited_ = 0, endEdited_ = 0;
 
-    // What few are asked for stands apart: a polygon of more than 1032 bytes takes the C library's slow way to memory.
+    // What few are asked for stands apart, so that polygons stay small.
     std::optional<WKSEnvelope> extent_;
-    double length_ = kNoValue;
-    std::unique_ptr<const DistanceIndex> distances_;
+    DistancesAlong distances_;
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
     std::unique_ptr<const AttributeSummary> summary_;

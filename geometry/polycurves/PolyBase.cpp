@@ -34,7 +34,7 @@ static constexpr Failure kNotAPolygon{GEOMETRY_E_NOT_A_POLYGON, 255}, kNotAPolyl
 
 void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
     store_.Assign(std::move(data));
-    store_.knownSimple = simplicity == Simplicity::Known;
+    store_.PutSimplicity(simplicity);
 }
 
 // IGeometry to IGeometry5
@@ -74,7 +74,12 @@ HRESULT PolyBase::QueryWKSEnvelope(WKSEnvelope* envelope) {
     return !envelope ? E_POINTER : Done([&] { *envelope = store_.Extent(); });
 }
 
-HRESULT PolyBase::GetChangedFlag(VARIANT_BOOL* changed) { return Give(changed, ToVariantBool(store_.changed)); }
+HRESULT PolyBase::GetChangedFlag(VARIANT_BOOL* changed) {
+    return AtBoundary([&] {
+        View();  // callers may have changed a part
+        return Give(changed, ToVariantBool(store_.changed));
+    });
+}
 HRESULT PolyBase::PutChangedFlag(VARIANT_BOOL changed) {
     store_.changed = changed != VARIANT_FALSE;
     return S_OK;
@@ -158,10 +163,10 @@ HRESULT PolyBase::InvalidateIfEdited() { return S_OK; }
 // ITopologicalOperator: the mark that tells of a simplified geometry. One without vertices has nothing that could cross.
 
 HRESULT PolyBase::IsKnownSimple(VARIANT_BOOL* isKnownSimple) {
-    return Answer(isKnownSimple, store_.knownSimple || store_.PointCount() == 0);
+    return !isKnownSimple ? E_POINTER : AtBoundary([&] { return Answer(isKnownSimple, store_.IsMarkedSimple()); });
 }
 HRESULT PolyBase::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
-    store_.knownSimple = isKnownSimple != VARIANT_FALSE;
+    store_.PutSimplicity(isKnownSimple ? Simplicity::Known : Simplicity::Unknown);
     return S_OK;
 }
 
@@ -186,11 +191,9 @@ HRESULT PolyBase::QueryVertexCheck(NonSimpleReason* reason) {
     });
 }
 
-// Parts that callers may hold have no such shape: QueryYnkShapeFlag tells.
 HRESULT PolyBase::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                                  IUnknown** shape) {
     return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
-        if (isEditForm_) throw FailedCall{E_NOTIMPL};
         const WKSEnvelope& extent = store_.Extent();
         if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
         const ToleranceScope tolerances(This());

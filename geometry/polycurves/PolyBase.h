@@ -156,7 +156,7 @@ public:
     PartStore& Parts() { return store_; }
 
     // The polycurve becomes this, and keeps its spatial reference. Its awareness is that of the data.
-    enum class Simplicity : uint8_t { Unknown, Known };
+    using Simplicity = ZEPH::Simplicity;
     void Become(PolycurveData data, Simplicity simplicity = Simplicity::Unknown);
 
     // What the layers ask for, and constants of the class that this is.
@@ -775,6 +775,9 @@ private:
     void ShowVertex(size_t vertex, IPoint& point) const;
     template <class Edit>
     HRESULT EditPartWithVertex(int32_t index, Edit&& edit);
+    // Points or segments, from one position on. Parts that lose all of theirs go.
+    template <class CountIn, class Remove>
+    void RemoveElements(PartStore::Position from, size_t count, CountIn&& countIn, Remove&& remove);
     template <class Record, auto kShow>
     HRESULT QueryRecords(int32_t index, int32_t count, Record* records);
     HRESULT SetVertices(PolycurveData data);
@@ -811,7 +814,6 @@ private:
     HRESULT QueryEnd(bool atTo, IPoint* point);
     template <class I, class Ask>
     HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask);
-    NearestOnPolycurve NearestInPlane(const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances);
     HRESULT NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                       const NearestAnswers& answers);
     ComPtr<PolyBase> Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);
@@ -876,9 +878,28 @@ HRESULT PolyBase::Explain(HRESULT result) const {
 template <class I, class Work>
 HRESULT PolyBase::EditParts(Work&& work, PolycurveChange change) {
     isEditForm_ = true;
-    const HRESULT result = AtBoundary(std::forward<Work>(work));
-    store_.PartsEdited(change);
+    const HRESULT result = AtBoundary([&] {
+        store_.BeginEdit();
+        return work();
+    });
+    store_.EndEdit(change);
     return Explain<I>(result);
+}
+
+template <class CountIn, class Remove>
+void PolyBase::RemoveElements(PartStore::Position from, size_t count, CountIn&& countIn, Remove&& remove) {
+    const auto removeFrom = [&](size_t part, size_t index, size_t removed) {
+        remove(*store_.PartAt(part), static_cast<int32_t>(index), static_cast<int32_t>(removed));
+        count -= removed;
+    };
+    if (count > 0 && from.index > 0) {
+        removeFrom(from.part, from.index, std::min(count, countIn(from.part) - from.index));
+        ++from.part;
+    }
+    size_t end = from.part;
+    for (; count > 0 && countIn(end) <= count; ++end) count -= countIn(end);
+    if (count > 0) removeFrom(end, 0, count);
+    if (end > from.part) store_.ReplaceParts(from.part, end - from.part, {});
 }
 
 // The polyline or polygon behind an interface when it is the library's own, else null. Nothing is counted.

@@ -145,6 +145,10 @@ TEST(PolyBase, WalksThroughManyParts) {
         ASSERT_EQ(2 * part + vertex, count);
     }
     EXPECT_EQ(count, 2 * kParts);
+    vertices->ResetToEnd();
+    EXPECT_EQ(vertices->QueryNext(point.Get(), &part, &vertex), S_FALSE);
+    EXPECT_EQ(vertices->QueryPrevious(point.Get(), &part, &vertex), S_OK);
+    EXPECT_EQ(point->Position(), (WKSPoint{kParts - 1, 1}));
 
     // They are, when one of them has changed.
     Query<IPointCollection>(held)->AddPoint(At(0, 2).Get(), nullptr, nullptr);

@@ -130,9 +130,10 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
             const double ratio = std::clamp(position.ratio, 0.0, 1.0);
             const SegmentAttributeBlock values =
                 AttributesOfStretch(AttributesOf(view, position.segment), ratio, ratio, tolerances);
+            const auto [part, segment] = store_.FromView(position.segment.part, position.segment.index);
             found.push_back({.point = Create<Point>(position.point, values.from, reference_.Get()),
-                             .part = static_cast<int32_t>(position.segment.part),
-                             .segment = static_cast<int32_t>(position.segment.index),
+                             .part = static_cast<int32_t>(part),
+                             .segment = static_cast<int32_t>(segment),
                              .distanceAlong = asRatio && length > 0 ? position.Along() / length : position.Along(),
                              .right = position.right,
                              .marked = position.marked});

@@ -19,8 +19,8 @@ HRESULT PolyBase::GetGeometry(int32_t index, IGeometry** geometry) {
     *geometry = nullptr;
     isEditForm_ = true;
     return Explain<IGeometryCollection>(Done([&] {
-        PathBase& part = store_.PartAt(IndexOf(index, store_.PartCount()));
-        *geometry = ComPtr<IGeometry>(part.AsGeometry()).Detach();
+        const auto part = store_.PartAt(IndexOf(index, store_.PartCount()));
+        *geometry = ComPtr<IGeometry>(part->AsGeometry()).Detach();
     }));
 }
 
@@ -28,21 +28,20 @@ HRESULT PolyBase::QueryGeometries(int32_t index, int32_t count, IGeometry** geom
     if (!geometries) return E_POINTER;
     isEditForm_ = true;
     return Explain<IGeometryCollection>(Done([&] {
-        const int32_t size = static_cast<int32_t>(store_.PartCount());
-        const ElementRange range = RangeOf(index, count == -1 ? int64_t{size} - index : count, store_.PartCount());
+        const size_t size = store_.PartCount();
+        const int64_t first = PositionToRead(index, size);
+        const ElementRange range = RangeOf(first, count == -1 ? static_cast<int64_t>(size) - first : count, size);
         for (size_t i = 0; i < range.count; ++i) {
-            geometries[i] = ComPtr<IGeometry>(store_.PartAt(range.first + i).AsGeometry()).Detach();
+            geometries[i] = ComPtr<IGeometry>(store_.PartAt(range.first + i)->AsGeometry()).Detach();
         }
     }));
 }
 
 HRESULT PolyBase::QueryPartPointCounts(int32_t* counts) {
     return !counts ? E_POINTER : AtBoundary([&] {
-        const PolycurveView& view = View();
-        for (size_t i = 0; i < view.PartCount(); ++i) {
-            counts[i] = static_cast<int32_t>(view.PartEnd(i) - view.PartStart(i));
-        }
-        return view.PartCount() > 0 ? S_OK : S_FALSE;
+        const size_t parts = store_.PartCount();
+        for (size_t i = 0; i < parts; ++i) counts[i] = static_cast<int32_t>(store_.PointCountOfPart(i));
+        return parts > 0 ? S_OK : S_FALSE;
     });
 }
 
@@ -128,13 +127,9 @@ HRESULT PolyBase::SetGeometryCollection(IGeometryCollection* geometries) {
     }));
 }
 
-// Nobody can have changed parts that are plain arrays.
+// The polycurve has taken notice already, but a caller who says so may have changed what it cannot see.
 HRESULT PolyBase::GeometriesChanged() {
-    return EditParts<IGeometryCollection>([&] {
-        for (size_t i = 0; store_.HasObjects() && i < store_.PartCount(); ++i)
-            Check(store_.PartAt(i).SegmentsChanged());
-        return S_OK;
-    });
+    return EditParts<IGeometryCollection>([] { return S_OK; });
 }
 
 // IGeometryCollectionImpl: parts of others as arrays. It is for polycurves whose parts nobody is editing.

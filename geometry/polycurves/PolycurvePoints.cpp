@@ -42,9 +42,10 @@ HRESULT PolyBase::GetPoint(int32_t index, IPoint** point) {
 // Points left over after the last vertex are a failure, but the others are filled.
 HRESULT PolyBase::QueryPoints(int32_t index, int32_t count, IPoint* const* points) {
     return !points ? E_POINTER : Explain<IPointCollection>(Done([&] {
-        if (count < 1) return;
-        const size_t size = store_.PointCount();
-        for (size_t i = VertexIndex(index); count > 0; ++i, ++points, --count) {
+        if (count < 1 && count != -1) return;
+        const size_t size = store_.PointCount(), first = VertexIndex(index),
+                     end = first + (count == -1 ? size - first : static_cast<size_t>(count));
+        for (size_t i = first; i < end; ++i, ++points) {
             IndexOf(static_cast<int32_t>(i), size);
             if (!*points) throw FailedCall{E_POINTER};
             ShowVertex(i, **points);
@@ -52,17 +53,19 @@ HRESULT PolyBase::QueryPoints(int32_t index, int32_t count, IPoint* const* point
     }));
 }
 
-// Index -1 asks for the last ones. As many as there are.
+// Index -1 asks for the last ones, and count -1 for all from there on. As many as there are.
 template <class Record, auto kShow>
 HRESULT PolyBase::QueryRecords(int32_t index, int32_t count, Record* records) {
     return !records ? E_POINTER : Explain<IPointCollection>(Done([&] {
-        if (count < 1) return;
+        if (count < 1 && count != -1) return;
         const PolycurveView& view = View();
-        const size_t size = view.points.size(), wanted = static_cast<size_t>(count);
-        const size_t first = index == -1 ? size - std::min(size, wanted) : IndexOf(index, size);
+        const size_t size = store_.PointCount(), wanted = count == -1 ? size : static_cast<size_t>(count);
         if (size == 0) throw FailedCall{GEOMETRY_E_INDEX};
+        const size_t first = index == -1 ? size - (count == -1 ? 1 : std::min(size, wanted)) : IndexOf(index, size);
         const size_t end = std::min(size, first + wanted);
-        for (size_t i = first; i < end; ++i) *records++ = kShow(view, i);
+        for (size_t i = first; i < end; ++i) {
+            *records++ = kShow(view, store_.HasGaps() ? store_.VertexInView(store_.LocateVertex(i)) : i);
+        }
     }));
 }
 HRESULT PolyBase::QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points) {
@@ -70,9 +73,7 @@ HRESULT PolyBase::QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points)
                                                                                                       points);
 }
 HRESULT PolyBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) {
-    constexpr auto show = [](const PolycurveView& view, size_t i) {
-        return WKSPointZ{view.points[i].x, view.points[i].y, view.zs.empty() ? 0 : view.zs[i]};
-    };
+    constexpr auto show = [](const PolycurveView& view, size_t i) { return view.PointZ(i); };
     return QueryRecords<WKSPointZ, show>(index, count, points);
 }
 
@@ -81,10 +82,10 @@ HRESULT PolyBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* point
 HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
     return !point ? E_POINTER : EditParts<IPointCollection>([&] {
         const Neighbour neighbour(before, after);
-        if (!neighbour.IsGiven()) return store_.LastPart().AddPoint(point, nullptr, nullptr);
+        if (!neighbour.IsGiven()) return store_.LastPart()->AddPoint(point, nullptr, nullptr);
         const auto [part, inner] = store_.LocateVertex(VertexIndex(neighbour.Index()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
-            return store_.PartAt(part).AddPoint(point, innerBefore, innerAfter);
+            return store_.PartAt(part)->AddPoint(point, innerBefore, innerAfter);
         });
     });
 }
@@ -93,9 +94,9 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
 template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
-        if (index == -1 && store_.PartCount() > 0) return edit(store_.LastPart(), -1);
+        if (index == -1 && store_.PartCount() > 0) return edit(*store_.LastPart(), -1);
         const auto [part, inner] = store_.LocateVertex(VertexIndex(index));
-        return edit(store_.PartAt(part), static_cast<int32_t>(inner));
+        return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
 
@@ -155,19 +156,19 @@ HRESULT PolyBase::SetPointCollection(IPointCollection* points) {
 
 HRESULT PolyBase::AddPoints(int32_t count, IPoint* const* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddPoints(count, points); });
 }
 HRESULT PolyBase::SetPoints(int32_t count, IPoint* const* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.OnlyPart().SetPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.OnlyPart()->SetPoints(count, points); });
 }
 HRESULT PolyBase::AddWKSPoints(int32_t count, const WKSPoint* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddWKSPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPoints(count, points); });
 }
 HRESULT PolyBase::AddWKSPointZs(int32_t count, const WKSPointZ* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddWKSPointZs(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPointZs(count, points); });
 }
 HRESULT PolyBase::InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) {
     return EditPartWithVertex(
@@ -202,23 +203,13 @@ HRESULT PolyBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
     });
 }
 
-// Parts that lose all of their points go.
 HRESULT PolyBase::RemovePoints(int32_t index, int32_t count) {
     return EditParts<IPointCollection>([&] {
         const size_t first = VertexIndex(index);
-        auto [part, inner] = store_.LocateVertex(first);
-        for (size_t left = WantedOf(store_.PointCount() - first, count); left > 0; inner = 0) {
-            PathBase& path = store_.PartAt(part);
-            const size_t held = path.Store().PointCount(), removed = std::min(left, held - inner);
-            left -= removed;
-            if (removed == held) {
-                store_.ReplaceParts(part, 1, {});
-            } else {
-                const HRESULT result = path.RemovePoints(static_cast<int32_t>(inner), static_cast<int32_t>(removed));
-                if (Failed(result)) return result;
-                ++part;
-            }
-        }
+        RemoveElements(
+            store_.LocateVertex(first), WantedOf(store_.PointCount() - first, count),
+            [&](size_t part) { return store_.PointCountOfPart(part); },
+            [](PathBase& part, int32_t inner, int32_t removed) { Check(part.RemovePoints(inner, removed)); });
         return S_OK;
     });
 }

@@ -1,5 +1,7 @@
 // The ends of a polyline or polygon, and points along it. It counts as one curve through all of its parts.
 
+#include <numeric>
+
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
@@ -11,9 +13,9 @@
 #include "geometry/polycurves/SurfaceOf.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/polycurves/DistanceIndex.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
+#include "math/search/NearestInPlane.h"
 
 namespace ZEPH {
 
@@ -39,7 +41,8 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         std::vector<SegmentIndexPair> found;
         for (const uint32_t vertex : ElementsNear(shape, near)) {
             const size_t part = view.PartOfVertex(vertex);
-            found.push_back({static_cast<int32_t>(part), static_cast<int32_t>(vertex - view.PartStart(part))});
+            const auto [owner, index] = store_.FromView(part, vertex - view.PartStart(part));
+            found.push_back({static_cast<int32_t>(owner), static_cast<int32_t>(index)});
         }
         return EnumerateSegments(*this, std::move(found));
     });
@@ -57,16 +60,17 @@ HRESULT PolyBase::GetEnumCurve(IEnumCurve** walker) {
 }
 
 ComPtr<ISegment> PolyBase::SegmentObject(int32_t part, int32_t segment) {
-    return isEditForm_ ? store_.PartAt(static_cast<size_t>(part)).SegmentObject(0, segment) : nullptr;
+    return isEditForm_ ? store_.PartAt(static_cast<size_t>(part))->SegmentObject(0, segment) : nullptr;
 }
 VertexLocation PolyBase::LocateVertex(int32_t i) {
     const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
     return {static_cast<int32_t>(part), static_cast<int32_t>(index)};
 }
 void PolyBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
+    store_.BeginEdit();
     const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
-    store_.PartAt(part).PutValueOfVertex(static_cast<int32_t>(index), value);
-    store_.PartsEdited(PolycurveChange::Anything);
+    store_.PartAt(part)->PutValueOfVertex(static_cast<int32_t>(index), value);
+    store_.EndEdit(PolycurveChange::Anything);
 }
 
 // Ends
@@ -74,7 +78,7 @@ void PolyBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
 HRESULT PolyBase::Length(double* length) {
     return !length ? E_POINTER : Done([&] {
         const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
-        *length = store_.LengthInPlane();
+        *length = store_.Length(Measure::Plane);
     });
 }
 
@@ -112,13 +116,13 @@ HRESULT PolyBase::GetToPoint(IPoint** point) {
 HRESULT PolyBase::PutFromPoint(IPoint* point) {
     return !point ? E_POINTER : EditParts<ICurve>([&] {
         if (IsEmptyGeometry(*point)) return Report<ICurve>(kEmptyGeometry);
-        PathBase& last = store_.LastPart();  // there is one from now on
-        return (store_.PartCount() > 1 ? store_.PartAt(0) : last).PutFromPoint(point);
+        const auto last = store_.LastPart();  // there is one from now on
+        return (store_.PartCount() > 1 ? store_.PartAt(0) : last)->PutFromPoint(point);
     });
 }
 HRESULT PolyBase::PutToPoint(IPoint* point) {
     return !point ? E_POINTER : EditParts<ICurve>([&] {
-        return IsEmptyGeometry(*point) ? Report<ICurve>(kEmptyGeometry) : store_.LastPart().PutToPoint(point);
+        return IsEmptyGeometry(*point) ? Report<ICurve>(kEmptyGeometry) : store_.LastPart()->PutToPoint(point);
     });
 }
 
@@ -134,10 +138,13 @@ HRESULT PolyBase::ReverseOrientation() {
     isEditForm_ = true;
     return Done([&] {
         const ToleranceScope tolerances(This());
-        const bool wasSimple = store_.knownSimple && !isPolygon_;  // shells have become holes
-        store_.EditData(PolycurveChange::Anything,
-                        [&](PolycurveData& data) { data = Reversed(data.View(), tolerances); });
-        store_.knownSimple = wasSimple;
+        // Shells have become holes.
+        const Simplicity simplicity = isPolygon_ ? Simplicity::Unknown : store_.GetSimplicity();
+        store_.ReverseParts([](size_t) { return true; }, tolerances);
+        std::vector<uint32_t> order(store_.PartCount());
+        std::iota(order.rbegin(), order.rend(), 0);
+        store_.PutPartsInOrder(order);
+        store_.PutSimplicity(simplicity);
     });
 }
 
@@ -152,11 +159,8 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
             Check(answer->SetEmpty());
             return Report<I>(kEmptyGeometry);
         }
-        if (asRatio) distance *= measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
-        const Tolerances tolerances = CurrentTolerances();
-        const PositionOnSegment position = measure == Measure::Plane
-                                               ? store_.PositionAt(distance, tolerances)
-                                               : *PositionAtDistance(view, distance, measure, tolerances);
+        if (asRatio) distance *= store_.Length(measure);
+        const auto position = store_.Distances().PositionAt(view, distance, measure, CurrentTolerances());
         return ZEPH::AskSegmentAt(view, position, reference_.Get(), ask);
     });
 }
@@ -184,16 +188,6 @@ HRESULT PolyBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL 
                  });
 }
 
-NearestOnPolycurve PolyBase::NearestInPlane(const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances) {
-    const PolycurveView& view = View();
-    const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
-    const uint32_t nearest = FindNearest(shape, p, kNoLimit, tolerances).element;
-    const DistanceIndex* distances = wantsDistanceAlong ? store_.Distances() : nullptr;
-    NearestOnPolycurve found = NearestPointOnSegment(view, nearest, p, wantsDistanceAlong && !distances, tolerances);
-    if (distances) found.distanceAlong = distances->OfVertex(nearest);
-    return found;
-}
-
 // The nearest part answers, and extends at its own ends. What lies near an end of the whole polycurve is that end.
 HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                             const NearestAnswers& answers) {
@@ -209,7 +203,8 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             if (measure == Measure::Space) {
                 found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             } else {
-                found = NearestInPlane({p.x, p.y}, answers.distanceAlong, tolerances);
+                found = NearestInPlane(view, store_.Index(), store_.Distances(), {p.x, p.y}, answers.distanceAlong,
+                                       tolerances);
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
@@ -222,9 +217,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->segment = SegmentAt(view, part, found->segment.index);
             found->distanceAlong += before;
         }
-        const double length = !answers.distanceAlong      ? 0
-                              : measure == Measure::Plane ? store_.LengthInPlane()
-                                                          : ZEPH::Length3D(view);
+        const double length = answers.distanceAlong ? store_.Length(measure) : 0;
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
         const double z = Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances).z;
         const auto isAt = [&](size_t vertex) {
@@ -258,11 +251,10 @@ HRESULT PolyBase::QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* n
 
 ComPtr<PolyBase> PolyBase::Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure) {
     const PolycurveView& view = View();
-    const double length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view),
-                 unit = asRatio ? length : 1;
+    const double length = store_.Length(measure), unit = asRatio ? length : 1;
     const ToleranceScope tolerances(This(), Awareness());
-    PolycurveData piece = Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit, measure,
-                                   WalkTolerance(reference_.Get(), length), tolerances);
+    PolycurveData piece = store_.Distances().Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit,
+                                                      measure, WalkTolerance(reference_.Get(), length), tolerances);
     if (from > to) piece = Reversed(piece.View(), tolerances);
     piece.PutAttributes(Awareness());
     return NewPolycurve(std::move(piece), reference_.Get());
@@ -279,8 +271,10 @@ HRESULT PolyBase::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICur
 // ICurve3D
 
 HRESULT PolyBase::CheckFor3D() {
-    if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
-    return View().HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : S_OK;
+    return AtBoundary([&] {
+        if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
+        return View().HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : S_OK;
+    });
 }
 
 HRESULT PolyBase::Length3D(double* length) {
@@ -400,7 +394,8 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
         if (answers.point) {
             Check(PutResult(answers.point, {found->point.x, found->point.y}, reference_.Get(), found->attributes));
         }
-        return answers.Tell(found->distance, static_cast<int32_t>(found->part), static_cast<int32_t>(found->index));
+        const auto [part, index] = store_.FromView(found->part, found->index);
+        return answers.Tell(found->distance, static_cast<int32_t>(part), static_cast<int32_t>(index));
     });
 }
 

@@ -77,7 +77,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         // Kept shapes get vertices where they need them, and from globe to globe lines hardly bend.
         const auto isMap = [](ISpatialReference* r) { return static_cast<bool>(Query<IProjectedCoordinateSystem>(r)); };
         if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
-        bool isKnownSimple = store_.knownSimple;
+        const Simplicity simplicity = store_.GetSimplicity();
+        bool isKnownSimple = simplicity != Simplicity::Unknown;
         if (isTrial) {
             constexpr HRESULT kTrialAnswers = 628;
             PolycurveData trial = CopyOf(View());
@@ -89,7 +90,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             });
         });
-        store_.knownSimple = isKnownSimple;
+        store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown ? Simplicity::Known
+                                                                 : simplicity);
         return PutSpatialReference(target);
     });
 }

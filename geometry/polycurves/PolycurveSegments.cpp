@@ -22,7 +22,7 @@ HRESULT PolyBase::GetSegment(int32_t index, ISegment** segment) {
     isEditForm_ = true;
     return Explain<ISegmentCollection>(AtBoundary([&] {
         const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()));
-        return store_.PartAt(part).GetSegment(static_cast<int32_t>(inner), segment);
+        return store_.PartAt(part)->GetSegment(static_cast<int32_t>(inner), segment);
     }));
 }
 
@@ -35,10 +35,9 @@ HRESULT PolyBase::QuerySegments(int32_t index, int32_t count, ISegment** segment
         std::vector<ComPtr<ISegment>> found;
         auto [part, inner] = store_.LocateSegment(first);
         for (size_t left = WantedOf(size - first, count); left > 0; ++part, inner = 0) {
-            PathBase& path = store_.PartAt(part);
-            for (; inner < path.Store().SegmentCount() && left > 0; ++inner, --left) {
-                found.push_back(path.Store().SegmentAt(inner));
-            }
+            const size_t end = std::min(store_.SegmentCountOfPart(part), inner + left);
+            const auto path = end > inner ? store_.PartAt(part) : nullptr;
+            for (; inner < end; ++inner, --left) found.push_back(path->SegmentObject(0, static_cast<int32_t>(inner)));
         }
         for (auto& segment : found) *segments++ = segment.Detach();
     }));
@@ -53,20 +52,20 @@ HRESULT PolyBase::HasNonLinearSegments(VARIANT_BOOL* hasCurves) {
 HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : EditParts<ISegmentCollection>([&] {
         const Neighbour neighbour(before, after);
-        if (!neighbour.IsGiven()) return store_.LastPart().AddSegment(segment, nullptr, nullptr);
+        if (!neighbour.IsGiven()) return store_.LastPart()->AddSegment(segment, nullptr, nullptr);
         const auto [part, inner] = store_.LocateSegment(SegmentIndex(neighbour.Index(), store_.SegmentCount()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
-            return store_.PartAt(part).AddSegment(segment, innerBefore, innerAfter);
+            return store_.PartAt(part)->AddSegment(segment, innerBefore, innerAfter);
         });
     });
 }
 HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
     return !segments ? E_POINTER
-                     : EditParts<ISegmentCollection>([&] { return store_.LastPart().AddSegments(count, segments); });
+                     : EditParts<ISegmentCollection>([&] { return store_.LastPart()->AddSegments(count, segments); });
 }
 HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
     return !segments ? E_POINTER
-                     : EditParts<ISegmentCollection>([&] { return store_.OnlyPart().SetSegments(count, segments); });
+                     : EditParts<ISegmentCollection>([&] { return store_.OnlyPart()->SetSegments(count, segments); });
 }
 
 // Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.
@@ -74,9 +73,9 @@ template <class Edit>
 HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
     return EditParts<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
-        if (count == 0 || index == -1) return edit(store_.LastPart(), -1);
+        if (count == 0 || index == -1) return edit(*store_.LastPart(), -1);
         const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, count));
-        return edit(store_.PartAt(part), static_cast<int32_t>(inner));
+        return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
 
@@ -137,35 +136,29 @@ HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, I
     }));
 }
 
-// Parts that lose all of their segments go.
 HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
     return EditParts<ISegmentCollection>([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        auto [part, inner] = store_.LocateSegment(first);
-        for (size_t left = WantedOf(size - first, count); left > 0; inner = 0) {
-            PathBase& path = store_.PartAt(part);
-            const size_t held = path.Store().SegmentCount(), removed = std::min(left, held - inner);
-            left -= removed;
-            if (removed == held) {
-                store_.ReplaceParts(part, 1, {});
-                continue;
-            }
-            const HRESULT result =
-                path.RemoveSegments(static_cast<int32_t>(inner), static_cast<int32_t>(removed), closeGap);
-            if (Failed(result)) return result;
-            ++part;
-        }
+        RemoveElements(
+            store_.LocateSegment(first), WantedOf(size - first, count),
+            [&](size_t part) { return store_.SegmentCountOfPart(part); },
+            [&](PathBase& part, int32_t inner, int32_t removed) {
+                Check(part.RemoveSegments(inner, removed, closeGap));
+            });
         return S_OK;
     });
 }
 
 // Whole shapes. They cannot cross themselves.
 
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
+
 HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
     if (!center) return E_POINTER;
+    if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
     const HRESULT result = EditParts<ISegmentCollection>(
-        [&] { return IsEmptyGeometry(*center) ? SetEmpty() : store_.OnlyPart().SetCircle(center, radius); });
-    if (Succeeded(result)) store_.knownSimple = true;
+        [&] { return IsEmptyGeometry(*center) ? SetEmpty() : store_.OnlyPart()->SetCircle(center, radius); });
+    if (Succeeded(result)) store_.PutSimplicity(Simplicity::Known);
     return result;
 }
 
@@ -185,7 +178,7 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
         const auto reference = SpatialReferenceOf(*envelope);
         store_.PutData(std::move(data), PolycurveChange::Anything);
         store_.PutAwareness(awareness);
-        store_.knownSimple = true;
+        store_.PutSimplicity(Simplicity::Known);
         Check(PutSpatialReference(reference.Get()));
     });
 }
@@ -196,7 +189,7 @@ HRESULT PolyBase::FillJointAttributes() {
     if (!store_.HasObjects() && !isPolygon_) return S_OK;  // there, segments share their vertices
     const auto fill = [&] {
         for (size_t i = 0; i < store_.PartCount(); ++i) {
-            if (const HRESULT result = store_.PartAt(i).FillJointAttributes(); Failed(result)) return result;
+            if (const HRESULT result = store_.PartAt(i)->FillJointAttributes(); Failed(result)) return result;
         }
         return S_OK;
     };

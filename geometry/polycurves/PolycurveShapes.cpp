@@ -9,10 +9,9 @@
 
 namespace ZEPH {
 
-static constexpr uint32_t kAnyLinesForCurves = 0x6;      // either flag leaves curves out
-static constexpr uint32_t kWithShortParts = 0x80000000;  // both ways
-static constexpr uint32_t kKeepsForm = 0x100;            // of an import into parts that are being edited
-static constexpr uint32_t kWithUncheckedFlags = 0x400;   // of an import
+static constexpr uint32_t kAnyLinesForCurves = 0x6;     // either flag leaves curves out
+static constexpr uint32_t kKeepsForm = 0x100;           // of an import into parts that are being edited
+static constexpr uint32_t kWithUncheckedFlags = 0x400;  // of an import
 static constexpr Failure kNothingButAPoint{GEOMETRY_E_NOT_A_GEOMETRY, 249};
 
 uint32_t PolyBase::ShapeContent() const { return Awareness() | (store_.View().HasCurves() ? kCurvesInMask : 0); }
@@ -82,7 +81,7 @@ HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_
         const auto word = reader.Take<uint32_t>();
         if (word == 0) {  // an empty shape of any kind
             store_.Assign({});
-            store_.knownSimple = true;
+            store_.PutSimplicity(Simplicity::Known);
         } else {
             PolycurveInShape shape = TakePolycurve(reader, word, importFlags & ShapeImportKeepBuffer);
             const size_t count = shape.kept ? shape.kept->points.size() : shape.data.points.size();
@@ -93,7 +92,7 @@ HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_
             else store_.Assign(std::move(shape.data));
             if (count > 0) store_.PutExtent(shape.extent);
             if (count > 0 && Awareness() & (kVertexZ | kVertexM)) store_.PutRanges(shape.ranges);
-            store_.knownSimple = !(importFlags & ShapeImportNotSimple);
+            store_.PutSimplicity(importFlags & ShapeImportNotSimple ? Simplicity::Unknown : Simplicity::Assumed);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
         return S_OK;

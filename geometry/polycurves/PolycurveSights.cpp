@@ -43,6 +43,7 @@ static std::optional<Sighting> SeeVertex(const SightLine& line, double maxAngle,
 HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                              int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
     return AtBoundary([&]() -> HRESULT {
         const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
         const SightLine line = ReadSightLine(*ray);
@@ -55,18 +56,17 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         if (hitPart == HitSurface && IsPolygon()) {
             const IndexedSurface surface(*This());
             const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
-            if (seen) return answers.TellOfRay(seen->position, seen->aside, INT32_MIN, INT32_MIN);
-            if (hit) *hit = VARIANT_FALSE;
-            return S_FALSE;
+            return seen ? answers.TellOfRay(seen->position, seen->aside, INT32_MIN, INT32_MIN) : S_FALSE;
         }
         if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
             const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);
             if (!seen) return S_FALSE;
-            const size_t part = view.PartOfVertex(seen->index), index = seen->index - view.PartStart(part);
+            const size_t run = view.PartOfVertex(seen->index), inRun = seen->index - view.PartStart(run);
             // An end names the segment that it belongs to.
-            const bool isLastEnd = hitPart == HitEndpoint && index > 0;
+            const bool isLastEnd = hitPart == HitEndpoint && inRun > 0;
+            const auto [part, index] = store_.FromView(run, inRun - isLastEnd);
             return answers.TellOfRay(seen->position, seen->aside, static_cast<int32_t>(part),
-                                     static_cast<int32_t>(index - isLastEnd));
+                                     static_cast<int32_t>(index));
         }
         if (hitPart != HitBoundary) return S_FALSE;
 
@@ -81,8 +81,8 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             bestSegment = segment;
         }
         if (!best) return S_FALSE;
-        return answers.TellOfRay(best->onSegment, best->miss, static_cast<int32_t>(bestSegment.part),
-                                 static_cast<int32_t>(bestSegment.index));
+        const auto [part, index] = store_.FromView(bestSegment.part, bestSegment.index);
+        return answers.TellOfRay(best->onSegment, best->miss, static_cast<int32_t>(part), static_cast<int32_t>(index));
     });
 }
 

@@ -13,6 +13,7 @@
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
+#include "math/polycurves/LooseSegments.h"
 #include "math/attributes/MissingHeights.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -23,26 +24,42 @@ namespace ZEPH {
 
 // Simplicity
 
+// Where nobody has looked yet, whatever files have said, this does. The mark stays, as operations ask for it.
 HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
+    if (!isSimple) return E_POINTER;
     if (reason) *reason = NonSimpleReason::None;
-    if (const HRESULT known = IsKnownSimple(isSimple); known != S_FALSE) return known;
     return AtBoundary([&] {
-        const NonSimpleReason found = operators::FindNonSimpleReason(View(), reference_.Get());
-        if (reason) *reason = found;
-        store_.knownSimple = found == NonSimpleReason::None;
-        return Answer(isSimple, store_.knownSimple);
+        if (store_.GetSimplicity() == Simplicity::Known) return Answer(isSimple, true);
+        if (store_.fault == NonSimpleReason::None) {
+            store_.fault =
+                store_.HasGaps() ? NonSimpleReason::Gap : operators::FindNonSimpleReason(View(), reference_.Get());
+            if (store_.fault == NonSimpleReason::None) store_.PutSimplicity(Simplicity::Known);
+        }
+        if (reason) *reason = store_.fault;
+        return Answer(isSimple, store_.fault == NonSimpleReason::None);
     });
 }
 
 // On failure it stays as it was.
 static void SimplifyPlanar(PolyBase& polycurve) {
-    if (polycurve.Parts().knownSimple || polycurve.Parts().PointCount() == 0) return;
-    std::optional<PolycurveData> simple = operators::SimpleFormOf(polycurve.View(), polycurve.Reference());
+    PartStore& parts = polycurve.Parts();
+    if (parts.GetSimplicity() == Simplicity::Known) return;
+    PolycurveData joined;
+    PolycurveView view = polycurve.View();
+    if (view.areas && parts.HasGaps()) {
+        // Segments of a ring may have been drawn one by one, whichever way they run.
+        joined = WithPartsJoined(view, CurrentTolerances());
+        view = joined.View();
+    }
+    std::optional<PolycurveData> simple = operators::SimpleFormOf(view, polycurve.Reference());
+    if (!simple && !joined.IsEmpty()) simple = std::move(joined);
     if (simple) {
         simple->PutAttributes(polycurve.Awareness());
         polycurve.Become(std::move(*simple));
+    } else {
+        parts.MakeRunsParts();
     }
-    polycurve.Parts().knownSimple = true;
+    parts.PutSimplicity(Simplicity::Known);
 }
 
 HRESULT PolyBase::Simplify() {
@@ -51,8 +68,7 @@ HRESULT PolyBase::Simplify() {
 
 // Lines with measures are routes, which may cross themselves and run back.
 HRESULT PolyBase::SimplifyEx(VARIANT_BOOL planar) {
-    if (!planar && !store_.knownSimple && store_.PointCount() > 0) return SimplifyNonPlanar();
-    return Done([&] { SimplifyPlanar(*this); });
+    return planar ? Done([&] { SimplifyPlanar(*this); }) : SimplifyNonPlanar();
 }
 
 // IPolygon, IPolygon3. Rings keep their start where the simple form has a vertex there.
@@ -62,15 +78,15 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
     PolycurveData turned{.attributes = rings.attributes, .areas = true};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const size_t first = view.PartStart(part), count = view.SegmentCountOfPart(part);
+        if (count == 0) continue;
         const auto isStart = [&](const WKSPoint& p) {
             return std::ranges::binary_search(sortedStarts, p, LexicographicLess);
         };
         const std::span<const WKSPoint> ring = view.points.subspan(first, count);
-        const auto start =
-            static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % std::max<size_t>(count, 1);
+        const auto start = static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % count;
         turned.StartPart();
         for (size_t i = 0; i <= count; ++i) {
-            const size_t vertex = first + (start + i) % std::max<size_t>(count, 1);
+            const size_t vertex = first + (start + i) % count;
             if (const CurveRecord* const curve = i < count ? view.CurveAt(vertex) : nullptr) {
                 turned.curves.push_back(*curve);
                 turned.curves.back().start = static_cast<int32_t>(turned.points.size());
@@ -82,8 +98,8 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
 }
 
 HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
-    if (!preserveFromPoints || store_.knownSimple) return Done([&] { SimplifyPlanar(*this); });
     return Done([&] {
+        if (!preserveFromPoints || store_.GetSimplicity() == Simplicity::Known) return SimplifyPlanar(*this);
         std::vector<WKSPoint> starts;
         const PolycurveView& view = View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -134,7 +150,7 @@ void operators::ClipToDomainOf(PolyBase& buffer, const WKSEnvelope& source) {
 
 HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
-        const SimpleView simple(*this, store_.knownSimple);
+        const SimpleView simple(*this, store_.IsMarkedSimple());
         PolycurveData around{.areas = true};
         if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
         const auto polygon = NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known);
@@ -146,8 +162,8 @@ HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
 HRESULT PolyBase::BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) {
     if (!buffers || (count > 0 && !distances)) return E_POINTER;
     *buffers = nullptr;
-    if (!store_.knownSimple && store_.PointCount() > 0) return Report<ITopologicalOperator>(kNotSimple);
     return GiveMade(buffers, [&] {
+        if (!store_.IsMarkedSimple()) throw FailedCall{Report<ITopologicalOperator>(kNotSimple)};
         const auto bag = NewGeometry(CLSID_GeometryBag, reference_.Get());
         const auto members = RequiredInterface<IGeometryCollection>(bag);
         for (int32_t i = 0; i < count; ++i) {
@@ -203,8 +219,8 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
 HRESULT PolyBase::Boundary(IGeometry** boundary) {
     if (!boundary) return E_POINTER;
     *boundary = nullptr;
-    if (!isPolygon_ && !store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
     return GiveMade(boundary, [&]() -> ComPtr<IGeometry> {
+        if (!isPolygon_ && !store_.IsMarkedSimple()) throw FailedCall{Report<IPolygon>(kNotSimple)};
         const PolycurveView& view = View();
         if (isPolygon_) {
             PolycurveData lines = CopyOf(view);
@@ -288,11 +304,13 @@ HRESULT PolyBase::ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundar
 // To what the spatial reference can hold, with a margin.
 HRESULT PolyBase::ClipToDomain() {
     static constexpr double kMarginInSteps = 100;
-    const Grid grid = PrecisionOf(reference_.Get()).grid;
-    if (!grid.HasXY()) return S_OK;
-    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
-    if (store_.PointCount() == 0 || ZEPH::Contains(domain, Extent())) return S_OK;
-    return AtBoundary([&] { return Clip(Create<Envelope>(domain).Get()); });
+    return AtBoundary([&] {
+        const Grid grid = PrecisionOf(reference_.Get()).grid;
+        if (!grid.HasXY()) return S_OK;
+        const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
+        if (store_.PointCount() == 0 || ZEPH::Contains(domain, Extent())) return S_OK;
+        return Clip(Create<Envelope>(domain).Get());
+    });
 }
 
 // Cuts
@@ -302,8 +320,8 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
     if (!cutter || !pieces) return E_POINTER;
     *pieces = nullptr;
     if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
-    if (!store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
     return AtBoundary([&]() -> HRESULT {
+        if (!store_.IsMarkedSimple()) return Report<IPolygon>(kNotSimple);
         constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
         const GeometryView lines = ViewOf(*cutter);
         if (lines.SegmentCount() == 0) return Report<IPolygon>(kEmptyGeometry);

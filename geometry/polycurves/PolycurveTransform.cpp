@@ -17,45 +17,23 @@
 
 namespace ZEPH {
 
-// Lines in plain arrays are changed as such: editArrays(data). Curves, and parts that callers hold, change themselves:
-// editPart(part). Answers the first failure.
+// Lines are changed as plain arrays: editArrays(data). Parts with curves change themselves: editPart(part). Answers the
+// first failure.
 template <class I, class EditArrays, class EditPart>
 HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart) {
     return Explain<I>(AtBoundary([&] {
-        if (!store_.HasObjects() && !View().HasCurves()) {
+        if (!View().HasCurves()) {
             store_.EditData(change, editArrays);
             return S_OK;
         }
         const auto editAll = [&] {
             for (size_t i = 0; i < store_.PartCount(); ++i) {
-                if (const HRESULT result = editPart(store_.PartAt(i)); Failed(result)) return result;
+                if (const HRESULT result = editPart(*store_.PartAt(i)); Failed(result)) return result;
             }
             return S_OK;
         };
         return EditParts<I>(editAll, change);
     }));
-}
-
-// Lends the arrays to functions that work on vertices of any geometry.
-template <class Edit>
-static void WithVertexArrays(PolycurveData& data, Edit&& edit) {
-    VertexArrays vertices(std::move(data.points));
-    vertices.zs = std::move(data.zs);
-    vertices.ms = std::move(data.ms);
-    vertices.ids = std::move(data.ids);
-    const auto giveBack = [&] {
-        data.points = std::move(vertices.positions);
-        data.zs = std::move(vertices.zs);
-        data.ms = std::move(vertices.ms);
-        data.ids = std::move(vertices.ids);
-    };
-    try {
-        edit(vertices);
-    } catch (...) {
-        giveBack();
-        throw;
-    }
-    giveBack();
 }
 
 // The grid of the spatial reference
@@ -103,11 +81,11 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
         const double above = longitude + half - (half + smallAngle);
         const double cut = longitude + half - (above > 0 ? std::ceil(above / (2 * half)) * 2 * half : 0);
         if (extent.xMin >= -half && !(extent.xMin < cut && cut < extent.xMax)) return S_OK;
-        const bool wasSimple = store_.knownSimple;
+        const Simplicity simplicity = store_.GetSimplicity();
         store_.EditData(PolycurveChange::Shape, [&](PolycurveData& data) {
             if (!RaiseLongitudes(data, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
         });
-        store_.knownSimple = wasSimple;
+        store_.PutSimplicity(simplicity);
         return S_OK;
     });
 }
@@ -138,9 +116,9 @@ HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& appe
         Check(transformation->Move(-o.x, -o.y));
         Check(append(*transformation));
         Check(transformation->Move(o.x, o.y));
-        const bool wasSimple = store_.knownSimple;
+        const Simplicity simplicity = store_.GetSimplicity();
         Check(Transform(TransformDirection::Forward, transformation.Get()));
-        store_.knownSimple = wasSimple && keepsSimple;
+        store_.PutSimplicity(keepsSimple ? simplicity : Simplicity::Unknown);
         return S_OK;
     });
 }
@@ -166,21 +144,19 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             return PutSpatialReference(end.Get());
         }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
-        const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
+        const bool keepsSimple = !mirrors && Query<IAffineTransformation2D>(transformation);
+        const Simplicity simplicity = keepsSimple ? store_.GetSimplicity() : Simplicity::Unknown;
         const auto transform = [&](PolycurveData& data) {
             // Without heights, X and Y go as though these were 0.
             std::vector<double> ground(IsAwareOf(kVertexZ) ? 0 : data.points.size());
             const std::span<double> heights = IsAwareOf(kVertexZ) ? data.zs : ground;
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
-            if (mirrors && isPolygon_) {
-                const PolycurveData copy = data;
-                data.Clear();
-                for (size_t i = 0; i < copy.partStarts.size(); ++i) data.AppendReversedPart(copy.View(), i, {});
-            }
         };
+        const bool hasCurves = View().HasCurves();  // then parts turn themselves
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
-        store_.knownSimple = keepsSimple;
+        if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
+        store_.PutSimplicity(simplicity);
         return S_OK;
     });
 }
@@ -217,20 +193,20 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
 }
 
 HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
-    const bool wasSimple = store_.knownSimple;
     const auto move = [=](PolycurveData& data) {
         for (WKSPoint& p : data.points) p = p + WKSPoint{dx, dy};
         for (double& z : data.zs) z += dz;
     };
     return AtBoundary([&] {
         if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
+        const Simplicity simplicity = store_.GetSimplicity();
         // A vertex without a height gets none.
         const auto movePart = [=](PathBase& part) {
             const HRESULT moved = part.Move(dx, dy);
             return Failed(moved) ? moved : part.OffsetAttribute(kVertexZ, dz);
         };
         const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move, movePart);
-        store_.knownSimple = wasSimple;
+        store_.PutSimplicity(simplicity);
         return result;
     });
 }
@@ -245,11 +221,11 @@ HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     return !origin ? E_POINTER : AtBoundary([&] {
         const WKSPointZ o = PositionIn(*origin, reference_.Get());
         if (!HasValue(o.z)) return Report<ITransform3D>(kMissingZ);
-        const bool wasSimple = store_.knownSimple;
+        const Simplicity simplicity = sx * sy > 0 && sy * sz > 0 ? store_.GetSimplicity() : Simplicity::Unknown;
         const HRESULT result = MapInSpace([&](const WKSPointZ& p) {
             return o + WKSPointZ{sx * (p.x - o.x), sy * (p.y - o.y), sz * (p.z - o.z)};
         });
-        store_.knownSimple = wasSimple && sx * sy > 0 && sy * sz > 0;
+        store_.PutSimplicity(simplicity);
         return result;
     });
 }

@@ -18,11 +18,13 @@ static void Require(bool isSound) {
 }
 
 // So that room for all vertices is made once. What is damaged shows when the records are read.
-static size_t PointsIn(ByteReader reader, uint32_t records, bool areas) {
+static size_t PointsIn(ByteReader reader, uint32_t records, WkbType type) {
     size_t bytes = 0;
     for (; records > 0 && reader.Good(); --records) {
-        TakeWkbHead(reader);
-        for (uint32_t parts = areas ? reader.Take<uint32_t>() : 1; parts > 0 && reader.Good(); --parts) {
+        // The coordinates of another type would pass for counts, and lead far beyond the buffer.
+        Require(TakeWkbHead(reader) == type);
+        for (uint32_t parts = type == WkbType::Polygon ? reader.Take<uint32_t>() : 1; parts > 0 && reader.Good();
+             --parts) {
             bytes += reader.Skip(uint64_t{reader.Take<uint32_t>()} * sizeof(WKSPoint)).size();
         }
     }
@@ -90,20 +92,20 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
     *bytesRead = 0;
     isEditForm_ = false;
     const HRESULT result = AtBoundary([&] {
+        const WkbType type = isPolygon_ ? WkbType::Polygon : WkbType::LineString;
         ByteReader reader({buffer, INT32_MAX});
         ByteReader head = reader;
         PolycurveData data{.areas = isPolygon_};
+        uint32_t records = 1;
         if (TakeWkbHead(head) == (isPolygon_ ? WkbType::MultiPolygon : WkbType::MultiLineString)) {
-            const auto records = head.Take<uint32_t>();
+            records = head.Take<uint32_t>();
             reader = head;
-            data.points.reserve(PointsIn(reader, records, isPolygon_));
-            for (uint32_t i = 0; i < records; ++i) TakeRecord(reader, data);
-        } else {
-            data.points.reserve(PointsIn(reader, 1, isPolygon_));
-            TakeRecord(reader, data);
         }
+        data.points.reserve(PointsIn(reader, records, type));
+        for (uint32_t i = 0; i < records; ++i) TakeRecord(reader, data);
         store_.Assign(std::move(data));
-        store_.knownSimple = store_.ringsGrouped = true;
+        store_.PutSimplicity(Simplicity::Assumed);
+        store_.ringsGrouped = true;
         return Give(bytesRead, static_cast<uint32_t>(reader.Position()));
     });
     if (Failed(result)) SetEmpty();
@@ -115,10 +117,17 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 // What it holds as lines.
 ComPtr<PolyBase> PolyBase::AsWkb() {
     isEditForm_ = true;
-    if (!store_.knownSimple && store_.PointCount() > 0) throw FailedCall{Report<IWkb>(kNotSimple)};
+    if (!store_.IsMarkedSimple()) throw FailedCall{Report<IWkb>(kNotSimple)};
     constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
     const auto copy = ExportedCopy(kLinesForCurves);
     return copy ? copy : ComPtr<PolyBase>(this);
+}
+
+// One polygon for each exterior ring. Where rings are too large for an area, the first one begins a polygon all the same.
+static size_t PolygonsIn(const RingGroups& rings) {
+    size_t polygons = 0;
+    for (size_t i = 0; i < rings.areas.size(); ++i) polygons += i == 0 || !rings.IsHole(i);
+    return polygons;
 }
 
 HRESULT PolyBase::QueryWkbSize(uint32_t* size) {
@@ -127,7 +136,7 @@ HRESULT PolyBase::QueryWkbSize(uint32_t* size) {
         if (isPolygon_) source->GroupRings();
         const PolycurveView& view = source->View();
         const size_t parts = view.PartCount();
-        const size_t records = parts < 2 ? 1 : !isPolygon_ ? parts : source->Rings().exteriorCount;
+        const size_t records = parts < 2 ? 1 : !isPolygon_ ? parts : PolygonsIn(source->Rings());
         uint64_t needed = records * kWkbListBytes + view.points.size() * sizeof(WKSPoint);
         if (isPolygon_) needed += parts * kWkbCountBytes;
         if (records > 1) needed += kWkbListBytes;
@@ -168,9 +177,9 @@ HRESULT PolyBase::WriteWkb(uint32_t* size, uint8_t* buffer) {
             return Give(size, static_cast<uint32_t>(writer.Position()));
         }
         const RingGroups& rings = source->Rings();
-        if (rings.exteriorCount > 1) {
+        if (const size_t polygons = PolygonsIn(rings); polygons > 1) {
             PutWkbHead(writer, WkbType::MultiPolygon);
-            writer.Put(static_cast<uint32_t>(rings.exteriorCount));
+            writer.Put(static_cast<uint32_t>(polygons));
         }
         for (size_t first = 0, end = 0; first < parts; first = end) {
             for (end = first + 1; end < parts && rings.IsHole(end);) ++end;

@@ -19,7 +19,7 @@ template <class I, class Array>
 static ComPtr<Array> ArrayOf(const GUID& classId, PartStore& parts) {
     auto array = NewObject<Array>(classId);
     if (!array) throw std::bad_alloc();
-    for (size_t i = 0; i < parts.PartCount(); ++i) Check(array->Add(Query<I>(parts.PartAt(i).AsGeometry()).Get()));
+    for (size_t i = 0; i < parts.PartCount(); ++i) Check(array->Add(Query<I>(parts.PartAt(i)->AsGeometry()).Get()));
     return array;
 }
 

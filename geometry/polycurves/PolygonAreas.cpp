@@ -79,7 +79,7 @@ HRESULT PolyBase::FillsEnvelope(VARIANT_BOOL* fillsEnvelope) {
     if (!fillsEnvelope) return E_POINTER;
     *fillsEnvelope = VARIANT_FALSE;
     return AtBoundary([&] {
-        if (!store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
+        if (!store_.IsMarkedSimple()) return Report<IPolygon>(kNotSimple);
         const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
         const double area = store_.MeasuredArea().area;
         const double gap = std::abs(area - Area(store_.Extent()));

@@ -13,7 +13,7 @@ static constexpr Failure kWrongItemCount{GEOMETRY_E_INVALID_COUNT, 238};
 static constexpr int32_t kMostRings = 0x10000000;
 
 void PolyBase::RequireSimple() {
-    if (!store_.knownSimple && store_.PointCount() > 0) throw FailedCall{Report<IPolygon>(kNotSimple)};
+    if (!store_.IsMarkedSimple()) throw FailedCall{Report<IPolygon>(kNotSimple)};
 }
 
 const RingGroups& PolyBase::Rings() {
@@ -31,10 +31,8 @@ void PolyBase::GroupRings() {
 
 size_t PolyBase::IndexOfRing(IRing& ring) {
     PathBase* const own = OwnPath(&ring);
-    for (size_t i = 0; own && i < store_.PartCount(); ++i) {
-        if (&store_.PartAt(i) == own) return i;
-    }
-    throw FailedCall{Report<IPolygon>(kPartNotFound)};
+    const auto found = own ? store_.Find(*own) : std::nullopt;
+    return found ? *found : throw FailedCall{Report<IPolygon>(kPartNotFound)};
 }
 
 // One past the last hole of an exterior ring, once the rings are grouped.
@@ -65,7 +63,7 @@ HRESULT PolyBase::FindExteriorRing(IRing* interior, IRing** exterior) {
         const RingGroups& rings = Rings();
         if (!rings.IsHole(ring)) return Report<IPolygon>(kExteriorRingGiven);
         if (rings.owners.empty()) return Report<IPolygon>(kNotSimple);
-        *exterior = Query<IRing>(store_.PartAt(rings.owners[ring]).AsGeometry()).Detach();
+        *exterior = Query<IRing>(store_.PartAt(rings.owners[ring])->AsGeometry()).Detach();
         return S_OK;
     });
 }
@@ -87,7 +85,7 @@ HRESULT PolyBase::QueryExteriorRingsEx(int32_t count, IRing** rings) {
         std::fill_n(rings, count, nullptr);
         for (size_t i = 0; count > 0; ++i) {
             if (groups.IsHole(i)) continue;
-            *rings++ = Query<IRing>(store_.PartAt(i).AsGeometry()).Detach();
+            *rings++ = Query<IRing>(store_.PartAt(i)->AsGeometry()).Detach();
             --count;
         }
         return S_OK;
@@ -124,7 +122,7 @@ HRESULT PolyBase::QueryInteriorRingsEx(IRing* exterior, int32_t count, IRing** r
         std::fill_n(rings, count, nullptr);
         const size_t first = IndexOfRing(*exterior) + 1;
         for (size_t i = 0; i < static_cast<size_t>(count); ++i) {
-            rings[i] = Query<IRing>(store_.PartAt(first + i).AsGeometry()).Detach();
+            rings[i] = Query<IRing>(store_.PartAt(first + i)->AsGeometry()).Detach();
         }
     });
 }
@@ -215,7 +213,7 @@ HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, I
 template <class I, class Fill>
 HRESULT PolyBase::GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill) {
     return GiveMade(bag, [&] {
-        std::vector<I*> found(static_cast<size_t>(count));
+        std::vector<I*> found(static_cast<size_t>(std::max(count, 1)));  // an address even for none
         Check(fill(found.data()));
         std::vector<ComPtr<IGeometry>> members;
         for (I* const member : found) {
@@ -258,7 +256,7 @@ HRESULT PolyBase::Close() {
         return EditParts<IPolygon>([&] {
             const ToleranceScope tolerances(This());
             for (size_t i = 0; i < store_.PartCount(); ++i) {
-                if (const HRESULT result = store_.PartAt(i).Close(); Failed(result)) return result;
+                if (const HRESULT result = store_.PartAt(i)->Close(); Failed(result)) return result;
             }
             return S_OK;
         });

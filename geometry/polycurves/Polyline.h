@@ -1,7 +1,7 @@
 #pragma once
 
 #include "geometry/polycurves/PolyBase.h"
-#include "runtime/ObjectOver.h"
+#include "runtime/Object.h"
 
 namespace ZEPH {
 

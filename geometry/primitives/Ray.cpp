@@ -128,12 +128,7 @@ HRESULT Ray::QueryPlaneIntersection(const WKSPointZ* normal, double distance, IP
     if (empty_ || !(Length(*normal) > kNothing) || !(std::abs(approach) > kNothing)) return S_FALSE;
     const double way = (distance - Dot(*normal, line_.origin)) / approach;
     if (!(way >= 0)) return S_FALSE;
-    return AtBoundary([&] {
-        const WKSPointZ position = line_.origin + way * vector_;
-        Check(point->PutCoords(position.x, position.y));
-        Check(point->PutZ(position.z));
-        return point->PutSpatialReference(reference_.Get());
-    });
+    return QueryPosition(line_.origin + way * vector_, point);
 }
 
 // IClone

@@ -365,13 +365,12 @@ protected:
                               std::span<const WKSPoint> points, std::span<WKSPoint> images) {
         return AtBoundary([&] {
             std::ranges::copy(points, images.begin());
-            // Without heights, X and Y go as though these were 0.
             const bool isZAware = attributes_.from.presence & kVertexZ;
             const double fromZ = attributes_.from.z, toZ = attributes_.to.z, middle = (fromZ + toZ) / 2;
             double heights[5] = {fromZ, toZ, middle, middle, middle};  // no kind has more points
-            if (!isZAware && !HasValue(middle)) std::ranges::fill(heights, 0);
-            const auto end = TransformPositions(images.first(points.size()), std::span(heights).first(points.size()),
-                                                reference_.Get(), direction, *transformation);
+            const std::span theirHeights(heights, isZAware ? points.size() : 0);
+            const auto end = TransformPositions(images.first(points.size()), theirHeights, reference_.Get(), direction,
+                                                *transformation);
             if (isZAware) this->PutZs(heights[0], heights[1]);
             return end ? this->PutSpatialReference(end.Get()) : S_OK;
         });

@@ -24,7 +24,7 @@ struct IArea3D : Interface<IArea3D> {
 
     virtual HRESULT GetArea3D(double* area) = 0;
     virtual HRESULT GetCentroid3D(IPoint** centroid) = 0;
-    virtual HRESULT GetLabelPoint3D(IPoint** labelPoint) = 0;
+    virtual HRESULT GetLabelPoint3D(IPoint** labelPoint) = 0;  // at the greatest height, mostly above the surface
     virtual HRESULT QueryCentroid3D(IPoint* centroid) = 0;
     virtual HRESULT QueryLabelPoint3D(IPoint* labelPoint) = 0;
 };
@@ -38,7 +38,8 @@ struct IVolume : Interface<IVolume> {
 struct IAreaGeodetic : Interface<IAreaGeodetic> {
     static constexpr GUID Id = Uuid("2C6209AE-7ED5-4AE1-BD5F-7D858B13DC35");
 
-    virtual HRESULT GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) = 0;  // no unit: square metres
+    // In squares of the unit; without one, of the map's unit, or of metres for longitude and latitude.
+    virtual HRESULT GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) = 0;
 };
 
 }  // namespace ZEPH

@@ -26,6 +26,7 @@ struct IBufferProgress : Interface<IBufferProgress> {
 struct IBufferConstruction : Interface<IBufferConstruction> {
     static constexpr GUID Id = NameUuid("IBufferConstruction");
 
+    // They come out dimension by dimension, and none for empty inputs: a source and sink tells whose they are.
     virtual HRESULT ConstructBuffers(IEnumGeometry* inputs, double distance, IGeometryCollection* outputs) = 0;
     virtual HRESULT ConstructBuffersFromSource(IGeometricBufferSourceSink* sourceSink) = 0;
     virtual HRESULT ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,
@@ -67,6 +68,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
 struct IBufferConstructionProperties2 : Interface<IBufferConstructionProperties2, IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties2");
 
+    // On the globe. Distances are still in the unit of the coordinates, unless another one is put.
     virtual HRESULT GetGeodesic(VARIANT_BOOL* geodesic) = 0;
     virtual HRESULT PutGeodesic(VARIANT_BOOL geodesic) = 0;
 };

@@ -53,7 +53,7 @@ struct IPointCollection2 : Interface<IPointCollection2, IPointCollection> {
 struct IPointCollection3 : Interface<IPointCollection3, IPointCollection2> {
     static constexpr GUID Id = Uuid("AF10D3E8-F2F8-49EC-A6C5-7018099EEAED");
 
-    // Multipoints only: the stored points, and those near a geometry.
+    // Multipoints only: the stored points, and candidates near a geometry, which without an index are all points.
     virtual HRESULT GetPoints(int32_t index, int32_t count, IPoint** points) = 0;
     virtual HRESULT GetIndexedEnumVertices(IGeometry* query, IEnumVertex** vertices) = 0;
 };
@@ -62,7 +62,7 @@ struct IPointCollection4 : Interface<IPointCollection4, IPointCollection3> {
     static constexpr GUID Id = Uuid("773F7279-AEFB-11D5-8112-00C04FA0ADF8");
 
     virtual HRESULT AddWKSPointZs(int32_t count, const WKSPointZ* points) = 0;
-    virtual HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) = 0;
+    virtual HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) = 0;  // heights count with IZAware alone
     virtual HRESULT QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) = 0;
     virtual HRESULT InsertWKSPointZs(int32_t index, int32_t count, const WKSPointZ* points) = 0;
 };
@@ -135,7 +135,8 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetEnumSegments(IEnumSegment** segments) = 0;
     virtual HRESULT GetEnumCurve(IEnumCurve** walker) = 0;
     virtual HRESULT HasNonLinearSegments(VARIANT_BOOL* hasCurves) = 0;
-    virtual HRESULT GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) = 0;  // those near a geometry
+    // Candidates near a geometry; all segments of short lines, and where there is no index.
+    virtual HRESULT GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) = 0;
     virtual HRESULT FillJointAttributes() = 0;  // a value missing on one side of a joint is taken from the other
     virtual HRESULT SegmentsChanged() = 0;
 };
@@ -207,8 +208,8 @@ enum class GeometryRelation : int32_t {
     Disjoint,
     Intersection,
     InteriorIntersection,
-    In,
-    Within,
+    In,      // without lines that lie on the border of an area
+    Within,  // with them
     PointTouch,
     LineTouch,
     Touch,

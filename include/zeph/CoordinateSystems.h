@@ -205,8 +205,8 @@ struct IProjectedCoordinateSystem5 : Interface<IProjectedCoordinateSystem5, IPro
     virtual HRESULT IsRepeating(VARIANT_BOOL* repeating) = 0;    // east and west of the map it begins again
     virtual HRESULT HasReservedProperty(VARIANT_BOOL* has) = 0;  // no projection of this library has it
     virtual HRESULT IsWholeWorld(VARIANT_BOOL* wholeWorld) = 0;
-    virtual HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) = 0;
-    // In degrees, between grid north and true north.
+    virtual HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) = 0;  // and the meridians meet in a pole
+    // In degrees, between grid north and true north, at a point of the map.
     virtual HRESULT GetConvergenceAngle(const WKSPoint* point, VARIANT_BOOL clockwise, double* angle) = 0;
 };
 

@@ -38,13 +38,13 @@ struct ICurve : Interface<ICurve, IGeometry> {
 struct ICurve2 : Interface<ICurve2, ICurve> {
     static constexpr GUID Id = Uuid("058DEF33-2848-11D4-9F82-00C04F6BC8E8");
 
-    virtual HRESULT PutEndPoints(IPoint* from, IPoint* to) = 0;  // the curve keeps its shape
+    virtual HRESULT PutEndPoints(IPoint* from, IPoint* to) = 0;  // the curve keeps its shape; segments only
 };
 
 struct ICurve3 : Interface<ICurve3, ICurve2> {
     static constexpr GUID Id = Uuid("EA7AB50B-1A9D-11D6-9FA9-00C04F6BDF0D");
 
-    // All points that are equally near to `query`, within a radius; -1: however far.
+    // All points that are equally near to `query`, within a radius; polylines take -1 for "however far".
     virtual HRESULT QueryPointsAndDistances(uint32_t extension, double searchRadius, IPoint* query,
                                             VARIANT_BOOL asRatio, double* distanceFrom,
                                             IEnumPointAndDistance** nearest) = 0;

@@ -130,6 +130,7 @@ struct IEnumCurve2 : Interface<IEnumCurve2, IEnumCurve> {
     virtual HRESULT QueryPointAt(double distance, VARIANT_BOOL asRatio, IPoint* point) = 0;
 };
 
+// A bag is its own enumerator: only one walk over it at a time.
 struct IEnumGeometry : Interface<IEnumGeometry> {
     static constexpr GUID Id = Uuid("BD2503EF-DEA7-11D0-867F-0000F8751720");
 

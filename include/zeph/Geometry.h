@@ -79,7 +79,7 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT SetEmpty() = 0;
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
     virtual HRESULT GetEnvelope(IEnvelope** envelope) = 0;
-    virtual HRESULT Project(ISpatialReference* target) = 0;
+    virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     virtual HRESULT NormalizeLongitude() = 0;
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
@@ -146,7 +146,7 @@ struct ITransform3D : Interface<ITransform3D> {
     virtual HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) = 0;
     virtual HRESULT RotateVector3D(IVector3D* axis, double angle) = 0;  // about the axis through (0, 0, 0)
     virtual HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) = 0;
-    // Coordinates in the plane through the origin with `normal`, whose x axis is `xAxis`.
+    // Coordinates in the plane through the origin with `normal`, whose x axis is `xAxis`. Points and multipatches only.
     virtual HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) = 0;
 };
 

@@ -107,7 +107,8 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
     // For each piece, `indexes` holds the index of its target.
     virtual HRESULT Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                         IIntegerList** indexes, IGeometryArray** pieces) = 0;
-    // What lies left of the target stays; a polyline with nothing there is extended to it. `extendHow`: see ExtendHow.
+    // What lies left of the target stays. Polylines that end there, or have nothing there, are extended to it.
+    // `extendHow`: see ExtendHow.
     virtual HRESULT TrimExtend(ISpatialReference* reference, IPolylineArray* polylines, IPolyline* target,
                                int32_t extendHow, IPolylineArray** results) = 0;
     // Positive distances lie to the right. `offsetHow`: see OffsetHow; 1 is added to simplify the results.
@@ -128,7 +129,7 @@ struct IGeometryServer3 : Interface<IGeometryServer3, IGeometryServer2> {
 
     virtual HRESULT GetDistanceGeodesic(ISpatialReference* reference, IGeometry* first, IGeometry* second,
                                         ILinearUnit* unit, double* distance) = 0;
-    // A deviation that is not positive leaves the choice to the library.
+    // A deviation that is not positive leaves the choice to the library. Geographic systems need a unit.
     virtual HRESULT BufferGeodesic(ISpatialReference* from, ISpatialReference* to, IDoubleArray* distances,
                                    double maxDeviation, IUnit* unit, VARIANT_BOOL unionResults,
                                    IGeometryArray* geometries, IGeometryArray** buffers) = 0;

@@ -69,7 +69,8 @@ ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer)
 }
 
 // Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the form in which the spatial
-// reference is named tells the order of coordinates. "NoSpatialReference": it is left out.
+// reference is named tells the order of coordinates. "NoSpatialReference": it is left out, which only geometry format 1
+// can do.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     static constexpr GUID Id = Uuid("114F8169-26D4-5243-A970-A5A1CD70A566");
 
@@ -82,11 +83,11 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
 //
 //     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
 //     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for
-//                          systems where the two differ
+//                          systems where the two differ. The `coordinates` of GML 2 have x first in any case
 //     "geometryFormat"     0: GML 2; 1, the default: GML 3, which names the reference of envelopes alone; 2: GML 3 that
 //                          names it for all, with points as in GML 2
 //     "spatialRef"         an ISpatialReference (VT_UNKNOWN) for elements that name none; reading them needs it
-//     "zValueMode"         0: what is read gets heights, all of them "ZDefaultValue"
+//     "zValueMode"         0: what is read gets heights, all of them "ZDefaultValue", a whole number
 struct IXMLObjectElement : Interface<IXMLObjectElement> {
     static constexpr GUID Id = Uuid("77D57DDA-E1E3-459A-91D1-192126BC344A");
 

@@ -17,7 +17,7 @@ struct IRay;
 enum class ContainsMode : int32_t {
     Closed = 0,    // the boundary counts as inside
     Interior = 1,  // inside, and not on the boundary alone
-    Strict = 2,    // wholly in the interior
+    Strict = 2,    // wholly in the interior; for polylines and polygons the same as Interior
 };
 
 struct IRelationalOperator : Interface<IRelationalOperator> {
@@ -59,6 +59,7 @@ struct IRelationalOperator3D2 : Interface<IRelationalOperator3D2, IRelationalOpe
 struct IProximityOperator : Interface<IProximityOperator> {
     static constexpr GUID Id = Uuid("1B07790F-38C5-11D0-92D2-00805F7C28B0");
 
+    // Of a polygon the nearest point of its boundary, also from inside.
     virtual HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) = 0;
     virtual HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) = 0;
     virtual HRESULT ReturnDistance(IGeometry* other, double* distance) = 0;
@@ -72,7 +73,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
     virtual HRESULT ReturnDistance3D(IGeometry* other, double* distance) = 0;
 };
 
-// New geometries
+// New geometries. Union, SymmetricDifference, Cut, CutIntoPieces, BufferMany, IntersectToBag and the boundary of a line
+// want geometries that are known to be simple: call Simplify first, or PutIsKnownSimple where it is certain.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
@@ -80,14 +82,15 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
     virtual HRESULT Simplify() = 0;
-    virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;  // negative: inwards
+    // In the unit of the coordinates, be they degrees: for metres on the globe see Buffers.h. Negative: inwards.
+    virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;  // this geometry becomes the union
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
-    virtual HRESULT Clip(IEnvelope* envelope) = 0;
+    virtual HRESULT Clip(IEnvelope* envelope) = 0;  // a bag drops members of which nothing is left
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
@@ -122,6 +125,7 @@ struct ITopologicalOperator3 : Interface<ITopologicalOperator3, ITopologicalOper
     static constexpr GUID Id = Uuid("D4DC3B12-88EA-42D8-87B7-4EB7460737C1");
 
     virtual HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
+    // To the reference's grid. Folds longitudes; refuses every projected reference.
     virtual HRESULT SnapEx(ISpatialReference* reference, double distance) = 0;
 };
 
@@ -137,7 +141,8 @@ struct ITopologicalOperator5 : Interface<ITopologicalOperator5, ITopologicalOper
     virtual HRESULT ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundary) = 0;  // polylines only
 };
 
-// The same with a switch: the lines of a result stay cut where the operands met, instead of being joined again.
+// The same with a switch: the lines of a result stay cut where the operands met, instead of being joined again. Unions of
+// lines are then only gathered, and may overlap.
 struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
     static constexpr GUID Id = Uuid("5BB94960-4A59-48FF-AACD-D0E906C56E0D");
 
@@ -151,7 +156,9 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
     virtual HRESULT SimplifyWithZ() = 0;  // fills missing heights first
 };
 
-// Hits. A radius of -1 reaches however far. Outputs may be null, and are written only for a hit.
+// Hits. A radius of -1 reaches however far. Outputs may be null, and but for `hit` are written only for one. A vertex
+// within the radius wins over a nearer boundary; `segmentIndex` is then the vertex. `rightSide` counts for the boundary
+// alone. On envelopes, vertices and boundary together mean the boundary.
 
 enum HitPart : uint32_t {
     HitVertex = 1,
@@ -175,7 +182,8 @@ struct IHitTest3D : Interface<IHitTest3D> {
 
     virtual HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
                               double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
-    // What lies within an angle (radians) of the line of sight.
+    // What lies within an angle (radians) of the line of sight. `hitDistance` counts from the ray for a vertex, from its
+    // origin for the surface; for the boundary it is a ratio along the segment.
     virtual HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
 };

@@ -60,7 +60,8 @@ struct IConstructPoint : Interface<IConstructPoint> {
     // The third corner of the triangle over a line.
     virtual HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle,
                                             VARIANT_BOOL otherSide) = 0;
-    // Where a and b appear under one angle, b and c under the other. `quality` is the angle between the two circles.
+    // Where a and b appear under one angle, b and c under the other, both clockwise from a to b to c. `quality` is the
+    // angle between the two circles.
     virtual HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
                                        double* quality) = 0;
     virtual HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
@@ -84,7 +85,7 @@ struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
     virtual HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) = 0;
 };
 
-// On the spheroid of the point's coordinate system, in its linear unit. Azimuths are radians, clockwise from north.
+// On the spheroid of the point's coordinate system, in metres. Azimuths are radians, clockwise from north.
 struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
     static constexpr GUID Id = Uuid("DA0DD0AE-616D-5EB9-ADA2-FE0AB927309C");
 

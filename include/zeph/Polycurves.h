@@ -26,6 +26,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
+    // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
     virtual HRESULT Smooth(double maxOffset) = 0;
     // With `projectOnto` the curve stays in place; otherwise its new vertex moves to the point.
     virtual HRESULT SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -42,7 +43,8 @@ struct IPolycurve2 : Interface<IPolycurve2, IPolycurve> {
                                   double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     virtual HRESULT SplitAtDistances(int32_t count, const double* distances, VARIANT_BOOL asRatio,
                                      VARIANT_BOOL createParts, IEnumSplitPoint** splitPoints) = 0;
-    virtual HRESULT DensifyByAngle(double maxSegmentLength, double maxAngle) = 0;  // radians
+    // The angle (radians) divides curves, the length straight segments alone.
+    virtual HRESULT DensifyByAngle(double maxSegmentLength, double maxAngle) = 0;
 };
 
 // Which segments of the result stand for a source segment.
@@ -69,11 +71,11 @@ struct IPolycurve4 : Interface<IPolycurve4> {
     virtual HRESULT DensifyGeodeticByLength(double maxSegmentLength) = 0;  // metres
 };
 
-// What limits the steps of a geodetic curve: their length, their angle (circles and ellipses only), or how far they
-// stray from the true line.
+// What limits the steps of a geodetic curve: their length, their angle in degrees (circles and ellipses only), or how far
+// they stray from the true line.
 enum class GeodeticDensifyMethod : int32_t { Length = 0, Angle = 1, Deviation = 2 };
 
-// Lengths are in the unit given, or in metres without one.
+// Lengths are in the unit given; without one, in the map's, or in metres for longitude and latitude.
 struct IPolycurveGeodetic : Interface<IPolycurveGeodetic, IPolycurve4> {
     static constexpr GUID Id = Uuid("00FCC4E5-5A6C-482B-9B77-1524D05B19D3");
 
@@ -132,7 +134,8 @@ struct IPolyline6 : Interface<IPolyline6, IPolyline5> {
     virtual HRESULT IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
 };
 
-// Polygons. Exterior rings run clockwise, the holes in them counter-clockwise.
+// Polygons. Exterior rings run clockwise, the holes in them counter-clockwise. Whoever counts or hands out rings and
+// components wants a polygon that is known to be simple: see Simplify.
 
 struct IPolygon : Interface<IPolygon, IPolycurve> {
     static constexpr GUID Id = Uuid("A4C490B8-9441-11D0-82F7-0000F8034032");
@@ -176,7 +179,7 @@ struct IPolygon4 : Interface<IPolygon4, IPolygon3> {
 struct IPolygon5 : Interface<IPolygon5> {
     static constexpr GUID Id = Uuid("9C4A7438-F213-411C-9A24-1465C61838F4");
 
-    virtual HRESULT FillsEnvelope(VARIANT_BOOL* fillsEnvelope) = 0;  // it is its own envelope
+    virtual HRESULT FillsEnvelope(VARIANT_BOOL* fillsEnvelope) = 0;  // it is its own envelope; must be known simple
 };
 
 // Constructions: the geometry becomes the result.
@@ -213,6 +216,7 @@ struct IConstructCurve : Interface<IConstructCurve> {
 struct IConstructCurve2 : Interface<IConstructCurve2, IConstructCurve> {
     static constexpr GUID Id = Uuid("4A877E3C-BA67-4F78-B1EF-A728C968D787");
 
+    // Refuses while this geometry holds curves.
     virtual HRESULT ConstructBezierFit(IGeometry* source, const VARIANT* maxDeviation, const VARIANT* closed) = 0;
 };
 

@@ -5,11 +5,11 @@
 //     ComPtr<IProjectedCoordinateSystem> map;
 //     Try(environment->CreateProjectedCoordinateSystem(32633, map.Receive()));
 //     Text text;
-//     Try(Query<IZEPHSpatialReferenceGEN>(map)->ExportText(text.Receive(), &bytes));
+//     Try(As<IZEPHSpatialReferenceGEN>(map)->ExportText(text.Receive(), &bytes));
 //     std::cout << text.Utf8();
 //
-// New and Try throw CallFailed, so that a program reads as a straight line. The library itself never throws: who prefers
-// results asks CreateObject and Failed.
+// New, As and Try throw CallFailed, so that a program reads as a straight line. The library itself never throws: who
+// prefers results asks CreateObject, Query and Failed.
 
 #pragma once
 
@@ -102,8 +102,8 @@ inline std::string WhatFailed(HRESULT result) {
     ComPtr<IErrorInfo> error;
     const bool hasWords = GetErrorInfo(0, error.Receive()) == S_OK;
     switch (result) {  // these mean the same everywhere and often come without words; what is there may be older
-        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
-        case GEOMETRY_E_NOT_SIMPLE: return "The operation cannot be performed on a non-simple geometry.";
+        case GEOMETRY_E_NOT_SIMPLE:
+            return "The operation wants geometries that are known to be simple: call Simplify first.";
         case GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES:
             return "All geometries involved in this operation must have the same spatial reference.";
         default: break;
@@ -111,6 +111,8 @@ inline std::string WhatFailed(HRESULT result) {
     Text words;
     if (hasWords && Succeeded(error->GetDescription(words.Receive())) && !words.View().empty()) return words.Utf8();
     switch (result) {  // what any method may answer without words of its own
+        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
+        case Result(0x80070002): return "There is no such file";
         case E_NOTIMPL: return "This object does not do that";
         case E_NOINTERFACE: return "The object does not answer this interface";
         case E_POINTER: return "An object or output is missing: it is null";
@@ -142,6 +144,14 @@ ComPtr<I> New(const GUID& classId) {
     void* object = nullptr;
     Try(CoCreateInstance(classId, nullptr, I::Id, &object));
     return ComPtr<I>::Adopt(static_cast<I*>(object));
+}
+
+// The object's other interface. Query answers null where there is none, and where the object itself is null.
+template <class I, class Object>
+ComPtr<I> As(const Object& object) {
+    if (ComPtr<I> found = Query<I>(object)) return found;
+    SetErrorInfo(0, nullptr);  // words of an older failure
+    throw CallFailed(object ? E_NOINTERFACE : E_POINTER);
 }
 
 }  // namespace ZEPH

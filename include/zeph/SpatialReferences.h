@@ -82,8 +82,9 @@ struct ISpatialReference3 : Interface<ISpatialReference3, ISpatialReference2> {
 
     virtual HRESULT GetVerticalCoordinateSystem(IVerticalCoordinateSystem** system) = 0;  // null when there is none
     virtual HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) = 0;
-    // How the geometry would come out in the target: the datum transformation to take, and in `hint` what the target
-    // would clip or cut (ProjectionHint). The geometry itself stays as it is.
+    // How the geometry would come out in the target: the datum transformation to take (none unless this thread uses
+    // default ones), and in `hint` what the target would clip or cut (ProjectionHint). `hint` is read too: with
+    // ProjectionHintDefaultTransformation a transformation is looked up for geographic systems. The geometry stays as it is.
     virtual HRESULT CheckProjection(IGeometry* geometry, ISpatialReference* target, TransformDirection* direction,
                                     ITransformation** transformation, uint32_t* hint) = 0;
 };
@@ -128,6 +129,8 @@ struct IControlPrecision2 : Interface<IControlPrecision2, IControlPrecision> {
     static constexpr GUID Id = Uuid("A1B0D8B3-474C-4FAB-808E-0A3C5C498B1B");
 
     virtual HRESULT GetHighPrecision(VARIANT_BOOL* highPrecision) = 0;  // 2^53 steps per axis, else 2^31
+    // Keeps the grid's origin and step, so that a low precision leaves a corner of the domain; a new grid for an extent
+    // comes from ConstructLowPrecisionSpatialReference.
     virtual HRESULT PutHighPrecision(VARIANT_BOOL highPrecision) = 0;
 };
 

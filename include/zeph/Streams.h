@@ -53,7 +53,7 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
 
     virtual HRESULT IsDirty() = 0;
     virtual HRESULT Load(IStream* stream) = 0;
-    virtual HRESULT Save(IStream* stream, int32_t clearDirty) = 0;
+    virtual HRESULT Save(IStream* stream, int32_t clearDirty) = 0;  // without the class: write GetClassID before it
     virtual HRESULT GetSizeMax(uint64_t* size) = 0;
 };
 
@@ -62,7 +62,7 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
 struct IDocumentVersion : Interface<IDocumentVersion> {
     static constexpr GUID Id = Uuid("8ED71EDD-4F35-550E-B8B4-23968C7678F0");
 
-    virtual HRESULT GetVersion(int32_t* version) = 0;
+    virtual HRESULT GetVersion(int32_t* version) = 0;  // 0 to 3, and 100 for the newest
     virtual HRESULT PutVersion(int32_t version) = 0;
 };
 

@@ -61,11 +61,12 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) = 0;
-    // `outSource` may be null; it receives the part of the source that fills the target.
+    // `outSource` may be null; it receives the part of the source that fills the target. Mirrored in Y, the source lands
+    // above the target.
     virtual HRESULT DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource,
                                           VARIANT_BOOL keepSourceOrigin, VARIANT_BOOL uniformScale,
                                           VARIANT_BOOL mirrorY) = 0;
-    virtual HRESULT ReflectAcrossLine(ILine* line) = 0;
+    virtual HRESULT ReflectAcrossLine(ILine* line) = 0;  // forgets what was composed before
     // How far the control points of the last fit are missed, backward and forward.
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;
     virtual HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) = 0;
@@ -75,7 +76,7 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT GetYTranslation(double* dy) = 0;
     virtual HRESULT GetRotation(double* radians) = 0;
     virtual HRESULT Scale(double sx, double sy) = 0;
-    virtual HRESULT PutOrigin(IPoint* origin) = 0;
+    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // kept for the caller: Scale and Rotate go about (0, 0)
     virtual HRESULT MoveAlongSegment(ISegment* segment) = 0;
     virtual HRESULT Move(double dx, double dy) = 0;
     virtual HRESULT Rotate(double radians) = 0;                        // counter-clockwise about (0, 0)
@@ -113,7 +114,7 @@ struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITra
     virtual HRESULT DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource,
                                           VARIANT_BOOL keepSourceOrigin, VARIANT_BOOL uniformScale,
                                           VARIANT_BOOL mirrorY) = 0;
-    virtual HRESULT ReflectAcrossLine(ILine* line) = 0;
+    virtual HRESULT ReflectAcrossLine(ILine* line) = 0;  // forgets what was composed before
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;
     virtual HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) = 0;
     virtual HRESULT GetXScale(double* scale) = 0;
@@ -122,7 +123,7 @@ struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITra
     virtual HRESULT GetYTranslation(double* dy) = 0;
     virtual HRESULT GetRotation(double* radians) = 0;
     virtual HRESULT Scale(double sx, double sy) = 0;
-    virtual HRESULT PutOrigin(IPoint* origin) = 0;
+    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // kept for the caller: Scale and Rotate go about (0, 0)
     virtual HRESULT MoveAlongSegment(ISegment* segment) = 0;
     virtual HRESULT Move(double dx, double dy) = 0;
     virtual HRESULT Rotate(double radians) = 0;

@@ -33,7 +33,7 @@ struct IVertexAttribute : Interface<IVertexAttribute> {
     virtual HRESULT ExtrapolateAttributes(VertexAttributeType type, Extrapolation direction, int32_t fromPart,
                                           int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
     virtual HRESULT CalculateNonSimpleAttributes(VertexAttributeType type) = 0;  // fills what is missing
-    virtual HRESULT InterpolateAttributesFromCurve(ICurve* source) = 0;
+    virtual HRESULT InterpolateAttributesFromCurve(ICurve* source) = 0;  // by share of the length, not by position
 };
 
 struct IVertexAttribute2 : Interface<IVertexAttribute2, IVertexAttribute> {
@@ -78,6 +78,7 @@ struct IMCollection : Interface<IMCollection> {
     virtual HRESULT OffsetMs(double offset) = 0;
 };
 
+// GetMsAtDistance and GetDistancesAtM hand out an array of doubles in the VARIANT.
 struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     static constexpr GUID Id = Uuid("FD5E17EC-D717-11D2-9F34-00C04F6BDF06");
 

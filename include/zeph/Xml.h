@@ -23,7 +23,7 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     virtual HRESULT Unused7() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused8() { return E_NOTIMPL; }
 
-    // Reading. Find answers S_OK only when the child exists.
+    // Reading. Find answers S_OK only when the child exists; else S_FALSE or a failure.
     virtual HRESULT Find(const char16_t* name, int32_t* index) = 0;
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetString(int32_t index, BSTR* value) = 0;
@@ -56,6 +56,11 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     virtual HRESULT PutProperty(const char16_t* name, VARIANT_BOOL value) = 0;
     virtual HRESULT GetProperty(const char16_t* name, VARIANT_BOOL* value) = 0;  // false when nobody has put it
 };
+
+// Options, by PutProperty: a geometry becomes one child with its shape buffer, the only form that keeps all that surfaces
+// have, such as normals and textures; it leaves out its spatial reference.
+inline constexpr const char16_t* kXmlBinaryOption = u"XMLBinary";
+inline constexpr const char16_t* kXmlNoSpatialReferenceOption = u"NoSpatialReference";
 
 struct IXMLSerialize : Interface<IXMLSerialize> {
     static constexpr GUID Id = Uuid("C8545045-6615-48E3-AF27-52A0E5FC35E2");
@@ -92,8 +97,8 @@ inline constexpr const char16_t* kXmlNamespace93 = u"urn:zephgeometry:9.3";
 inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";  // the newest
 
 extern "C" {
-// An object as a document whose outermost element has this name. The namespace chooses the form of older documents;
-// null stands for the newest.
+// An object as a document whose outermost element has this name. The namespace chooses the form of older documents for
+// spatial references and transformations; geometries have only one. Null stands for the newest.
 ZEPH_API HRESULT WriteXml(IUnknown* object, const char16_t* name, const char16_t* documentNamespace, BSTR* text);
 
 // Makes the object that the outermost element describes. Nothing but the text is read, and only classes of this library

@@ -65,12 +65,6 @@ bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b) {
     return Intersects(a, b) && InsidesMeet(a, b) && !Contains(a, b) && !Contains(b, a);
 }
 
-uint32_t FindRelation(const WKSEnvelope& first, const WKSEnvelope& second) {
-    if (Disjoint(first, second)) return EnvelopeRelation::Disjoint;
-    return (Contains(first, second) ? EnvelopeRelation::ContainsSecond : 0u) |
-           (Contains(second, first) ? EnvelopeRelation::WithinSecond : 0u);
-}
-
 double Distance(const WKSEnvelope& e, const WKSPoint& p) { return Distance(e, {p.x, p.y, p.x, p.y}); }
 
 double Distance(const WKSEnvelope& a, const WKSEnvelope& b) {

@@ -93,12 +93,6 @@ constexpr bool ProperlyContains(const WKSEnvelope& e, const WKSPoint& p) {
 bool Touches(const WKSEnvelope& a, const WKSEnvelope& b);   // they meet, but not with their insides
 bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b);  // insides meet, and neither contains the other
 
-// Bits of FindRelation; the numbers are known outside. Rectangles that merely overlap give 0.
-namespace EnvelopeRelation {
-inline constexpr uint32_t Disjoint = 1 | 2, ContainsSecond = 4, WithinSecond = 8;
-}
-uint32_t FindRelation(const WKSEnvelope& first, const WKSEnvelope& second);
-
 // Over which sides of the window the box reaches, bit k for side k: 0 when it lies within, 15 when it
 // reaches over all of them or is empty.
 constexpr uint32_t SidesExceeded(const WKSEnvelope& box, const WKSEnvelope& window) {

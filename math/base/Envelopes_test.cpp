@@ -18,33 +18,30 @@ TEST(Envelopes, ExtentOfPoints) {
 }
 
 TEST(Envelopes, Relations) {
-    const uint32_t disjoint = 3, contains = 4, within = 8;
     const struct {
         const char* name;
         WKSEnvelope other;
-        uint32_t relation;
-        bool touches, overlaps;
+        bool isApart, touches, overlaps;
         uint32_t sidesExceeded;  // by the other
     } cases[] = {
-        {"inside", {1, 1, 2, 2}, contains, false, false, 0},
-        {"around", {-1, -1, 12, 22}, within, false, false, 15},
-        {"equal", kBox, contains | within, false, false, 0},
-        {"across the left side", {-1, 1, 2, 2}, 0, false, true, 1},
-        {"a common side", {10, 0, 12, 20}, 0, true, false, 4},
-        {"a common corner", {10, 20, 12, 22}, 0, true, false, 6},
-        {"a line within", {5, 1, 5, 9}, contains, false, false, 0},
-        {"a line on the side", {0, 1, 0, 9}, contains, true, false, 0},
-        {"apart", {11, 0, 12, 20}, disjoint, false, false, 4},
-        {"shrunk below nothing", Expanded({4, 4, 6, 6}, -1.5), disjoint, false, false, 0},
-        {"empty", kEmptyEnvelope, disjoint, false, false, 15},
+        {"inside", {1, 1, 2, 2}, false, false, false, 0},
+        {"around", {-1, -1, 12, 22}, false, false, false, 15},
+        {"equal", kBox, false, false, false, 0},
+        {"across the left side", {-1, 1, 2, 2}, false, false, true, 1},
+        {"a common side", {10, 0, 12, 20}, false, true, false, 4},
+        {"a common corner", {10, 20, 12, 22}, false, true, false, 6},
+        {"a line within", {5, 1, 5, 9}, false, false, false, 0},
+        {"a line on the side", {0, 1, 0, 9}, false, true, false, 0},
+        {"apart", {11, 0, 12, 20}, true, false, false, 4},
+        {"shrunk below nothing", Expanded({4, 4, 6, 6}, -1.5), true, false, false, 0},
+        {"empty", kEmptyEnvelope, true, false, false, 15},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        EXPECT_EQ(FindRelation(kBox, c.other), c.relation);
         EXPECT_EQ(Touches(kBox, c.other), c.touches);
         EXPECT_EQ(Overlaps(kBox, c.other), c.overlaps);
         EXPECT_EQ(SidesExceeded(c.other, kBox), c.sidesExceeded);
-        EXPECT_EQ(IsEmpty(Intersection(kBox, c.other)), c.relation == disjoint);
+        EXPECT_EQ(IsEmpty(Intersection(kBox, c.other)), c.isApart);
     }
 }
 

@@ -4,23 +4,6 @@
 
 namespace ZEPH {
 
-QuadraticRoots SolveQuadratic(double a, double b, double c, double tolerance) {
-    const double scale = std::max({std::abs(a), std::abs(b), std::abs(c)});
-    if (!(scale > 0)) return {};
-    if (std::abs(a / scale) <= tolerance) {
-        if (std::abs(b) <= tolerance) return {std::abs(c) <= tolerance ? -1 : 0};
-        return {1, {-c / b, kNoValue}};
-    }
-    if (std::abs(c / scale) <= tolerance) {
-        if (std::abs(a) <= tolerance) return {std::abs(b) <= tolerance ? 0 : 1, {0, kNoValue}};
-        return {2, {0, -b / a}};
-    }
-    const double discriminant = DifferenceOfProducts(b, b, 4 * a, c);  // near a double root almost all of it cancels
-    if (discriminant <= tolerance) return {discriminant >= -tolerance ? 1 : 0, {-b / (2 * a), kNoValue}};
-    const double q = -(b + std::copysign(std::sqrt(discriminant), b)) / 2;
-    return {2, {q / a, c / q}};
-}
-
 Interpolated InterpolatePolynomial(std::span<const SamplePoint> samples, double x) {
     constexpr size_t kMost = 10;
     const size_t count = samples.size();

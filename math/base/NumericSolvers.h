@@ -12,75 +12,9 @@
 
 namespace ZEPH {
 
-// The roots of a x^2 + b x + c, not sorted. `count` is -1 when every x is one. Where there is none, the first is the
-// position of the vertex. Coefficients and the discriminant count as 0 within the tolerance.
-struct QuadraticRoots {
-    int count = 0;
-    double roots[2] = {kNoValue, kNoValue};
-};
-QuadraticRoots SolveQuadratic(double a, double b, double c, double tolerance = 0);
-
 struct SamplePoint {
     double x, y;
 };
-
-namespace detail {
-
-// The step from b to the root as a fraction p / q with p >= 0: on the secant when a is c, else on the parabola through
-// all three.
-inline std::pair<double, double> InterpolatedStep(const SamplePoint& a, const SamplePoint& b, const SamplePoint& c) {
-    const double width = c.x - b.x, s = b.y / a.y;
-    double p = width * s, q = 1 - s;
-    if (a.x != c.x) {
-        const double r = b.y / c.y, t = a.y / c.y;
-        p = s * (width * t * (t - r) - (b.x - a.x) * (r - 1));
-        q = (t - 1) * (r - 1) * (s - 1);
-    }
-    return {std::abs(p), p > 0 ? -q : q};
-}
-
-}  // namespace detail
-
-// Where the function reaches the value between x1 and x2, by Brent's method. When both ends lie on the same side of it,
-// the answer is the end that comes closer, or NaN if `mustBracket`.
-template <class Function>
-double SolveIterative(double x1, double x2, double value, Function&& function, double tolerance, int mostIterations,
-                      bool mustBracket = false) {
-    double a = x1, b = x2, valueA = function(a) - value, valueB = function(b) - value;
-    if ((valueA > 0 && valueB > 0) || (valueA < 0 && valueB < 0)) {
-        return mustBracket ? kNoValue : std::abs(valueA) < std::abs(valueB) ? a : b;
-    }
-    // b is the best estimate, a the one before, and the root lies between b and c.
-    double c = b, valueC = valueB, step = 0, lastStep = 0;
-    for (int i = 0; i < mostIterations; ++i) {
-        if ((valueB > 0 && valueC > 0) || (valueB < 0 && valueC < 0)) {
-            c = a;
-            valueC = valueA;
-            step = lastStep = b - a;
-        }
-        if (std::abs(valueC) < std::abs(valueB)) {
-            a = std::exchange(b, c);
-            c = a;
-            valueA = std::exchange(valueB, valueC);
-            valueC = valueA;
-        }
-        const double closeEnough = 2e-10 * std::abs(b) + tolerance / 2, half = (c - b) / 2;
-        if (std::abs(half) <= closeEnough || valueB == 0) return b;
-        const double before = std::exchange(lastStep, step);
-        const bool converges = std::abs(before) >= closeEnough && std::abs(valueA) > std::abs(valueB);
-        const auto [p, q] = detail::InterpolatedStep({a, valueA}, {b, valueB}, {c, valueC});
-        if (converges && 2 * p < std::min(3 * half * q - std::abs(closeEnough * q), std::abs(before * q))) {
-            step = p / q;
-        } else {
-            step = lastStep = half;
-        }
-        a = b;
-        valueA = valueB;
-        b += std::abs(step) > closeEnough ? step : std::copysign(closeEnough, half);
-        valueB = function(b) - value;
-    }
-    return std::abs(valueA) < std::abs(valueB) ? a : b;
-}
 
 struct ValueAndSlope {
     double value, slope;

@@ -6,37 +6,6 @@
 
 namespace ZEPH {
 
-TEST(NumericSolvers, Quadratic) {
-    // clang-format off
-    const struct { double a, b, c; int count; double first, second; } cases[] = {
-        {1, -3, 2, 2, 2, 1},   {1, 2, 1, 1, -1, 0}, {1, 0, 1, 0, 0, 0},      {0, 0, 5, 0, 0, 0},
-        {0, 2, -4, 1, 2, 0},   {2, -6, 0, 2, 0, 3}, {1, -1e9, 1, 2, 1e9, 1e-9},
-        // The plain discriminant is 0 here.
-        {1, -2 - 0x1p-26, 1 + 0x1p-26, 2, 1 + 0x1p-26, 1},
-    };
-    // clang-format on
-    for (const auto& c : cases) {
-        const QuadraticRoots found = SolveQuadratic(c.a, c.b, c.c);
-        EXPECT_EQ(found.count, c.count) << c.b;
-        EXPECT_TRUE(c.count < 1 || found.roots[0] == c.first) << found.roots[0];
-        EXPECT_TRUE(c.count < 2 || found.roots[1] == c.second) << found.roots[1];
-    }
-}
-
-TEST(NumericSolvers, Iterative) {
-    const auto square = [](double x) { return x * x; };
-    EXPECT_NEAR(SolveIterative(0, 2, 2, square, 1e-12, 50), std::numbers::sqrt2, 1e-9);
-    EXPECT_NEAR(SolveIterative(2, 0, 2, square, 1e-12, 50), std::numbers::sqrt2, 1e-9);
-    EXPECT_EQ(SolveIterative(2, 3, 2, square, 1e-12, 50), 2);  // the root is not between them
-    EXPECT_FALSE(HasValue(SolveIterative(2, 3, 2, square, 1e-12, 50, true)));
-    EXPECT_EQ(SolveIterative(0, 3, 0, square, 1e-12, 50), 0);
-
-    int calls = 0;
-    const auto steep = [&](double x) { return ++calls, std::exp(20 * x); };
-    EXPECT_NEAR(SolveIterative(-1, 1, 3, steep, 1e-12, 50), std::log(3) / 20, 1e-9);
-    EXPECT_LT(calls, 20);  // halving alone takes 35
-}
-
 TEST(NumericSolvers, Bracketed) {
     int calls = 0;
     const auto square = [&](double x) { return ++calls, ValueAndSlope{x * x - 2, 2 * x}; };

@@ -1,4 +1,4 @@
-// The cubic Bezier curve as a plain value.
+// The cubic Bezier curve as a plain value. A stretch of it has the controls that de Casteljau's construction gives.
 
 #pragma once
 

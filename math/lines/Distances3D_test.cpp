@@ -120,11 +120,6 @@ TEST(Intersections3D, SegmentsAndTriangles) {
         ASSERT_EQ(common.has_value(), !IsEmpty(c.common));
         EXPECT_EQ(common.value_or(WKSPointZ{}), common ? c.common : WKSPointZ{});
     }
-    EXPECT_TRUE(TrianglesIntersect(kFloor, {{{4, 0, 0}, {8, 0, 0}, {8, 4, 0}}}, kFine));      // a common corner
-    EXPECT_TRUE(TrianglesIntersect(kFloor, {{{1, 1, 0}, {1.5, 1, 0}, {1, 1.5, 0}}}, kFine));  // one within the other
-    EXPECT_TRUE(TrianglesIntersect(kFloor, {{{1, 1, -1}, {1, 1, 1}, {9, 9, 1}}}, kFine));
-    EXPECT_FALSE(TrianglesIntersect(kFloor, {{{0, 0, 0.1}, {4, 0, 0.1}, {0, 4, 0.1}}}, kFine));
-    EXPECT_TRUE(TrianglesIntersect(kFloor, {{{0, 0, 0.1}, {4, 0, 0.1}, {0, 4, 0.1}}}, Set(1e-9, 0.2)));
 }
 
 // An operation that knows of no heights sets no tolerance for them, and a computed point is never quite on the plane.
@@ -137,8 +132,6 @@ TEST(Intersections3D, RoundingDoesNotOpenSlantedTriangles) {
         for (int i = 0; i < 20; ++i) {
             const WKSPointZ p = origin + part(random) * side1 + part(random) * side2;
             EXPECT_EQ(DistanceSegmentTriangle(p - up, p + up, roof, tolerances).distance, 0);
-            EXPECT_TRUE(TrianglesIntersect(roof, {p - up, p + up, p + up + 0.1 * side1}, tolerances));
-            EXPECT_FALSE(PointTouchesTriangle(p + 1e-6 * up, roof, tolerances));
         }
     }
 }
@@ -156,13 +149,6 @@ TEST(Intersections3D, Boxes) {
     EXPECT_EQ(ray.count, 2);
     EXPECT_EQ(ray.points[0], (WKSPointZ{0, 0.5, 0.5}));
     EXPECT_FALSE(IntersectSegmentBox({0, 0, 0}, {1, 1, 1}, kEmptyEnvelopeZ, false, kFine).meets);
-
-    EXPECT_FALSE(PointInBox({0, 0, 0}, kEmptyEnvelopeZ, kFine));
-    EXPECT_TRUE(PointInBox({1.05, 0, 0}, kCube, Set(0.1, 0)));
-    EXPECT_FALSE(PointInBox({0, 0, 1.05}, kCube, Set(0.1, 0)));
-    // Its box and its plane meet the cube, the triangle itself passes a corner.
-    EXPECT_FALSE(TriangleIntersectsBox({{{0.9, 2.2, 0.5}, {2.2, 0.9, 0.5}, {3, 3, 0.6}}}, kCube, kFine));
-    EXPECT_TRUE(TriangleIntersectsBox({{{0.7, 1.2, 0.5}, {1.2, 0.7, 0.5}, {3, 3, 0.6}}}, kCube, kFine));
 }
 
 }  // namespace ZEPH

@@ -118,53 +118,6 @@ std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKS
     return touch(!isRay && tolerance >= length * (1 - t) ? s1 : s0 + t * along);
 }
 
-// Triangles
-
-bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& given) {
-    const Tolerances tolerances = AllowingForRounding(given, {triangle[0], triangle[1], triangle[2]});
-    return CommonPoint(DistancePointTriangle(p, triangle), tolerances).has_value();
-}
-
-// Whether all of the triangle lies clearly on one side of the plane.
-static bool IsBeside(const Triangle3D& triangle, const Plane& plane) {
-    return std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) > plane.tolerance; }) ||
-           std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) < -plane.tolerance; });
-}
-
-bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& given) {
-    const Tolerances tolerances =
-        AllowingForRounding(given, {first[0], first[1], first[2], second[0], second[1], second[2]});
-    if (IsBeside(first, Plane(second, tolerances)) || IsBeside(second, Plane(first, tolerances))) return false;
-    // Triangles that meet do so on a side of at least one of them, in one plane or not.
-    for (int i = 0; i < 3; ++i) {
-        const int next = (i + 1) % 3;
-        if (IntersectSegmentTriangle(first[i], first[next], second, false, tolerances) ||
-            IntersectSegmentTriangle(second[i], second[next], first, false, tolerances)) {
-            return true;
-        }
-    }
-    return false;
-}
-
-bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& given) {
-    const Tolerances tolerances =
-        AllowingForRounding(given, {triangle[0], triangle[1], triangle[2], Corner(box, 0), Corner(box, 6)});
-    if (!BoxesMeet(EnvelopeOf(triangle), box, tolerances) || !PlaneMeetsBox(triangle, box, tolerances)) return false;
-    // What is left to separate them is a direction at right angles to a side of the triangle and an edge of the box.
-    const WKSPointZ center = Midpoint(Corner(box, 0), Corner(box, 6)), half = Corner(box, 6) - center;
-    for (int i = 0; i < 3; ++i) {
-        const WKSPointZ side = triangle[(i + 1) % 3] - triangle[i];
-        for (const WKSPointZ& edge : {WKSPointZ{1, 0, 0}, WKSPointZ{0, 1, 0}, WKSPointZ{0, 0, 1}}) {
-            const WKSPointZ axis = Cross(side, edge);
-            const double radius = std::abs(axis.x) * half.x + std::abs(axis.y) * half.y + std::abs(axis.z) * half.z;
-            const double onSide = Dot(axis, triangle[i] - center), opposite = Dot(axis, triangle[(i + 2) % 3] - center);
-            const double gap = std::max(std::min(onSide, opposite), -std::max(onSide, opposite)) - radius;
-            if (gap > ToleranceAlong(axis, tolerances) * Length(axis)) return false;
-        }
-    }
-    return true;
-}
-
 // Boxes
 
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
@@ -200,26 +153,6 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
     if (-entry * length <= tolerance) hits.points[hits.count++] = s0 + entry * along;
     if ((exit - end) * length <= tolerance) hits.points[hits.count++] = s0 + exit * along;
     return hits;
-}
-
-bool PlaneMeetsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
-    const Plane plane(triangle, AllowingForRounding(tolerances, {triangle[0], Corner(box, 0), Corner(box, 6)}));
-    const WKSPointZ& normal = plane.normal;
-    const WKSPointZ nearCorner{normal.x > 0 ? box.xMin : box.xMax, normal.y > 0 ? box.yMin : box.yMax,
-                               normal.z > 0 ? box.zMin : box.zMax};
-    const WKSPointZ farCorner{normal.x > 0 ? box.xMax : box.xMin, normal.y > 0 ? box.yMax : box.yMin,
-                              normal.z > 0 ? box.zMax : box.zMin};
-    return plane.Height(nearCorner) <= plane.tolerance && plane.Height(farCorner) >= -plane.tolerance;
-}
-
-bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
-    return BoxesMeet({p.x, p.y, p.z, p.x, p.y, p.z}, box, tolerances);
-}
-
-bool BoxesMeet(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b, const Tolerances& tolerances) {
-    const double xy = NotNaN(tolerances.xy), z = NotNaN(tolerances.z);
-    return a.xMin - b.xMax <= xy && b.xMin - a.xMax <= xy && a.yMin - b.yMax <= xy && b.yMin - a.yMax <= xy &&
-           a.zMin - b.zMax <= z && b.zMin - a.zMax <= z;
 }
 
 }  // namespace ZEPH

@@ -23,10 +23,6 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
 std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                                   bool isRay, const Tolerances& tolerances);
 
-bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& tolerances);
-bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances);
-bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
-
 struct BoxHits {
     bool meets = false;
     int count = 0;  // of points on the surface: none for a segment that lies inside
@@ -34,9 +30,5 @@ struct BoxHits {
 };
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
                             const Tolerances& tolerances);
-
-bool PlaneMeetsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
-bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances);
-bool BoxesMeet(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b, const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -41,13 +41,6 @@ WKSPoint PointOnBisector(const WKSPoint& p1, const WKSPoint& vertex, const WKSPo
     return vertex + RightNormal(Scale(w - u, side == BisectorSide::Inside && clockwise ? -distance : distance));
 }
 
-LineSegment PerpendicularAcross(const WKSPoint& p, const WKSPoint& q, double length, bool centred) {
-    const WKSPoint middle = Midpoint(p, q), along = q - p;
-    const WKSPoint right = length / std::hypot(along.x, along.y) * RightNormal(along);
-    if (centred) return {middle + 0.5 * right, middle - 0.5 * right};
-    return {middle, middle + right};
-}
-
 WKSPoint Reflect(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
     const WKSPoint foot = ProjectOnLine(p, a, b).point;
     return foot + (foot - p);
@@ -132,93 +125,6 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
     return result;
 }
 
-bool CornersStraddleLine(const WKSPoint& p0, const WKSPoint& p1, const std::array<WKSPoint, 4>& corners,
-                         const Tolerances& tolerances) {
-    uint32_t seen = 0;
-    for (const WKSPoint& corner : corners) {
-        seen |= SideOfLine(corner, p0, p1, tolerances);
-        if (seen & LineLocation::OnLine || (seen & LineLocation::Left && seen & LineLocation::Right)) return true;
-    }
-    return false;
-}
-
-bool LineMissesEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
-                        const Tolerances& tolerances) {
-    if (Contains(envelope, p0) || Contains(envelope, p1)) return false;
-    return !CornersStraddleLine(p0, p1, Corners(envelope), tolerances);
-}
-
 // Sets of points
-
-SideDistances DistancesFromLine(const WKSPoint& a, const WKSPoint& b, std::span<const WKSPoint> points,
-                                const Tolerances& tolerances) {
-    // Squared until the end.
-    double farthestLeft = 0, farthestRight = 0, nearestLeft = kInfinity, nearestRight = kInfinity;
-    for (const WKSPoint& p : points) {
-        const Projection foot = ProjectOnLine(p, a, b);
-        if (tolerances.xy * tolerances.xy >= foot.squaredDistance) {
-            nearestLeft = nearestRight = 0;
-            continue;
-        }
-        double& farthest = foot.right ? farthestRight : farthestLeft;
-        double& nearest = foot.right ? nearestRight : nearestLeft;
-        farthest = std::max(farthest, foot.squaredDistance);
-        nearest = std::min(nearest, foot.squaredDistance);
-    }
-    const auto orNone = [](double squared) { return squared == kInfinity ? -1 : std::sqrt(squared); };
-    return {std::sqrt(farthestLeft), std::sqrt(farthestRight), orNone(nearestLeft), orNone(nearestRight)};
-}
-
-bool InConvexPosition(std::span<const WKSPoint> points) {
-    if (points.size() < 3 || std::any_of(points.begin(), points.end(), [](const auto& p) { return IsEmpty(p); })) {
-        return false;
-    }
-    const WKSPoint pivot = *std::min_element(points.begin(), points.end(), [](const WKSPoint& a, const WKSPoint& b) {
-        return a.y != b.y ? a.y < b.y : a.x < b.x;
-    });
-    // All others lie above the pivot, or beside it to the right: the turn about the pivot orders them as their angles
-    // would, without rounding.
-    std::vector<WKSPoint> ring(points.begin(), points.end());
-    std::sort(ring.begin(), ring.end(), [&](const WKSPoint& a, const WKSPoint& b) {
-        if (a == pivot || b == pivot) return a == pivot && b != pivot;
-        return Orientation(pivot, a, b) > 0;
-    });
-    for (size_t i = 0; i < ring.size(); ++i) {
-        if (Orientation(ring[i], ring[(i + 1) % ring.size()], ring[(i + 2) % ring.size()]) <= 0) return false;
-    }
-    return true;
-}
-
-uint32_t RemoveDuplicateIntersections(uint32_t word, std::span<WKSPoint> points, std::span<double> firstParameters,
-                                      std::span<double> secondParameters, const Tolerances& tolerances) {
-    const size_t count = std::min<size_t>(word & IntersectionWord::CountMask, points.size());
-    const auto touches = [&](size_t i) { return (word & IntersectionWord::Touch(static_cast<int>(i))) != 0; };
-    // Whether the point at i stays when it meets the one at j.
-    const auto stays = [&](size_t i, size_t j) {
-        if (touches(i) != touches(j)) return touches(i);
-        if (!firstParameters.empty() && firstParameters[i] != firstParameters[j]) {
-            return firstParameters[i] < firstParameters[j];
-        }
-        return !secondParameters.empty() && secondParameters[i] < secondParameters[j];
-    };
-    bool dropped[IntersectionWord::CountMask] = {};
-    for (size_t i = 0; i < count; ++i) {
-        for (size_t j = i + 1; j < count && !dropped[i]; ++j) {
-            if (!dropped[j] && tolerances.xy >= Distance(points[i], points[j])) dropped[stays(i, j) ? j : i] = true;
-        }
-    }
-    size_t kept = 0;
-    uint32_t newTouches = 0;
-    for (size_t i = 0; i < count; ++i) {
-        if (dropped[i]) continue;
-        points[kept] = points[i];
-        if (!firstParameters.empty()) firstParameters[kept] = firstParameters[i];
-        if (!secondParameters.empty()) secondParameters[kept] = secondParameters[i];
-        if (touches(i)) newTouches |= IntersectionWord::Touch(static_cast<int>(kept));
-        ++kept;
-    }
-    constexpr uint32_t kHighBits = 0xFC000000;
-    return (word & kHighBits) | newTouches | static_cast<uint32_t>(kept);
-}
 
 }  // namespace ZEPH

@@ -25,10 +25,6 @@ enum class BisectorSide { Right, Inside };
 WKSPoint PointOnBisector(const WKSPoint& p1, const WKSPoint& vertex, const WKSPoint& p2, double distance,
                          BisectorSide side, const Tolerances& tolerances);
 
-// Across the middle of the way from p to q: from right to left with the middle in its middle, or from the middle
-// to the right.
-LineSegment PerpendicularAcross(const WKSPoint& p, const WKSPoint& q, double length, bool centred);
-
 // On the other side of the line through a and b; through the point when both are one.
 WKSPoint Reflect(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b);
 
@@ -52,28 +48,5 @@ struct EnvelopeCrossings {
 // the border does not cross it, unless `keepsBorder` says that the border belongs to the inside.
 EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
                                      bool keepsBorder, const Tolerances& tolerances);
-
-// Whether the line through both points, which does not end there, comes near a corner or has corners on both sides.
-bool CornersStraddleLine(const WKSPoint& p0, const WKSPoint& p1, const std::array<WKSPoint, 4>& corners,
-                         const Tolerances& tolerances);
-bool LineMissesEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
-                        const Tolerances& tolerances);
-
-// How far points lie off the line through a and b. A side without points has 0 as its farthest and -1 as its
-// nearest; a point on the line is the nearest of both sides.
-struct SideDistances {
-    double farthestLeft, farthestRight, nearestLeft, nearestRight;
-};
-SideDistances DistancesFromLine(const WKSPoint& a, const WKSPoint& b, std::span<const WKSPoint> points,
-                                const Tolerances& tolerances);
-
-// Whether the points, taken by their angle about the lowest of them, are the corners of a strictly convex polygon.
-bool InConvexPosition(std::span<const WKSPoint> points);
-
-// Removes points that lie within the tolerance of another one from a list of intersections, and keeps the order of
-// the rest. Of two, a touch stays, then the one with the smaller parameters. Parameter lists may be empty. Answers
-// the word (IntersectionWord) with the new count and touches.
-uint32_t RemoveDuplicateIntersections(uint32_t word, std::span<WKSPoint> points, std::span<double> firstParameters,
-                                      std::span<double> secondParameters, const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -39,9 +39,6 @@ TEST(LineConstructions, Points) {
     ExpectNear(PointOnBisector(wide, {0, 0}, {1, 0}, 1, BisectorSide::Right, {}), -1 * steep);
     EXPECT_TRUE(IsEmpty(PointOnBisector({0, 0}, {0, 0}, {1, 0}, 1, BisectorSide::Inside, {})));
 
-    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, true).from, (WKSPoint{1, -1}));
-    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, true).to, (WKSPoint{1, 1}));
-    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, false).to, (WKSPoint{1, -2}));
     EXPECT_EQ(Reflect({0, 1}, {0, 0}, {1, 0}), (WKSPoint{0, -1}));
     EXPECT_EQ(Reflect({0, 1}, {1, 1}, {1, 1}), (WKSPoint{2, 1}));
     ExpectNear(PointAtAngle({1, 1}, {3, 1}, 2, std::numbers::pi / 2), {1, 3});
@@ -59,10 +56,6 @@ TEST(LineConstructions, Clipping) {
     EXPECT_FALSE(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, ExtendNowhere, square).meets);
     EXPECT_EQ(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, ExtendCurveAtEnd, square).to, (WKSPoint{1, 0.5}));
     EXPECT_FALSE(ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, ExtendNowhere, kEmptyEnvelope).meets);
-
-    EXPECT_TRUE(LineMissesEnvelope({0, 2}, {1, 2}, square, Set(0.1)));
-    EXPECT_FALSE(LineMissesEnvelope({0, 1.05}, {1, 1.05}, square, Set(0.1)));
-    EXPECT_FALSE(LineMissesEnvelope({5, 0.5}, {6, 0.5}, square, Set(0.1)));  // the line goes on
 }
 
 TEST(LineConstructions, CrossingARectangle) {
@@ -96,47 +89,6 @@ TEST(LineConstructions, CrossingARectangle) {
         EXPECT_EQ(withBorder.boundaryDistances[0], c.boundaryDistance);
     }
     EXPECT_EQ(RelateLineEnvelope({0, -5}, {0, 15}, box, false, {}).count, 0);  // without a tolerance as well
-}
-
-TEST(LineConstructions, SetsOfPoints) {
-    const std::vector<WKSPoint> points{{1, 2}, {2, 5}, {3, -1}};
-    const SideDistances sides = DistancesFromLine({0, 0}, {10, 0}, points, Set(0.1));
-    EXPECT_EQ(sides.farthestLeft, 5);
-    EXPECT_EQ(sides.nearestLeft, 2);
-    EXPECT_EQ(sides.farthestRight, 1);
-    EXPECT_EQ(DistancesFromLine({0, 0}, {10, 0}, std::span(points).first(2), Set(0.1)).nearestRight, -1);
-
-    EXPECT_TRUE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {1, 0}, {0, 1}}));
-    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {1, 0}, {0, 1}, {0.5, 0.5}}));
-    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {2, 2}}));
-    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, kEmptyPoint}));
-}
-
-TEST(LineConstructions, DuplicateIntersections) {
-    const WKSPoint o{0, 0}, p{5, 5};
-    const struct {
-        const char* name;
-        uint32_t word;
-        std::vector<WKSPoint> points;
-        std::vector<double> parameters;
-        double tolerance;
-        uint32_t wordAfter;
-        std::vector<double> parametersAfter;
-    } cases[] = {
-        {"the smaller parameter stays", 3, {o, p, o}, {0.5, 0.2, 0.1}, 0.001, 2, {0.2, 0.1}},
-        {"a touch stays, and moves up", 0x8000083, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 0x8000042, {0.2, 0.5}},
-        {"without a tolerance all stay", 3, {o, p, o}, {0.5, 0.2, 0.1}, kNoValue, 3, {0.5, 0.2, 0.1}},
-        // Sorted by x within the tolerance, the first and the last would not be neighbours.
-        {"neighbours or not", 3, {{0, 0}, {0.0004, 9}, {0.0008, 0}}, {1, 2, 3}, 0.001, 2, {1, 2}},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.name);
-        std::vector<WKSPoint> points = c.points;
-        std::vector<double> parameters = c.parameters;
-        EXPECT_EQ(RemoveDuplicateIntersections(c.word, points, parameters, {}, Set(c.tolerance)), c.wordAfter);
-        parameters.resize(c.wordAfter & 31);
-        EXPECT_EQ(parameters, c.parametersAfter);
-    }
 }
 
 }  // namespace ZEPH

@@ -55,38 +55,6 @@ DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const W
     return {std::sqrt(nearest.squaredDistance), location, nearest};
 }
 
-static uint32_t SideOf(const Projection& foot, const Tolerances& tolerances) {
-    if (tolerances.xy * tolerances.xy >= foot.squaredDistance) return LineLocation::OnLine;
-    return foot.right ? LineLocation::Right : LineLocation::Left;
-}
-
-static uint32_t PositionOf(const Projection& foot, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances) {
-    double ratio = foot.ratio;
-    const double toA = SquaredDistance(foot.point, a), toB = SquaredDistance(foot.point, b);
-    if (tolerances.xy * tolerances.xy >= std::min(toA, toB)) ratio = toA <= toB ? 0 : 1;
-    if (ratio < 0) return LineLocation::BeforeStart;
-    if (ratio > 1) return LineLocation::BeyondEnd;
-    return LineLocation::Within | (ratio == 0 ? LineLocation::AtStart : ratio == 1 ? LineLocation::AtEnd : 0u);
-}
-
-static uint32_t LocateAtPoint(const WKSPoint& p, const WKSPoint& point) {
-    return LineLocation::PointLike | (p == point ? LineLocation::OnLine | LineLocation::Within : 0u);
-}
-
-uint32_t LocatePointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances) {
-    if (a == b) return LocateAtPoint(p, a);
-    const Projection foot = ProjectOnLine(p, a, b);
-    return SideOf(foot, tolerances) | PositionOf(foot, a, b, tolerances);
-}
-
-uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances) {
-    return a == b ? LocateAtPoint(p, a) : SideOf(ProjectOnLine(p, a, b), tolerances);
-}
-
-uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances) {
-    return a == b ? LocateAtPoint(p, a) : PositionOf(ProjectOnLine(p, a, b), a, b, tolerances);
-}
-
 SegmentTurn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to,
                          const Tolerances& tolerances) {
     const double arms = Distance(to, vertex) + Distance(from, vertex);

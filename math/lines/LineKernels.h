@@ -84,12 +84,6 @@ struct DistanceToLine {
 DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                                    const Tolerances& tolerances);
 
-// Where the point lies, seen from the endless line, with the tolerance that is set, in force or not: its side and its
-// position along the segment, or one of them alone.
-uint32_t LocatePointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
-uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
-uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
-
 // The ratio of a point that is known to lie on the segment's line.
 double RatioOfPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                           const Tolerances& tolerances);

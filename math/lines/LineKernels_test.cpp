@@ -50,23 +50,14 @@ TEST(LineKernels, PointAlong) {
 
 TEST(LineKernels, Locations) {
     const WKSPoint a{0, 0}, b{10, 0};
-    // clang-format off
-    const struct { WKSPoint p; uint32_t byDistance, all, side, position; } cases[] = {
-        // byDistance does not run on, the others do.
-        {{5, 2}, 2 + 8, 2 + 8, 2, 8},          {{5, -2}, 4 + 8, 4 + 8, 4, 8},   {{5, 0.05}, 1 + 8, 1 + 8, 1, 8},
-        {{0, 3}, 2 + 16, 2 + 8 + 16, 2, 8 + 16}, {{12, 0}, 2 + 32, 1 + 64, 1, 64},
-        {{-1, -1}, 4 + 16, 4 + 128, 4, 128},   {{10.05, 0}, 1 + 32, 1 + 8 + 32, 1, 8 + 32},
-    };
-    // clang-format on
+    const struct {
+        WKSPoint p;
+        uint32_t location;
+    } cases[] = {{{5, 2}, 2 + 8},   {{5, -2}, 4 + 8},   {{5, 0.05}, 1 + 8},  {{0, 3}, 2 + 16},
+                 {{12, 0}, 2 + 32}, {{-1, -1}, 4 + 16}, {{10.05, 0}, 1 + 32}};
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.p.x);
-        EXPECT_EQ(DistancePointToLine(c.p, a, b, ExtendNowhere, XY(0.1)).location, c.byDistance);
-        EXPECT_EQ(LocatePointOnLine(c.p, a, b, XY(0.1)), c.all);
-        EXPECT_EQ(SideOfLine(c.p, a, b, XY(0.1)), c.side);
-        EXPECT_EQ(PositionOnLine(c.p, a, b, XY(0.1)), c.position);
+        EXPECT_EQ(DistancePointToLine(c.p, a, b, ExtendNowhere, XY(0.1)).location, c.location) << c.p.x;
     }
-    EXPECT_EQ(LocatePointOnLine(a, a, a, {}), 265u);
-    EXPECT_EQ(SideOfLine(b, a, a, {}), 256u);
     EXPECT_EQ(DistancePointToLine(a, a, a, ExtendNowhere, {}).location, 257u);
 }
 

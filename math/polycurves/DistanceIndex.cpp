@@ -2,14 +2,17 @@
 
 #include <algorithm>
 
+#include "math/polycurves/PolycurveMeasures.h"
+
 namespace ZEPH {
 
-DistanceIndex::DistanceIndex(const PolycurveView& view, const Tolerances& tolerances) {
+DistanceIndex::DistanceIndex(const PolycurveView& view, Measure measure, const Tolerances& tolerances)
+    : measure_(measure) {
     distances_.reserve(view.points.size());
     double before = 0;
     for (const PolySegment& segment : Segments(view)) {
         distances_.resize(segment.vertex + 1, before);  // with the end of the last part, and parts without segments
-        before += LengthOf(view, segment, Measure::Plane, tolerances);
+        before += LengthOf(view, segment, measure, tolerances);
     }
     distances_.resize(view.points.size(), before);
 }
@@ -27,7 +30,56 @@ PositionOnSegment DistanceIndex::PositionAt(const PolycurveView& view, double di
         return SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
     };
     const PolySegment segment = segmentAt();
-    return {segment, distance - distances_[segment.vertex], LengthOf(view, segment, Measure::Plane, tolerances)};
+    return {segment, distance - distances_[segment.vertex], LengthOf(view, segment, measure_, tolerances)};
+}
+
+PolycurveData DistanceIndex::Subcurve(const PolycurveView& view, double from, double to, double tolerance,
+                                      const Tolerances& tolerances) const {
+    StretchCutter cutter(from, to, tolerance, view.Attributes());
+    // The stretch cannot begin before the segment that ends at the first vertex so far along.
+    const auto reached = std::ranges::lower_bound(distances_, from - tolerance) - distances_.begin();
+    size_t vertex = static_cast<size_t>(std::max<std::ptrdiff_t>(reached, 1)) - 1;
+    for (size_t part = view.PartOfVertex(vertex); part < view.PartCount(); vertex = view.PartEnd(part), ++part) {
+        for (size_t i = vertex - view.PartStart(part); i < view.SegmentCountOfPart(part); ++i) {
+            const PolySegment segment = SegmentAt(view, part, i);
+            const AnySegment shape =
+                segment.IsLine() ? LineCore{segment.from, segment.to} : CoreOf(segment, tolerances);
+            const double length = LengthOf(view, segment, measure_, tolerances);
+            if (distances_[segment.vertex] + length < from - tolerance) continue;
+            if (!cutter.Add(shape, AttributesOf(view, segment), part, distances_[segment.vertex], length, tolerances)) {
+                return cutter.Result();
+            }
+        }
+    }
+    return cutter.Result();
+}
+
+double DistancesAlong::Length(const PolycurveView& view, Measure measure, const Tolerances& tolerances) {
+    double& length = known_[static_cast<size_t>(measure)].length;
+    if (!HasValue(length)) length = measure == Measure::Plane ? ZEPH::Length(view, tolerances) : Length3D(view);
+    return length;
+}
+
+const DistanceIndex* DistancesAlong::Index(const PolycurveView& view, Measure measure, const Tolerances& tolerances) {
+    constexpr size_t kFewVertices = 100;
+    if (view.points.size() < kFewVertices) return nullptr;
+    auto& index = known_[static_cast<size_t>(measure)].index;
+    if (!index) index = std::make_unique<const DistanceIndex>(view, measure, tolerances);
+    return index.get();
+}
+
+PositionOnSegment DistancesAlong::PositionAt(const PolycurveView& view, double distance, Measure measure,
+                                             const Tolerances& tolerances) {
+    const DistanceIndex* const index = Index(view, measure, tolerances);
+    return index ? index->PositionAt(view, distance, tolerances)
+                 : *PositionAtDistance(view, distance, measure, tolerances);
+}
+
+PolycurveData DistancesAlong::Subcurve(const PolycurveView& view, double from, double to, Measure measure,
+                                       double tolerance, const Tolerances& tolerances) {
+    const DistanceIndex* const index = Index(view, measure, tolerances);
+    return index ? index->Subcurve(view, from, to, tolerance, tolerances)
+                 : ZEPH::Subcurve(view, from, to, measure, tolerance, tolerances);
 }
 
 }  // namespace ZEPH

@@ -1,8 +1,9 @@
-// The distances of all vertices along a polycurve in the plane, for who asks again and again: a position is found without a
-// walk from the start, and is the same to the last bit. Making the index takes linear time, a question logarithmic time.
+// The distances of all vertices along a polycurve, for who asks again and again: a position is found without a walk from the
+// start, and is the same to the last bit. Making the index takes linear time, a question logarithmic time.
 
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "math/polycurves/PolycurvePositions.h"
@@ -11,14 +12,39 @@ namespace ZEPH {
 
 class DistanceIndex {
 public:
-    DistanceIndex(const PolycurveView& view, const Tolerances& tolerances);
+    DistanceIndex(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
 
     double OfVertex(size_t vertex) const { return distances_[vertex]; }
-    // As PositionAtDistance, of a view with segments.
+    // As PositionAtDistance and Subcurve, of a view with segments.
     PositionOnSegment PositionAt(const PolycurveView& view, double distance, const Tolerances& tolerances) const;
+    PolycurveData Subcurve(const PolycurveView& view, double from, double to, double tolerance,
+                           const Tolerances& tolerances) const;
 
 private:
+    Measure measure_;
     std::vector<double> distances_;
+};
+
+// The same questions for somebody who keeps a polycurve: the answers are prepared once they are worth it, until he says that
+// the polycurve has changed.
+class DistancesAlong {
+public:
+    double Length(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
+    // Null where a walk is as quick.
+    const DistanceIndex* Index(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
+    PositionOnSegment PositionAt(const PolycurveView& view, double distance, Measure measure,
+                                 const Tolerances& tolerances);
+    PolycurveData Subcurve(const PolycurveView& view, double from, double to, Measure measure, double tolerance,
+                           const Tolerances& tolerances);
+
+    void Forget(Measure measure) { known_[static_cast<size_t>(measure)] = {}; }
+
+private:
+    struct Known {
+        double length = kNoValue;
+        std::unique_ptr<const DistanceIndex> index;
+    };
+    Known known_[2];
 };
 
 }  // namespace ZEPH

@@ -27,7 +27,7 @@ TEST(DistanceIndex, AnswersAsTheWalkDoes) {
         {"beyond the end", 11, 6, 4},
     };
     const PolycurveView view = data.View();
-    const DistanceIndex index(view, {});
+    const DistanceIndex index(view, Measure::Plane, {});
     for (const auto& c : cases) {
         for (const auto& found :
              {*PositionAtDistance(view, c.distance, Measure::Plane, {}), index.PositionAt(view, c.distance, {})}) {
@@ -37,6 +37,15 @@ TEST(DistanceIndex, AnswersAsTheWalkDoes) {
     }
     EXPECT_EQ(index.PositionAt(view, kNoValue, {}).segment.vertex, 6u);
     EXPECT_EQ(index.OfVertex(6), 7);
+
+    for (double from = -1; from < 10; from += 0.5) {
+        for (double to = from; to < 11; to += 0.5) {
+            const PolycurveData walked = Subcurve(view, from, to, Measure::Plane, 1e-9, {}),
+                                found = index.Subcurve(view, from, to, 1e-9, {});
+            EXPECT_EQ(found.points, walked.points) << from << " to " << to;
+            EXPECT_EQ(found.partStarts, walked.partStarts) << from << " to " << to;
+        }
+    }
 }
 
 }  // namespace ZEPH

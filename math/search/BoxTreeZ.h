@@ -1,11 +1,11 @@
-// A tree of boxes in space over pieces of any kind, which callers know by their numbers: the nearest pieces, those in
-// the way of a ray, and the nearest pairs of two trees, without looking at all of them.
+// An R-tree in space over pieces of any kind, which callers know by their numbers: the nearest pieces, those in the way
+// of a ray, and the nearest pairs of two trees, without looking at all of them.
 //
 //     tree.VisitNear(limit, [&](const WKSEnvelopeZ& box) { return ...; }, [&](uint32_t i, double limit) { ... });
 //     VisitNearPairs(treeA, treeB, limit, [&](uint32_t i, uint32_t k, double limit) { ...; return newLimit; });
 //
-// The pieces may come in any order: each node halves them along its longest side. Making the tree takes n log n steps, a
-// search for one point mostly log n.
+// The pieces may come in any order: each node halves them along its longest side. Making the tree takes n log n steps,
+// a search for one point mostly log n.
 
 #pragma once
 

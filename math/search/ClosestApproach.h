@@ -1,5 +1,5 @@
 // How near two geometries come to each other, and where: one walk through both trees for all questions of contact and
-// distance in the plane.
+// distance in the plane (branch and bound over two R-trees).
 
 #pragma once
 

@@ -1,5 +1,5 @@
-// A tree of bounding boxes over the segments of a polycurve, or over points: the index behind all relations, distances
-// and hits.
+// An R-tree, packed into arrays, over the segments of a polycurve or over points: the index behind all relations,
+// distances and hits.
 //
 // Neighbouring segments follow one another in the arrays, so that runs of them make good boxes as they stand: building
 // takes one pass and no sorting (only parts and points are sorted, along a Hilbert curve). The tree holds boxes and

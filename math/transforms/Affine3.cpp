@@ -44,23 +44,6 @@ EulerAngles Affine3::Rotation() const {
     return {x, y, z};
 }
 
-std::array<double, 3> Affine3::Scales() const {
-    const Matrix3 rotation = Rotate(Rotation()).linear;
-    std::array<double, 3> scales;
-    for (size_t row = 0; row < 3; ++row) {
-        size_t j = 0;
-        for (size_t i = 1; i < 3; ++i) {
-            if (std::abs(rotation[row][i]) > std::abs(rotation[row][j])) j = i;
-        }
-        scales[row] = linear[row][j] / rotation[row][j];
-    }
-    return scales;
-}
-
-WKSPointZ Affine3::MoveBeforeRotation() const {
-    return Affine3{Transposed(Rotate(Rotation()).linear), {0, 0, 0}}.Map(translation);
-}
-
 // Fit
 
 namespace {

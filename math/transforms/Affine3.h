@@ -49,8 +49,6 @@ struct Affine3 {
 
     // Taken as a scale, then a rotation, then a move.
     EulerAngles Rotation() const;
-    std::array<double, 3> Scales() const;
-    WKSPointZ MoveBeforeRotation() const;  // what the move would be if it came before the rotation
 
     friend bool operator==(const Affine3&, const Affine3&) = default;
 };

@@ -58,6 +58,7 @@ static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const WKSPoint& 
 template <class Construct>
 static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionSettings& settings,
                        Construct&& construct) {
+    if (!settings.IsComplete()) return PostError(GeometryEnvironment::kClass, IExtrude::Id, kExtrusionWithoutValue);
     const auto heightsOf = [&](const std::vector<WKSPointZ>& positions) {
         BasesAndTops heights;
         for (const WKSPointZ& p : positions) {
@@ -132,6 +133,8 @@ static bool Carries(double m, uint64_t flag) {
     const auto bits = std::bit_cast<uint64_t>(m);
     return bits & flag && !(bits & kExponentBeyond);
 }
+// What a value carries stays beside what is added. A measure gives way: with its exponent nothing could be read again.
+static uint64_t CarriedBits(double m) { return Carries(m, kHasNormal | kHasTexture) ? std::bit_cast<uint64_t>(m) : 0; }
 
 // Numbers from -1 on, in steps. What is out of range goes to the nearest end.
 static uint64_t Steps(double value, double steps, uint64_t most) {
@@ -144,7 +147,7 @@ HRESULT GeometryEnvironment::PackNormal(IVector3D* normal, double* m) {
     double x, y, z;
     if (const HRESULT read = normal->QueryComponents(&x, &y, &z); Failed(read)) return read;
     const uint64_t packed = (z < 0 ? 1 : 0) | Steps(x, kNormalSteps, 0x1FF) << 1 | Steps(y, kNormalSteps, 0x1FF) << 10;
-    *m = std::bit_cast<double>((std::bit_cast<uint64_t>(*m) & ~kNormalBits) | packed << kNormalShift | kHasNormal);
+    *m = std::bit_cast<double>((CarriedBits(*m) & ~kNormalBits) | packed << kNormalShift | kHasNormal);
     return S_OK;
 }
 
@@ -168,7 +171,7 @@ HRESULT GeometryEnvironment::UnpackNormal(double m, IVector3D* normal, VARIANT_B
 HRESULT GeometryEnvironment::PackTextureCoordinate(double u, double v, double* m) {
     if (!m) return E_POINTER;
     const uint64_t packed = Steps(u, kTextureSteps, 0xFFFF) | Steps(v, kTextureSteps, 0xFFFF) << 16;
-    *m = std::bit_cast<double>((std::bit_cast<uint64_t>(*m) & ~uint64_t{0xFFFFFFFF}) | packed | kHasTexture);
+    *m = std::bit_cast<double>((CarriedBits(*m) & ~uint64_t{0xFFFFFFFF}) | packed | kHasTexture);
     return S_OK;
 }
 

@@ -36,7 +36,7 @@ TEST(Extrusions, MeasuresCarryNormalsAndTextures) {
     const auto packer = CreateObject<IEncode3DProperties>(CLSID_GeometryEnvironment);
     const WKSPointZ normals[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {0.6, 0, 0.8}};
     for (const WKSPointZ& normal : normals) {
-        double m = 0, u = 0, v = 0;
+        double m = 12.5, u = 0, v = 0;  // a measure gives way
         WKSPointZ back;
         VARIANT_BOOL found = VARIANT_FALSE;
         const auto vector = Create<Vector3D>(normal), unpacked = Create<Vector3D>();

@@ -35,6 +35,12 @@ TEST(GeometryEnvironment, SettingsBelongToTheThreadAndRefuseNonsense) {
     EXPECT_EQ(environment->PutDensifyMaxDeviation(0), S_OK);
     EXPECT_EQ(environment->PutDensifyMaxDeviation(-1), E_INVALIDARG);
 
+    const auto line = FromText("LINESTRING (0 0, 1.5 0)");
+    environment->PutDensifyMaxSegmentLength(1);
+    Query<IPolycurve>(line)->Densify(-1, 0);
+    EXPECT_EQ(ToText(line), "LINESTRING (0 0, 0.75 0, 1.5 0)");
+    environment->PutDensifyMaxSegmentLength(0);
+
     double length = kNoValue;
     environment->GetDensifyMaxSegmentLength(&length);
     EXPECT_EQ(length, 0);

@@ -8,6 +8,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
@@ -184,6 +185,20 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
                 EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
             }
         }
+    }
+}
+
+// The pole has every longitude. Of these it is the meridian's own that counts, or a streak runs across the map.
+TEST(MapToMap, MeridiansEndAtThePole) {
+    for (const auto& [map, sign] : {std::pair(3575, 1), std::pair(3031, -1)}) {
+        PolycurveData meridian;
+        meridian.StartPart();
+        for (const int latitude : {50, 70, 90}) meridian.Add({40, static_cast<double>(sign * latitude)});
+        bool isSimple = false;
+        ProjectPolycurve(meridian, isSimple, *Reference(4326), *Reference(map), {});
+        ProjectPolycurve(meridian, isSimple, *Reference(map), *Reference(4326), {});
+        EXPECT_NEAR(Width(EnvelopeOf(meridian.points)), 0, 1e-9);
+        EXPECT_EQ(meridian.points.back().y, 90 * sign);
     }
 }
 

@@ -17,18 +17,16 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
-#include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "operators/topologybridge/TopologyOverlays.h"
-#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
 #include "operators/projection/LeavingMap.h"
 #include "operators/projection/MapSheet.h"
 #include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/projecting/HeightProjection.h"
 #include "spatialref/projecting/ProjectionStep.h"
@@ -43,7 +41,6 @@ namespace {
 
 using namespace operators;
 using projection::Horizon;
-using projection::ProjCS;
 using std::numbers::pi;
 
 constexpr double kAnywhere = std::numeric_limits<double>::infinity();

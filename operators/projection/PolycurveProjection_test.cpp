@@ -135,6 +135,7 @@ TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
         {"a cap", cap, 6932, 15506340.7, 7200},
         {"on the map of the other pole", cap, 6931, 15506340.7, 7164},
         {"from a map that shows both poles inside", cap, 3035, 15506340.7, 7200},
+        {"on a cone, torn across it", cap, 3005, 15506340.7, 7200},
         {"a sector", "POLYGON ((45 -90, 45 -70, 90 -70, 135 -70, 135 -90, 45 -90))", 6932, 15506340.7 / 4, 1800},
         {"three quarters", "POLYGON ((0 -90, 0 -70, 90 -70, 180 -70, 270 -70, 270 -90, 0 -90))", 6932,
          15506340.7 * 3 / 4, 5400},

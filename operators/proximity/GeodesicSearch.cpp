@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "projection/geodesy/Geocentric.h"
+#include "runtime/WorkLimits.h"
 
 namespace ZEPH {
 
@@ -66,7 +67,9 @@ public:
     }
 
     double operator()(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) const {
-        constexpr double kNear = 0.05;  // of the radius: a way is hardly longer than its chord
+        constexpr double kNear = 0.05;           // of the radius: a way is hardly longer than its chord
+        constexpr uint32_t kCallsPerLook = 256;  // at the clock
+        if (++calls_ % kCallsPerLook == 0) WorkLimits::Current().GoOn();
         const double chord = Distance(a, b);
         if (!(chord > kNear * flattest_)) return chord;
         const Disc first = DiscAround(a), second = DiscAround(b);
@@ -99,6 +102,7 @@ private:
     const Ellipsoid& ellipsoid_;
     projection::Geocentric space_;
     double flattest_, roundest_;  // radii of curvature
+    mutable uint32_t calls_ = 0;
 };
 
 }  // namespace
@@ -108,6 +112,7 @@ NearestPoints NearestOnEllipsoid(const Ellipsoid& ellipsoid, const GeodesicTree&
     constexpr double kEnough = -1;
     NearestPoints best{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     const auto measure = [&](uint32_t i, uint32_t k, double nearest) {
+        WorkLimits::Current().GoOn();
         const NearestPoints found = NearestOf(ellipsoid, a.Segment(i), b.Segment(k), way);
         if (!(found.distance < best.distance && found.distance <= nearest)) return nearest;
         best = found;

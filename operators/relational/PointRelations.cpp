@@ -1,6 +1,7 @@
 #include "operators/relational/PointRelations.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "math/curves/CurvePositions.h"
 
@@ -12,6 +13,14 @@ static WKSEnvelope BoxAround(const WKSPoint& p, double reach) {
     return {p.x - reach, p.y - reach, p.x + reach, p.y + reach};
 }
 
+// Of two sets of points, a few in one are found sooner by a look at all in the other than by an index of them.
+static bool AreFew(std::span<const WKSPoint> points) { return points.size() < 8; }
+
+static bool IsNearOneOf(std::span<const WKSPoint> points, const WKSPoint& p, double reach) {
+    return std::ranges::any_of(
+        points, [&](const WKSPoint& q) { return reach >= std::abs(q.x - p.x) && reach >= Distance(p, q); });
+}
+
 bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& tolerances) {
     // Of two sets of points, the larger one has the index.
     const bool pointsAreInA = a.ArePoints() && (!b.ArePoints() || a.Points().size() <= b.Points().size());
@@ -19,9 +28,9 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
         return bool(ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), {reach, true}, tolerances));
     }
     Operand &points = pointsAreInA ? a : b, &other = pointsAreInA ? b : a;
-    if (other.ArePoints() && other.Points().size() == 1) {
+    if (other.ArePoints() && AreFew(points.Points())) {
         return std::ranges::any_of(points.Points(),
-                                   [&](const WKSPoint& p) { return reach >= Distance(p, other.Points().front()); });
+                                   [&](const WKSPoint& p) { return IsNearOneOf(other.Points(), p, reach); });
     }
     const WKSEnvelope near = Expanded(other.Extent(), reach);
     return std::ranges::any_of(points.Points(), [&](const WKSPoint& p) {
@@ -140,9 +149,9 @@ static bool ContainsAll(std::span<const WKSPoint> points, ContainsMode mode, Loc
 bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, const Tolerances& tolerances) {
     const double reach = ReachOf(tolerances);
     if (container.ArePoints()) {
-        if (container.Points().size() == 1) {
-            return std::ranges::all_of(
-                points.Points(), [&](const WKSPoint& p) { return reach >= Distance(p, container.Points().front()); });
+        if (AreFew(container.Points()) || AreFew(points.Points())) {
+            return std::ranges::all_of(points.Points(),
+                                       [&](const WKSPoint& p) { return IsNearOneOf(container.Points(), p, reach); });
         }
         const IndexedShape shape = container.Shape(tolerances);
         return std::ranges::all_of(points.Points(), [&](const WKSPoint& p) {
@@ -151,8 +160,10 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
     }
     if (container.IsEnvelope()) {
         if (points.Type() == GeometryTypeCode::Multipoint) return BoxContains(container, points, mode, tolerances);
-        const WKSPoint& p = points.Points().front();
-        return mode == ContainsMode::Closed ? Contains(container.Extent(), p) : ProperlyContains(container.Extent(), p);
+        return std::ranges::all_of(points.Points(), [&](const WKSPoint& p) {  // of half a point there is none
+            return mode == ContainsMode::Closed ? Contains(container.Extent(), p)
+                                                : ProperlyContains(container.Extent(), p);
+        });
     }
     if (container.AreAreas()) {
         const bool isRing = container.Type() == GeometryTypeCode::Ring;

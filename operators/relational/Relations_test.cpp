@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/bag/GeometryBag.h"
+#include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "platform/base/Text.h"
@@ -179,6 +180,10 @@ TEST(Relations, EmptyAndUnfitOperands) {
     EXPECT_EQ(Query<IProximityOperator>(point)->ReturnDistance(empty.Get(), &distance), GEOMETRY_E_EMPTY);
     EXPECT_FALSE(HasValue(distance));
 
+    const auto half = Create<Point>();
+    uint32_t read = 0;
+    half->ReadWkb(&read, Bytes(uint8_t{1}, 1, 1., kNoValue).data());
+    EXPECT_EQ(Create<Envelope>(WKSEnvelope{0, 0, 2, 2})->Contains(half->This(), &result), S_OK);
     EXPECT_EQ(relations->Contains(line.Get(), &result), S_FALSE);
     ThreadSettings::Current().lenientOperands = VARIANT_FALSE;
     EXPECT_EQ(relations->Contains(line.Get(), &result), E_INVALIDARG);

@@ -11,7 +11,7 @@ namespace ZEPH {
 
 static ComPtr<PolyBase> Made(std::string_view text) {
     ComPtr<PolyBase> made(OwnPolycurve(FromText(text).Get()));
-    made->Parts().knownSimple = true;
+    made->Parts().PutSimplicity(Simplicity::Known);
     return made;
 }
 
@@ -109,9 +109,9 @@ TEST(LineEdits, CutsOfRings) {
         const auto polygon = Made(hasHeights ? "POLYGON Z ((0 0 0, 0 10 0, 10 10 10, 10 0 10, 0 0 0))"
                                              : "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
         const auto line = Made(path);
-        IRing2* const ring = &polygon->Parts().PartAt(0);
+        const ComPtr<IRing2> ring = polygon->Parts().PartAt(0);
         ComPtr<IGeometry> sides[2];
-        EXPECT_EQ(ring->Cut(line->Parts().PartAt(0).AsPath(), sides[0].Receive(), sides[1].Receive()), result);
+        EXPECT_EQ(ring->Cut(line->Parts().PartAt(0)->AsPath(), sides[0].Receive(), sides[1].Receive()), result);
         EXPECT_EQ(sides[0] != nullptr, left != nullptr);
         if (!left) continue;
         EXPECT_EQ(ToText(sides[0]), left);
@@ -165,13 +165,13 @@ TEST(LineEdits, Reshapes) {
     for (const auto& [name, given, path, reshaped] : cases) {
         SCOPED_TRACE(name);
         const auto polycurve = Made(given), line = Made(path);
-        IPath* const reshapePath = line->Parts().PartAt(0).AsPath();
+        const ComPtr<IPath> reshapePath(line->Parts().PartAt(0)->AsPath());
         VARIANT_BOOL isReshaped = VARIANT_FALSE;
         if (polycurve->IsPolygon()) {
-            IRing* const ring = &polycurve->Parts().PartAt(0);
-            EXPECT_EQ(ring->Reshape(reshapePath, &isReshaped), S_OK);
+            const ComPtr<IRing> ring(polycurve->Parts().PartAt(0).Get());
+            EXPECT_EQ(ring->Reshape(reshapePath.Get(), &isReshaped), S_OK);
         } else {
-            EXPECT_EQ(polycurve->Reshape(reshapePath, &isReshaped), S_OK);
+            EXPECT_EQ(polycurve->Reshape(reshapePath.Get(), &isReshaped), S_OK);
         }
         EXPECT_EQ(ToText(polycurve), reshaped);
         EXPECT_EQ(isReshaped != VARIANT_FALSE, ToText(polycurve) != given);
@@ -255,7 +255,7 @@ TEST(LineEdits, SimplifiesRoutes) {
     for (const auto& [name, given, joined] : cases) {
         SCOPED_TRACE(name);
         const auto polyline = Made(given);
-        polyline->Parts().knownSimple = false;
+        polyline->Parts().PutSimplicity(Simplicity::Unknown);
         NonSimpleReason reason{};
         VARIANT_BOOL isSimple = VARIANT_FALSE;
         EXPECT_EQ(polyline->IsSimpleNonPlanar(&reason, &isSimple), S_OK);

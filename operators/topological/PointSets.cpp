@@ -1,6 +1,7 @@
 #include "operators/topological/PointSets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "geometry/points/Multipoint.h"
@@ -64,16 +65,29 @@ std::vector<bool> FindShared(const PointSet& first, const PointSet& second, cons
     const std::vector<WKSPoint>& positions = second.vertices.positions;
     std::vector<int32_t> order = SortedByPosition(second);
     std::erase_if(order, [&](int32_t i) { return IsEmpty(positions[i]); });
-    const auto xOf = [&](int32_t i) { return positions[i].x; };
+    const auto firstFrom = [&](double x, double y) {
+        return std::ranges::lower_bound(order, WKSPoint{x, y}, LexicographicLess,
+                                        [&](int32_t k) { return positions[k]; });
+    };
     const auto isShared = [&](size_t i) {
         const WKSPoint p = first.vertices.positions[i];
         if (IsEmpty(p)) return false;
         const VertexAttributeRecord attributes = first.vertices.AttributesAt(i, first.awareness);
-        auto near = std::ranges::lower_bound(order, p.x - reach, {}, xOf);
-        for (; near != order.end() && xOf(*near) <= p.x + reach; ++near) {
-            if (p != positions[*near] && !(reach >= Distance(p, positions[*near]))) continue;
+        auto near = firstFrom(p.x - reach, p.y - reach);
+        while (near != order.end() && positions[*near].x <= p.x + reach) {
+            const WKSPoint& q = positions[*near];
+            // Points may stand in a column: those above and below are not looked at one by one.
+            if (q.y < p.y - reach) {
+                near = firstFrom(q.x, p.y - reach);
+                continue;
+            }
+            if (q.y > p.y + reach) {
+                near = firstFrom(std::nextafter(q.x, INFINITY), p.y - reach);
+                continue;
+            }
             const auto theirs = second.vertices.AttributesAt(static_cast<size_t>(*near), second.awareness);
-            if (EqualsTolerant(attributes, theirs, tolerances)) return true;
+            if ((p == q || reach >= Distance(p, q)) && EqualsTolerant(attributes, theirs, tolerances)) return true;
+            ++near;
         }
         return false;
     };

@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologySimplify.h"
 
 namespace ZEPH::operators {
 
@@ -50,6 +51,16 @@ TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const double both = Area(UnionOf(operands, nullptr, 0).View()),
                  common = Area(OverlayOf(intersection, nullptr, operands[0], operands[1]).View());
     EXPECT_NEAR(both + common, Area(circle.View()) + std::abs(Area(parcel.View())), 0.1);
+}
+
+// Between two surveys of one road: a hundred metres by a millimetre. Its lines must not meet near the tips.
+TEST(CurveLines, ASliverBetweenArcsIsSimple) {
+    const WKSPoint start{0, 0}, end{100, 0};
+    for (const double width : {0.0015, 0.015, 0.15}) {
+        const PolycurveData sliver =
+            RingOf({ArcThrough(start, {50, -6}, end), ArcThrough(end, {50, -6 - width}, start)});
+        EXPECT_EQ(TopologyValidateShape(sliver.View(), nullptr), NonSimpleReason::None) << width;
+    }
 }
 
 }  // namespace ZEPH::operators

@@ -210,26 +210,42 @@ private:
 
 }  // namespace
 
-// The arcs between the ends of their pieces.
-static TopologyCurves ArcsOf(const topology::BufferShape& buffer) {
-    TopologyCurves arcs;
-    arcs.reserve(buffer.shape.curves.size());
-    for (const topology::CurvePiece& piece : buffer.shape.curves) {
-        const std::span points = std::span(buffer.shape.points).subspan(piece.first, piece.count + 1);
-        const WKSPoint centre = buffer.circles[static_cast<size_t>(piece.curve)].centre;
-        const bool isCounterClockwise = piece.from > piece.to;
-        if (points.front() == points.back()) {
-            arcs.push_back(FullCircle(centre, points.front(), isCounterClockwise));
-            continue;
+// The arc between the ends of its piece.
+static CircularArcCore ArcOf(const topology::BufferShape& buffer, const topology::CurvePiece& piece) {
+    const std::span points = std::span(buffer.shape.points).subspan(piece.first, piece.count + 1);
+    const WKSPoint centre = buffer.circles[static_cast<size_t>(piece.curve)].centre;
+    const bool isCounterClockwise = piece.from > piece.to;
+    if (points.front() == points.back()) return FullCircle(centre, points.front(), isCounterClockwise);
+    const CircularArcCore arc = ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false);
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i) length += Distance(points[i - 1], points[i]);
+    // Where the ends of a short arc have moved past each other, it must not lead all round the circle.
+    const bool isTurned = arc.Length() > 2 * length;
+    return isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc;
+}
+
+static PolycurveData WithArcs(const topology::BufferShape& buffer) {
+    const topology::Shape& shape = buffer.shape;
+    PolycurveData result{.areas = true};
+    size_t vertices = shape.points.size();
+    for (const topology::CurvePiece& piece : shape.curves) vertices -= piece.count - 1;
+    result.points.reserve(vertices);
+    result.partStarts.reserve(shape.parts.size());
+    result.curves.reserve(shape.curves.size());
+    auto piece = shape.curves.begin();
+    for (const topology::Part& part : shape.parts) {
+        result.StartPart();
+        for (uint32_t i = part.first; i < part.first + part.count; ++i) {
+            result.Add(shape.points[i]);
+            if (piece == shape.curves.end() || piece->first != i) continue;
+            if (const CircularArcCore arc = ArcOf(buffer, *piece); !arc.IsEmpty()) {
+                result.curves.push_back(RecordOf(arc, result.points.size() - 1));
+                i += piece->count - 1;
+            }
+            ++piece;
         }
-        const CircularArcCore arc = ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false);
-        double length = 0;
-        for (size_t i = 1; i < points.size(); ++i) length += Distance(points[i - 1], points[i]);
-        // Where the ends of a short arc have moved past each other, it must not lead all round the circle.
-        const bool isTurned = arc.Length() > 2 * length;
-        arcs.push_back(isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc);
     }
-    return arcs;
+    return result;
 }
 
 // How far the lines that are buffered may stray from true curves. Circular arcs get their circles back afterwards.
@@ -251,14 +267,7 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     if (style.arcs)
         OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
     ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
-    const TopologyCurves arcs = ArcsOf(buffer);
-    for (size_t i = 0; i < arcs.size(); ++i) {
-        topology::CurvePiece& piece = buffer.shape.curves[i];
-        piece.curve = static_cast<int32_t>(i);
-        piece.from = 0;
-        piece.to = 1;
-    }
-    return FromTopology(std::move(buffer.shape), arcs, 0, true);
+    return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true) : WithArcs(buffer);
 }
 
 }  // namespace ZEPH::operators

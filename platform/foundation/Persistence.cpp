@@ -1,7 +1,9 @@
 #include "platform/foundation/Persistence.h"
 
 #include "platform/com/DepthLimit.h"
+#include "zeph/Automation.h"
 #include "zeph/Library.h"
+#include "zeph/Xml.h"
 
 namespace ZEPH {
 
@@ -18,7 +20,13 @@ size_t ReadUpTo(IStream& stream, void* bytes, size_t size) {
 }
 
 void ReadBytes(IStream& stream, void* bytes, size_t size) {
-    if (ReadUpTo(stream, bytes, size) != size) throw FailedCall{E_FAIL};
+    if (ReadUpTo(stream, bytes, size) == size) return;
+    ComPtr<ICreateErrorInfo> error;
+    if (Succeeded(CreateErrorInfo(error.Receive())) &&
+        Succeeded(error->SetDescription(u"The stream has ended early."))) {
+        SetErrorInfo(0, Query<IErrorInfo>(error).Get());
+    }
+    throw FailedCall{E_FAIL};
 }
 
 void WriteBytes(IStream& stream, const void* bytes, size_t size) {
@@ -57,6 +65,15 @@ int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions) {
     return versions.begin()[std::clamp(DocumentVersion(stream), 0, last)];
 }
 
+// In a document too old for it an object writes nothing, and readers would take what follows for its record.
+template <class I>
+static bool IsTooOldFor(IUnknown& object, int32_t documentVersion) {
+    const auto support = Query<I>(&object);
+    VARIANT_BOOL isSupported = VARIANT_TRUE;
+    if (support) Check(support->IsSupportedAtVersion(documentVersion, &isSupported));
+    return isSupported == VARIANT_FALSE;
+}
+
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     const DepthLimit within;  // an object may hold itself
     GUID classId{};
@@ -64,11 +81,26 @@ void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     if (object) {
         persistent = Query<IPersistStream>(object);
         if (!persistent) throw FailedCall{E_NOINTERFACE};
+        const int32_t document = DocumentVersion(stream);
+        if (IsTooOldFor<IDocumentVersionSupport>(*object, document) ||
+            IsTooOldFor<IDocumentVersionSupportGEN>(*object, document)) {
+            throw FailedCall{E_FAIL};
+        }
         Check(persistent->GetClassID(&classId));
     }
     Write(stream, classId);
     Write(stream, uint32_t{0});
     if (persistent) Check(persistent->Save(&stream, clearDirty));
+}
+
+HRESULT GiveSavedSize(IPersistStream& object, uint64_t* size) {
+    if (!size) return E_POINTER;
+    return AtBoundary([&] {
+        ComPtr<IStream> stream;
+        Check(CreateMemoryStream(stream.Receive()));
+        Check(object.Save(stream.Get(), false));
+        return stream->Seek(0, SeekOrigin::Current, size);
+    });
 }
 
 ComPtr<IUnknown> LoadObject(IStream& stream) {

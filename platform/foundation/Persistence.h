@@ -68,9 +68,13 @@ int32_t DocumentVersion(IStream& stream);
 int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions);
 
 // An object within a stream: its class ID, a 32-bit word, its own bytes. Null is allowed. Objects
-// within objects are limited to a depth of 100.
+// within objects are limited to a depth of 100. One that the document is too old for is refused
+// before anything is written.
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty = false);
 ComPtr<IUnknown> LoadObject(IStream& stream);
+
+// For GetSizeMax: exactly what Save writes into a document of today. It answers failures instead of throwing them.
+HRESULT GiveSavedSize(IPersistStream& object, uint64_t* size);
 
 // An object that does not answer the interface is a damaged stream.
 template <class I>

@@ -38,7 +38,7 @@ XmlVersion DocumentVersion(IXMLSerializeData& data) {
     return VersionOfNamespace(xmlNamespace.Get());
 }
 
-static std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name) {
+std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name) {
     int32_t index = 0;
     const HRESULT result = data.Find(name, &index);
     if (result == E_OUTOFMEMORY) throw std::bad_alloc();  // any other failure is a way to say that there is none

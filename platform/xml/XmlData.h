@@ -25,6 +25,9 @@ XmlVersion VersionOfNamespace(const char16_t* xmlNamespace);
 // The form of the document that the element belongs to.
 XmlVersion DocumentVersion(IXMLSerializeData& data);
 
+// Nothing when there is no such child, which trees of other makers may answer by a failure.
+std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name);
+
 // The value of a child element; nothing when there is no such child. One that cannot be read throws FailedCall.
 std::optional<std::u16string> FindString(IXMLSerializeData& data, const char16_t* name);
 std::optional<int32_t> FindInteger(IXMLSerializeData& data, const char16_t* name);

@@ -1,4 +1,7 @@
 // A map projection, prepared once from its constants and then applied to whole arrays.
+//
+// In a system's area of use both ways are exact to a micrometre on the map and 1e-12 degrees on the globe. Positions
+// that it cannot show are NaN.
 
 #pragma once
 

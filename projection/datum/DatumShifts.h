@@ -1,4 +1,5 @@
-// Formulas that move positions between datums, over blocks of points with one coordinate beside the other.
+// Formulas that move positions between datums (Helmert, Molodensky-Badekas, abridged Molodensky), over blocks of points
+// with one coordinate beside the other.
 
 #pragma once
 

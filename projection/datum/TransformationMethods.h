@@ -1,5 +1,6 @@
-// The methods by which positions and heights move between datums: their names in WKT, their
-// parameters and the index of each among a transformation's 24.
+// The methods by which positions and heights move between datums (Helmert's seven parameters, Molodensky, geocentric
+// translations, grids and others): their names in WKT, their parameters and the index of each among a transformation's
+// 24.
 
 #pragma once
 

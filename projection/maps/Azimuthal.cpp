@@ -1,4 +1,4 @@
-// Maps seen from above a point: stereographic, equal in area, and equidistant.
+// Azimuthal maps, seen from above a point: stereographic, equal in area, and equidistant.
 
 #include <GeographicLib/Geodesic.hpp>
 #include <algorithm>

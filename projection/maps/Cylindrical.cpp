@@ -1,4 +1,4 @@
-// Maps on which all meridians are parallel straight lines, and the Equal Earth map that bends them.
+// Cylindrical maps, on which all meridians are parallel straight lines, and the Equal Earth map that bends them.
 
 #include <cmath>
 

@@ -339,7 +339,9 @@ ComPtr<IGeometry> ReadGeoJson(JsonSource& source, GeometryTypeCode type) {
         if (!reference) reference = ReferenceOfCode(kWgs84);
         return MakeGeometry(known.type, std::move(*coordinates), reference->Get());
     }
-    ThrowSyntaxError();
+    if (typeName.empty()) ThrowSyntaxError();
+    const std::u16string text = u"A \"" + ToUtf16(Cut(typeName, 40)) + u"\" is not a single geometry of GeoJSON.";
+    throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, GEOMETRY_E_JSON_SYNTAX, text.c_str())};
 }
 
 }  // namespace ZEPH

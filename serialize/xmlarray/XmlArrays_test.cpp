@@ -138,6 +138,18 @@ TEST(XmlArrays, LoadWhatTheRecordHolds) {
     }
 }
 
+// A bag would leave nothing there, and all behind it could not be read.
+TEST(XmlArrays, RefuseWhatADocumentIsTooOldFor) {
+    const auto list = CreateObject<IGeometryArray>(CLSID_GeometryArray);
+    list->Add(CreateObject<IGeometry>(CLSID_GeometryBag).Get());
+    for (const auto& [version, result] : {std::pair{0, E_FAIL}, {1, S_OK}}) {
+        ComPtr<IStream> stream;
+        CreateMemoryStream(stream.Receive());
+        Query<IDocumentVersion>(stream)->PutVersion(version);
+        EXPECT_EQ(Query<IPersistStream>(list)->Save(stream.Get(), 0), result);
+    }
+}
+
 TEST(XmlArrays, AreClonedThroughAStream) {
     const auto original = Query<IClone>(ListOf({PointAt(1), nullptr}));
     const auto other = Query<IClone>(ListOf({PointAt(2), nullptr}));

@@ -23,6 +23,20 @@ static std::optional<std::string> Narrowed(std::u16string_view text) {
     return isAscii || ToUtf16(narrow) == text ? std::optional(std::move(narrow)) : std::nullopt;
 }
 
+// WKT 2 is told from the older form by its keywords: PROJCRS[...] instead of PROJCS[...].
+static bool IsNewerWkt(std::string_view text) {
+    const std::string_view keyword = text.substr(0, text.find_first_of("[("));
+    return keyword.size() < text.size() && (keyword.ends_with("CRS") || keyword.ends_with("crs"));
+}
+
+static HRESULT RefuseText(std::string_view text, const Failure& failure) {
+    if (!IsNewerWkt(text)) {
+        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure);
+    }
+    return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure.result,
+                     u"This is WKT 2, which is not read: write the coordinate system as WKT 1.");
+}
+
 HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
                                                    ISpatialReference** reference) {
     if (!reference) return E_POINTER;
@@ -59,7 +73,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const ch
         if (!created && std::u16string_view(text) == UnknownCoordinateSystem::kText) {
             created = static_cast<ISpatialReference2*>(Create<UnknownCoordinateSystem>().Get());
         }
-        if (!created) return Report<ISpatialReferenceFactory3>(kNoSystem);
+        if (!created) return RefuseText(*narrow, kNoSystem);
         *reference = created.Detach();
         return S_OK;
     });
@@ -73,7 +87,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const
         const auto narrow = Narrowed(text);
         if (!narrow) return Report<ISpatialReferenceFactoryImpl>(kBrokenPrjText);
         const auto systems = SystemsFromPrjText(*narrow);
-        if (!systems) return Report<ISpatialReferenceFactory3>(kNotAPrjText);
+        if (!systems) return RefuseText(*narrow, kNotAPrjText);
         *reference = NewReference(*systems).Detach();
         return *reference ? S_OK : Report<ISpatialReferenceFactory>(kBrokenText);
     });

@@ -5,9 +5,9 @@
 //     EnvironmentTexts.cpp              coordinate systems from texts and projection files
 //     EnvironmentLists.cpp              all that the registry knows, and searches by name
 //     EnvironmentPrecision.cpp          copies over finer and coarser grids
-//     EnvironmentTransformations.cpp    datum transformations (in transform/)
-//     EnvironmentCustomFiles.cpp        the ones that a user has saved (in transform/)
-//     EnvironmentCandidates.cpp         the ones among which a user can choose (in transform/)
+//     EnvironmentTransformations.cpp    datum transformations
+//     EnvironmentCustomFiles.cpp        the ones that a user has saved
+//     EnvironmentCandidates.cpp         the ones among which a user can choose
 
 #pragma once
 

@@ -30,7 +30,7 @@ public:
     HRESULT GetGrid(const void** grid) override {
         if (!grid) return E_POINTER;
         *grid = precision_.grid.HasAnyAxis() ? &precision_.grid : nullptr;
-        return *grid ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+        return *grid ? S_OK : this->template Report<ISpatialReference>(kNoPrecision);
     }
     HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
 
@@ -62,7 +62,7 @@ public:
         *x = grid.x;
         *y = grid.y;
         *scale = grid.xyScale;
-        return grid.HasXY() ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+        return grid.HasXY() ? S_OK : this->template Report<ISpatialReference>(kNoPrecision);
     }
     HRESULT GetZOriginAndScale(double* z, double* scale) override { return GetValues(Ordinate::Z, z, scale); }
     HRESULT GetMOriginAndScale(double* m, double* scale) override { return GetValues(Ordinate::M, m, scale); }
@@ -74,7 +74,7 @@ public:
         *xMax = domain.xMax;
         *yMin = domain.yMin;
         *yMax = domain.yMax;
-        return precision_.grid.HasXY() ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+        return precision_.grid.HasXY() ? S_OK : this->template Report<ISpatialReference>(kNoPrecision);
     }
     HRESULT PutXYDomain(double xMin, double xMax, double yMin, double yMax) override {
         const HRESULT result = precision_.grid.CoverXY({xMin, yMin, xMax, yMax});
@@ -288,7 +288,9 @@ private:
 
     HRESULT FoundIf(Ordinate axis) const {
         if (precision_.Values(axis)) return S_OK;
-        return axis == Ordinate::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
+        return this->template Report<ISpatialReference>(axis == Ordinate::Z
+                                                            ? Failure{SPATIALREF_E_NO_Z_PRECISION, 505}
+                                                            : Failure{SPATIALREF_E_NO_M_PRECISION, 504});
     }
 
     HRESULT GetValues(Ordinate axis, double* origin, double* scale) const {

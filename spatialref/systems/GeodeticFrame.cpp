@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/com/Boundary.h"
+#include "runtime/WorkLimits.h"
 #include "math/base/Numbers.h"
 #include "math/base/Points.h"
 #include "projection/geodesy/Geocentric.h"
@@ -70,6 +71,7 @@ public:
             !(Deviation(globe_, from.point, between(0.25).point, to.point) > deviation_)) {
             return;
         }
+        WorkLimits::Current().Add(1);
         Append(from, middle, way, depth + 1);
         way.push_back(middle);
         Append(middle, to, way, depth + 1);
@@ -185,6 +187,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
     if (!(step > 0)) return;
     const double count = std::ceil(way.length / step);
     if (count > kMostVertices) FailEndless();
+    WorkLimits::Current().Add(count);
 
     const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
     const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way);
@@ -313,6 +316,7 @@ GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse
     const double count = std::floor(2 * pi / step + 0.5);
     if (!(count >= 1)) return {};
     if (count > kMostVertices) FailEndless();
+    WorkLimits::Current().Add(count);
     const EllipseInRadians curve(frame, ellipse);
     std::vector<WKSPoint> ring;
     for (double i = 0; i < count; ++i) ring.push_back(curve.At(i * (2 * pi / count)));

@@ -24,6 +24,7 @@ struct TestElement final : PlainObject<TestElement, IXMLSerializeData> {
     std::u16string typeName;
     std::vector<Child> children;
     std::vector<std::u16string> options;  // those that are true, here and below
+    HRESULT absent = S_FALSE;             // what Find answers for a child that is not there, here and below
 
     explicit TestElement(XmlVersion version) : typeNamespace(NamespaceOfVersion(version)) {}
 
@@ -47,7 +48,7 @@ struct TestElement final : PlainObject<TestElement, IXMLSerializeData> {
     HRESULT Find(const char16_t* name, int32_t* index) override {
         const auto found = std::ranges::find(children, name, &Child::first);
         *index = static_cast<int32_t>(found - children.begin());
-        return found == children.end() ? S_FALSE : S_OK;
+        return found == children.end() ? absent : S_OK;
     }
     HRESULT GetDouble(int32_t index, double* value) override {
         const auto* number = std::get_if<double>(&children[static_cast<size_t>(index)].second);
@@ -90,6 +91,7 @@ struct TestElement final : PlainObject<TestElement, IXMLSerializeData> {
     HRESULT AddObject(const char16_t* name, IUnknown* object) override {
         const auto element = ComPtr<TestElement>::Adopt(new TestElement(kXmlVersionNewest));
         element->options = options;
+        element->absent = absent;
         children.emplace_back(name, element);
         return Query<IXMLSerialize>(object)->Serialize(element.Get());
     }

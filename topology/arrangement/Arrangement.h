@@ -1,5 +1,6 @@
-// All lines of one job, cut where they meet and clustered within the tolerance: nodes, edges between
-// them, and faces that know how often each operand covers them. Results are asked for by a rule.
+// A planar arrangement with a cluster tolerance: all lines of one job, noded and snapped together. It has nodes, edges
+// between them, and faces that know how often each operand covers them (their winding numbers). Results are asked for
+// by a rule. The cost is close to linear in vertices and crossings.
 //
 //     Arrangement arrangement(frame);
 //     for (const Path& ring : first) arrangement.AddRing(0, ring);

@@ -1,4 +1,5 @@
-// Finds where the edges of a net have to be cut: at vertices beside them, and where two of them cross.
+// The search for intersections that noding needs, cell by cell of a raster: finds where edges have to be cut, at
+// vertices beside them, and where two of them cross.
 
 #pragma once
 

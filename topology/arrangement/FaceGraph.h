@@ -1,4 +1,4 @@
-// The faces between the edges of a settled net, and how often each operand covers them.
+// Half-edges round their nodes, the faces that they enclose, and how often each operand covers each face.
 
 #pragma once
 

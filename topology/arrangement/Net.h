@@ -1,4 +1,5 @@
-// Edges between vertices, cut wherever they meet: the step that turns loose lines into a planar graph.
+// Noding with snap rounding: edges between vertices are cut wherever they meet, pass after pass, until nothing changes.
+// This turns loose lines into a planar graph.
 
 #pragma once
 

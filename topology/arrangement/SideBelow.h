@@ -1,4 +1,4 @@
-// Finds the edges that lie straight below some nodes.
+// Finds the edges that lie straight below some nodes, by a sweep line: so holes find the faces that they lie in.
 
 #pragma once
 

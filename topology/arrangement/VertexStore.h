@@ -1,5 +1,5 @@
-// The vertices of one job. No two of them lie within the tolerance of each other: a point that comes
-// too near to a stored vertex becomes that vertex.
+// The vertices of one job, clustered by a hashed grid. No two of them lie within the tolerance of each other: a point
+// that comes too near to a stored vertex becomes that vertex.
 
 #pragma once
 

@@ -67,6 +67,7 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
 // Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
 BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     std::vector<CurvePiece> pieces;
+    pieces.reserve(shape.curves.size());
     for (const CurvePiece& piece : shape.curves) {
         CurvePiece* const last = pieces.empty() ? nullptr : &pieces.back();
         if (last && last->first + last->count == piece.first && circles[last->curve] == circles[piece.curve]) {
@@ -77,6 +78,7 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     }
     std::erase_if(pieces, [](const CurvePiece& piece) { return piece.count < kFewestArcLines; });
     BufferShape result;
+    result.circles.reserve(pieces.size());
     for (CurvePiece& piece : pieces) {
         const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
         double turn = 0;  // of all lines: a short one may have been moved any way

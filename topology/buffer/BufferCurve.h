@@ -1,6 +1,7 @@
-// Draws raw buffer curves. A curve may run over itself; what it winds round more than zero times is the
-// buffer. It is the border of many small pieces, all turning clockwise: a strip along each line, and a
-// sector or the like at each outer corner. Where lines turn inwards the strips overlap, and nothing is lost.
+// Draws raw buffer curves, the offset curves of a path's sides with joins and ends. A curve may run over itself; what
+// it winds round more than zero times is the buffer. It is the border of many small pieces, all turning clockwise: a
+// strip along each line, and a sector or the like at each outer corner. Where lines turn inwards the strips overlap,
+// and nothing is lost.
 
 #pragma once
 

@@ -1,6 +1,8 @@
 // Buffers with flat ends, one side, mitres or bevels. Where the distance is far above the length of the lines, their
 // pieces are long spokes that all cross each other, and nearly all of them are hidden. A wheel finds those that are
 // hidden in a round buffer. Here they need not be: a piece may reach out beyond an end, across the path, or with a tip.
+// The arrangement would cross them all, which takes the square of their number; the sketch below keeps most of them
+// from it.
 //
 // So the buffer is first sketched, in a way that may lack something but never has too much: each pit is filled with
 // what is sure to belong to it. Every piece that the sketch leaves out or cuts into counts as missing. Those are then

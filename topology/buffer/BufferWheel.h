@@ -1,6 +1,7 @@
-// The left side of a path as a wheel meets it that rolls along it: the lines and corners that it touches. Its
-// radius is the buffer's distance, and its hub draws the buffer's outline. What lies in pits too narrow for
-// the wheel has no part in the outline, and is left out before any line is drawn.
+// The part of a path that its offset curve comes from: the lines and corners that a wheel touches which rolls along the
+// path's left side. Its radius is the buffer's distance, and its hub draws the offset curve. What lies in pits too
+// narrow for the wheel has no part in the buffer's outline, and is left out before any line is drawn. Takes linear
+// time.
 
 #pragma once
 

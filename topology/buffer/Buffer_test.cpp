@@ -249,10 +249,25 @@ TEST(Buffer, OutlinesThatChanceRarelyFinds) {
         ExpectOutlineAtEdgeOfPieces(line, 2, {.deviation = 0.1});
     }
     {
+        SCOPED_TRACE("a line that runs back over itself keeps the disc round its tip");
+        ExpectOutlineAtEdgeOfPieces({{4, 4}, {3, 4}, {4, 6}, {5, 5}, {4, 6}, {4, 7}, {5, 8}}, 1.57, {});
+    }
+    {
         SCOPED_TRACE("a shrinking area loses what its sketch lacks");
         const samples::Points ring{{0, 0}, {3, 17}, {13, -10}, {0, -15}, {-16, -11}, {-16, -6}, {0, 0}};
         ExpectOutlineAtEdgeOfPieces(ring, -4, {.joins = Join::Bevel});
     }
+}
+
+// Formats mark as simple what is not.
+TEST(Buffer, RingsThatCrossAreReadByTheOddRule) {
+    const samples::Points left{{0, 0}, {0, 10}, {10, 10}, {10, 0}, {0, 0}},
+        right{{4, 2}, {4, 8}, {20, 8}, {20, 2}, {4, 2}};
+    const Path rings[] = {{left}, {right}};
+    const auto areaOf = [&](bool isMarked) {
+        return AreaOf(Buffers(kFine).Make({Kind::Area, rings, isMarked}, 1).shape);
+    };
+    EXPECT_NEAR(areaOf(true), areaOf(false), 1e-9);
 }
 
 TEST(Buffer, SketchesLeaveNoHairlineHoles) {

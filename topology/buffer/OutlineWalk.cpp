@@ -192,8 +192,13 @@ namespace {
 // Puts rings together from whole segments and parts of them.
 class OutlineDrawing {
 public:
-    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance)
-        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance) {}
+    // The memory of an earlier shape serves again.
+    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance, Shape& shape)
+        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance), shape_(shape) {
+        shape.points.clear();
+        shape.parts.clear();
+        shape.curves.clear();
+    }
 
     // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
     struct End {
@@ -210,6 +215,7 @@ public:
     }
 
     void AddWhole(const CurveSegment& segment) {
+        if (!segment.IsArc()) shortest_ = std::min(shortest_, segment.length);
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
         Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
             [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
@@ -227,11 +233,13 @@ public:
 
     void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
 
+    double ShortestLine() const { return shortest_; }  // of the whole ones
+
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
         if (isTurnedRound) TurnRound();
         if (!PutHolesBehindShells(shape_)) return std::nullopt;
-        return std::move(shape_);
+        return shape_;
     }
 
 private:
@@ -263,7 +271,8 @@ private:
     const RawCurves& raw_;
     const ArcSteps& steps_;
     const double radius_, clearance_;
-    Shape shape_;
+    double shortest_ = HUGE_VAL;
+    Shape& shape_;
     uint32_t firstOfRing_ = 0;
 };
 
@@ -271,7 +280,7 @@ private:
 
 std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
-    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_);
+    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
         if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
         const CurveRings::Ring& curve = curves_.Rings()[i];
@@ -303,6 +312,7 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         }
         outline.CloseRing();
     }
+    isClear_ = isClear_ && outline.ShortestLine() > clearance_ / 2;
     return outline.Take(shrinks_);
 }
 

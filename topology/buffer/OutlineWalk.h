@@ -94,6 +94,7 @@ private:
     std::vector<Ring> rings_;
     std::vector<int32_t> windings_;  // by group; all 0 between two counts
     std::vector<uint32_t> counted_;  // groups
+    Shape drawn_;
 };
 
 }  // namespace ZEPH::topology

@@ -119,12 +119,6 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
     return arrangement;
 }
 
-Shape IntersectionLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                        const Progress& progress, Joining joining) {
-    const Arrangement arrangement = Linework(frame, first, second, progress);
-    return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; }, joining);
-}
-
 Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& progress) {
     const Arrangement arrangement = Linework(frame, first, second, progress);

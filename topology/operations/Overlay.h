@@ -1,4 +1,5 @@
-// The topology engine's operations on whole geometries: one call, one arrangement.
+// Overlays (union, intersection, difference, symmetric difference) and simplification of whole geometries: one call,
+// one arrangement.
 
 #pragma once
 
@@ -36,8 +37,6 @@ private:
 // the borders of two areas share. Areas count as their borders for both.
 Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& = {});
-Shape IntersectionLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
-                        const Progress& = {}, Joining = Joining::AlongSources);
 
 // The union of any number of areas.
 Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});

@@ -1,5 +1,5 @@
-// How geometries lie to each other: the nine-intersection matrix, for one pair or for all pairs of
-// two collections at once.
+// How geometries lie to each other: the nine-intersection matrix (DE-9IM), for one pair or for all pairs of two
+// collections at once.
 
 #pragma once
 

@@ -1,4 +1,4 @@
-// Unions of two lists and of raw curves, for the rest of the core.
+// Unions of two lists and of raw curves, for the rest of the topology engine.
 
 #pragma once
 

@@ -4,9 +4,13 @@
 
 namespace ZEPH {
 
+double SegmentLengthFor(double maxSegmentLength) {
+    return maxSegmentLength < 0 ? ThreadSettings::Current().defaultMaxSegmentLength : maxSegmentLength;
+}
+
 Fineness FinenessFor(double maxSegmentLength, double maxDeviation, bool byAngle, const Tolerances& tolerances) {
     const ThreadSettings& settings = ThreadSettings::Current();
-    if (maxSegmentLength < 0) maxSegmentLength = settings.defaultMaxSegmentLength;
+    maxSegmentLength = SegmentLengthFor(maxSegmentLength);
     if (maxDeviation < 0) maxDeviation = byAngle ? settings.defaultMaxDeviationAngle : settings.defaultMaxDeviation;
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     if (maxSegmentLength == 0 && maxDeviation == 0) maxDeviation = 100 * tolerance;

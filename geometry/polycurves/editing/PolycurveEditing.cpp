@@ -22,10 +22,8 @@ static HRESULT GiveSides(IGeometry** left, IGeometry** right, PolyBase& first, P
 
 static HRESULT CutPolygon(PolyBase& polygon, IPolyline& cutter, IGeometry** left, IGeometry** right) {
     constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
-    if (!polygon.Parts().knownSimple && polygon.Parts().PointCount() > 0) {
-        return PostError(polygon.kClass, IPolygon::Id, kNotSimple);
-    }
     return AtBoundary([&] {
+        if (!polygon.Parts().IsMarkedSimple()) return PostError(polygon.kClass, IPolygon::Id, kNotSimple);
         const GeometryView line = ViewOf(cutter);
         if (line.SegmentCount() == 0) return PostError(polygon.kClass, IPolygon::Id, kEmptyGeometry);
         operators::AreaSides sides =
@@ -43,10 +41,8 @@ static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::Cut
                            IGeometry** right) {
     constexpr Failure kSameObject{E_INVALIDARG, 348};
     if (OwnPolycurve(&cutter) == &polyline) return PostError(polyline.kClass, ITopologicalOperator::Id, kSameObject);
-    if (!polyline.Parts().knownSimple && polyline.Parts().PointCount() > 0) {
-        return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
-    }
     return AtBoundary([&] {
+        if (!polyline.Parts().IsMarkedSimple()) return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
         operators::CutSides sides = operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference());
         const auto made = [&](PolycurveData& data) {
             data.PutAttributes(polyline.Awareness());

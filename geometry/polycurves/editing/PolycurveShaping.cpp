@@ -14,6 +14,7 @@
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/polycurves/PolycurveSplits.h"
+#include "math/search/NearestInPlane.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -23,27 +24,27 @@ namespace ZEPH {
 HRESULT PolyBase::DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
                             const std::function<void(std::span<const DensifiedSegment>)>& report) {
     return Done([&] {
+        if (SegmentLengthFor(maxSegmentLength) <= 0 && !report && !View().HasCurves()) return;
         const ToleranceScope tolerances(This(), measure == Measure::Space ? kVertexZ : 0u);
         const Fineness fineness = FinenessFor(maxSegmentLength, maxDeviation, byAngle, tolerances);
         Densified dense = ZEPH::Densify(View(), fineness, measure, tolerances);
         if (report) report(dense.segments);
-        const bool staysSimple = store_.knownSimple && dense.onlyHadLines;
+        const Simplicity simplicity = dense.onlyHadLines ? store_.GetSimplicity() : Simplicity::Unknown;
         isEditForm_ = true;
         store_.PutData(std::move(dense.data), PolycurveChange::Anything);
-        store_.knownSimple = staysSimple;
+        store_.PutSimplicity(simplicity);
     });
 }
 HRESULT PolyBase::Densify(double maxSegmentLength, double maxDeviation) {
-    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
     return DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Plane);
 }
 HRESULT PolyBase::DensifyByAngle(double maxSegmentLength, double maxAngle) {
-    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
     return DensifyBy(maxSegmentLength, maxAngle, true, Measure::Plane);
 }
 HRESULT PolyBase::Densify3D(double maxSegmentLength, double maxDeviation) {
     if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return maxSegmentLength <= 0 ? S_OK : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
+    return SegmentLengthFor(maxSegmentLength) <= 0 ? S_OK
+                                                   : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
 }
 
 // The caller frees the array, and releases the segments in it.
@@ -123,16 +124,20 @@ HRESULT PolyBase::GeneralizeWithOption(double maxOffset, VARIANT_BOOL option) {
     return GeneralizeBy(maxOffset, Measure::Plane, option != VARIANT_FALSE);
 }
 HRESULT PolyBase::GeneralizeByToleranceFactor(double factor) {
-    const ToleranceScope tolerances(This());
-    return Generalize(factor * tolerances.XYInForceOr(0));
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        return Generalize(factor * tolerances.XYInForceOr(0));
+    });
 }
 HRESULT PolyBase::Generalize3D(double maxOffset) {
     const HRESULT result = CheckFor3D();
     return Failed(result) ? result : GeneralizeBy(maxOffset, Measure::Space, false);
 }
 HRESULT PolyBase::GeneralizeByToleranceFactor3D(double factor) {
-    const ToleranceScope tolerances(This());
-    return Generalize3D(factor * tolerances.XYInForceOr(0));
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        return Generalize3D(factor * tolerances.XYInForceOr(0));
+    });
 }
 
 HRESULT PolyBase::Smooth(double maxOffset) {
@@ -153,6 +158,7 @@ std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> position
     isEditForm_ = true;
     const Tolerances tolerances = CurrentTolerances();
     std::vector<SplitResult> results;
+    store_.MakeRunsParts();
     store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
         results = ZEPH::SplitAt(data, std::move(positions), createParts, tolerances.XYInForceOr(0), tolerances);
     });
@@ -167,8 +173,7 @@ HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL cr
         if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
         if (createPart && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
-        const double tolerance = tolerances.XYInForceOr(0),
-                     length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(View());
+        const double tolerance = tolerances.XYInForceOr(0), length = store_.Length(measure);
         if (asRatio) distance *= length;
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
@@ -190,8 +195,9 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
 
 // The vertex takes what the point has, and keeps the rest.
 void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
-    PathBase& path = store_.PartAt(part);
-    VertexRecord value = path.Store().VertexAt(vertex);
+    store_.BeginEdit();
+    const auto path = store_.PartAt(part);
+    VertexRecord value = path->Store().VertexAt(vertex);
     const auto here = PointIn(&target, reference_.Get());
     const WKSPoint position = PositionOf(here.Get());
     const VertexAttributeRecord values = AttributesOf(here.Get());
@@ -200,15 +206,15 @@ void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     if (HasValue(values.z)) value.z = values.z;
     if (HasValue(values.m)) value.m = values.m;
     if (values.id != 0) value.id = values.id;
-    path.PutValueOfVertex(static_cast<int32_t>(vertex), value);
-    store_.PartsEdited(PolycurveChange::Anything);
+    path->PutValueOfVertex(static_cast<int32_t>(vertex), value);
+    store_.EndEdit(PolycurveChange::Anything);
 }
 
 // Where a new part begins, the one before it ends.
 void PolyBase::MoveSplitTo(const SplitResult& position, bool createParts, IPoint& target) {
     MoveVertex(position.part, position.vertex, target);
     if (!createParts || !position.happened || position.vertex != 0 || position.part == 0) return;
-    MoveVertex(position.part - 1, store_.PartAt(position.part - 1).Store().PointCount() - 1, target);
+    MoveVertex(position.part - 1, store_.PointCountOfPart(position.part - 1) - 1, target);
 }
 
 HRESULT PolyBase::SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -244,7 +250,8 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
             const PolycurveView& view = View();
-            const auto found = measure == Measure::Plane ? NearestInPlane({p.x, p.y}, true, tolerances)
+            const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
+                                                                          {p.x, p.y}, true, tolerances)
                                                          : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
@@ -284,7 +291,7 @@ HRESULT PolyBase::SplitAtDistances(int32_t count, const double* distances, VARIA
         if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
         if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
-        const double tolerance = tolerances.XYInForceOr(0), length = store_.LengthInPlane();
+        const double tolerance = tolerances.XYInForceOr(0), length = store_.Length(Measure::Plane);
         std::vector<double> sorted(distances, distances + std::max(count, 0));
         for (double& distance : sorted) {
             if (asRatio) distance *= length;

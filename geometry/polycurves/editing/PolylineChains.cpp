@@ -24,7 +24,7 @@ static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, 
     if (!store.HasObjects()) return CopyOf(view);
     PolycurveData chains{.attributes = polyline.Awareness()};
     for (size_t part = 0; part < store.PartCount(); ++part) {
-        SegmentStore& segments = store.PartAt(part).Store();
+        SegmentStore& segments = store.PartAt(part)->Store();
         if (!segments.HasObjects()) {
             chains.AppendParts(view, part, part + 1);
             continue;
@@ -55,8 +55,8 @@ static HRESULT SnapXY(PolycurveData& data, Precision precision) {
 static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
     if (polyline.IsPolygon()) return E_NOTIMPL;
     PartStore& store = polyline.Parts();
-    if (store.knownSimple || store.PointCount() == 0) return S_OK;
     return AtBoundary([&]() -> HRESULT {
+        if (store.GetSimplicity() >= Simplicity::OfChains) return S_OK;
         const ToleranceScope scope(polyline.This(), polyline.Awareness());
         const Precision precision = PrecisionOf(polyline.Reference());
         const Tolerances tolerances = ChainTolerances(precision, scope);
@@ -67,7 +67,7 @@ static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
         if (!keepParts && chains.partStarts.size() > 1) chains = WithPartsJoined(chains.View(), tolerances);
         chains.PutAttributes(polyline.Awareness());
         store.PutData(std::move(chains), PolycurveChange::Anything);
-        store.knownSimple = true;
+        store.PutSimplicity(Simplicity::OfChains);
         return S_OK;
     });
 }
@@ -79,8 +79,8 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSim
     *reason = NonSimpleReason::None;
     *isSimple = VARIANT_FALSE;
     if (isPolygon_) return E_NOTIMPL;
-    if (store_.knownSimple || store_.PointCount() == 0) return Answer(isSimple, true);
     return AtBoundary([&]() -> HRESULT {
+        if (store_.GetSimplicity() >= Simplicity::OfChains) return Answer(isSimple, true);
         const ToleranceScope scope(This(), Awareness());
         const Precision precision = PrecisionOf(reference_.Get());
         const Tolerances tolerances = ChainTolerances(precision, scope);

@@ -159,10 +159,9 @@ static HRESULT CalibrateBetween(PolyBase& polycurve, int32_t fromPart, int32_t f
         }
         const PolycurveView& view = polycurve.View();
         const auto vertexAt = [&](int32_t part, int32_t vertex) {
-            const auto p = static_cast<size_t>(part);
-            const size_t count = view.PartEnd(p) - view.PartStart(p);
-            require(vertex >= 0 && static_cast<size_t>(vertex) < count, kNoSuchVertices);
-            return view.PartStart(p) + static_cast<size_t>(vertex);
+            const PartStore::Position position{static_cast<size_t>(part), static_cast<size_t>(vertex)};
+            require(vertex >= 0 && position.index < polycurve.Parts().PointCountOfPart(position.part), kNoSuchVertices);
+            return polycurve.Parts().VertexInView(position);
         };
         const Control from{vertexAt(fromPart, fromVertex), fromM}, to{vertexAt(toPart, toVertex), toM};
         const ToleranceScope tolerances(polycurve.This());
@@ -334,9 +333,9 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
             });
         for (double& m : ms) m = offset + scale * m;
         if (!std::ranges::equal(routes.points, view.points)) {
-            const bool wasSimple = polycurve.Parts().knownSimple;
+            const Simplicity simplicity = polycurve.Parts().GetSimplicity();
             polycurve.Parts().PutData(std::move(routes), PolycurveChange::Anything);
-            polycurve.Parts().knownSimple = wasSimple;
+            polycurve.Parts().PutSimplicity(simplicity);
         }
         PutMs(polycurve, std::move(ms));
         return S_OK;

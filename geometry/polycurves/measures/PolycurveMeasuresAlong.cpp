@@ -30,10 +30,6 @@ static void RequireMs(PolyBase& polycurve, Measure measure = Measure::Plane) {
     require(polycurve.Awareness() & kVertexM, kNotMAware);
 }
 
-static double LengthOfAll(PolyBase& polycurve, Measure measure) {
-    return measure == Measure::Plane ? polycurve.Parts().LengthInPlane() : Length3D(polycurve.View());
-}
-
 static void GiveNumbers(VARIANT* out, std::span<const double> numbers) {
     ArrayHolder array(VT_R8, static_cast<uint32_t>(numbers.size()));
     std::ranges::copy(numbers, static_cast<double*>(array->data));
@@ -44,6 +40,23 @@ static void GiveNumbers(VARIANT* out, std::span<const double> numbers) {
 
 // By distance
 
+// The segments that may have a measure from the range, in order.
+static std::vector<PolySegment> SegmentsWithMs(PolyBase& polycurve, double low, double high,
+                                               const Tolerances& tolerances) {
+    const PolycurveView& view = polycurve.View();
+    const double tolerance = tolerances.ForAttribute(kVertexM);
+    constexpr size_t kFewVertices = 100;
+    const std::vector<size_t> starts =
+        view.ms.size() < kFewVertices
+            ? SegmentsWithin(view.ms, low - tolerance, high + tolerance)
+            : polycurve.Parts().Measures().SegmentsWithin(view.ms, low - tolerance, high + tolerance);
+    std::vector<PolySegment> segments;
+    for (const size_t start : starts) {
+        if (start + 1 != view.PartEnd(view.PartOfVertex(start))) segments.push_back(SegmentFrom(view, start));
+    }
+    return segments;
+}
+
 // Where two parts meet in the distance, the measures of both.
 static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL asRatio, Measure measure, VARIANT* ms) {
     if (!ms) return E_POINTER;
@@ -52,14 +65,13 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
         const PolycurveView& view = polycurve.View();
         if (!HasValue(distance) || view.SegmentCount() == 0) return S_OK;
         const ToleranceScope tolerances(polycurve.This(), kVertexM);
-        const double length = LengthOfAll(polycurve, measure);
+        const double length = polycurve.Parts().Length(measure);
         if (asRatio) distance *= length;
         if (!(distance >= 0 && distance <= length)) {
             return PostError(polycurve.kClass, IMSegmentation::Id, kUnsuitableParameters);
         }
-        const auto [segment, along, ownLength] = measure == Measure::Plane
-                                                     ? polycurve.Parts().PositionAt(distance, tolerances)
-                                                     : *PositionAtDistance(view, distance, measure, tolerances);
+        const auto [segment, along, ownLength] =
+            polycurve.Parts().Distances().PositionAt(view, distance, measure, tolerances);
         const double ratio = ownLength > 0 ? std::clamp(along / ownLength, 0.0, 1.0) : 0;
         std::vector<double> found{InterpolateAttribute(AttributesOf(view, segment), kVertexM, ratio, tolerances)};
         const double tolerance = tolerances.XYInForceOr(0);
@@ -87,20 +99,22 @@ static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m,
         if (!HasValue(m) || !hasMs) return S_OK;
         const PolycurveView& view = polycurve.View();
         const ToleranceScope tolerances(polycurve.This(), kVertexM, Enclosing::Replace);
-        const double length = LengthOfAll(polycurve, measure);
+        const double length = polycurve.Parts().Length(measure);
         const double unit = asRatio && length > 0 ? length : 1;
         std::vector<double> found;
-        double before = 0;
         const auto add = [&](double distance) {
             if (found.empty() || distance / unit > found.back()) found.push_back(distance / unit);
         };
-        for (const PolySegment& segment : Segments(view)) {
-            const double ownLength = LengthOf(view, segment, measure, tolerances);
-            if (const auto ratio = RatioForValue(AttributesOf(view, segment), kVertexM, m, tolerances)) {
-                add(before + (std::isinf(*ratio) ? 0 : *ratio * ownLength));
-                if (std::isinf(*ratio)) add(before + ownLength);
-            }
-            before += ownLength;
+        std::optional<DistanceIndex> ofFew;
+        const DistanceIndex* along = polycurve.Parts().Distances().Index(view, measure, tolerances);
+        if (!along) along = &ofFew.emplace(view, measure, tolerances);
+        for (const PolySegment& segment : SegmentsWithMs(polycurve, m, m, tolerances)) {
+            const auto ratio = RatioForValue(AttributesOf(view, segment), kVertexM, m, tolerances);
+            if (!ratio) continue;
+            const double before = along->OfVertex(segment.vertex),
+                         ownLength = LengthOf(view, segment, measure, tolerances);
+            add(before + (std::isinf(*ratio) ? 0 : *ratio * ownLength));
+            if (std::isinf(*ratio)) add(before + ownLength);
         }
         GiveNumbers(distances, found);
         return S_OK;
@@ -168,7 +182,7 @@ static HRESULT PutMsFromTo(PolyBase& polycurve, double fromM, double toM, Measur
 }
 static HRESULT PutMsAsDistance(PolyBase& polycurve, VARIANT_BOOL asRatio, Measure measure) {
     RequireMs<IMSegmentation>(polycurve, measure);
-    return PutMsFromTo(polycurve, 0, asRatio ? 1 : LengthOfAll(polycurve, measure), measure);
+    return PutMsFromTo(polycurve, 0, asRatio ? 1 : polycurve.Parts().Length(measure), measure);
 }
 
 HRESULT PolyBase::SetMsFromTo(double fromM, double toM) {
@@ -208,6 +222,7 @@ HRESULT PolyBase::OrientByMs() {
     return Done([&] {
         RequireMs<IMSegmentation3>(*this);
         const ToleranceScope tolerances(This(), kVertexM);
+        store_.MakeRunsParts();
         const PolycurveView& view = View();
         const uint32_t slopes =
             StepsOf(view.ms, tolerances.ForAttribute(kVertexM)).monotonicity & (SomeMsRise | SomeMsFall);
@@ -225,14 +240,7 @@ HRESULT PolyBase::OrientByMs() {
             return (of.monotonicity & (SomeMsRise | SomeMsFall)) == SomeMsFall;
         };
         if (std::ranges::any_of(steps, isFalling)) {
-            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-                PolycurveData turned{.attributes = data.attributes, .areas = data.areas};
-                for (size_t part = 0; part < steps.size(); ++part) {
-                    if (isFalling(steps[part])) turned.AppendReversedPart(data.View(), part, tolerances);
-                    else turned.AppendParts(data.View(), part, part + 1);
-                }
-                data = std::move(turned);
-            });
+            store_.ReverseParts([&](size_t part) { return isFalling(steps[part]); }, tolerances);
         }
         if (!isSortable) return;
         std::vector<uint32_t> order;
@@ -249,23 +257,6 @@ HRESULT PolyBase::OrientByMs() {
 }
 
 // By measure
-
-// The segments that may have a measure from the range, in order.
-static std::vector<PolySegment> SegmentsWithMs(PolyBase& polycurve, double low, double high,
-                                               const Tolerances& tolerances) {
-    const PolycurveView& view = polycurve.View();
-    const double tolerance = tolerances.ForAttribute(kVertexM);
-    VARIANT_BOOL allowsIndexing = VARIANT_FALSE;
-    polycurve.GetAllowIndexing(&allowsIndexing);
-    const std::vector<size_t> starts =
-        allowsIndexing ? polycurve.Parts().Measures().SegmentsWithin(view.ms, low - tolerance, high + tolerance)
-                       : SegmentsWithin(view.ms, low - tolerance, high + tolerance);
-    std::vector<PolySegment> segments;
-    for (const size_t start : starts) {
-        if (start + 1 != view.PartEnd(view.PartOfVertex(start))) segments.push_back(SegmentFrom(view, start));
-    }
-    return segments;
-}
 
 namespace {
 

@@ -37,10 +37,12 @@ struct Stretch {
 
 }  // namespace
 
-static std::optional<size_t> VertexAt(const PolycurveView& view, int32_t part, int32_t vertex) {
-    if (part < 0 || vertex < 0 || static_cast<size_t>(part) >= view.PartCount()) return std::nullopt;
-    const size_t index = view.PartStart(static_cast<size_t>(part)) + static_cast<size_t>(vertex);
-    return index < view.PartEnd(static_cast<size_t>(part)) ? std::optional(index) : std::nullopt;
+static std::optional<size_t> VertexAt(PartStore& parts, int32_t part, int32_t vertex) {
+    const PartStore::Position position{static_cast<size_t>(part), static_cast<size_t>(vertex)};
+    if (part < 0 || vertex < 0 || position.part >= parts.PartCount()) return std::nullopt;
+    if (position.index >= parts.PointCountOfPart(position.part)) return std::nullopt;
+    parts.View();
+    return parts.VertexInView(position);
 }
 
 // Only attributes of which both ends have a value.
@@ -91,15 +93,15 @@ static HRESULT Extrapolate(PolyBase& polycurve, VertexAttributeType type, Extrap
 HRESULT PolyBase::InterpolateAttributesBetween(VertexAttributeType type, int32_t fromPart, int32_t fromVertex,
                                                int32_t toPart, int32_t toVertex) {
     return AtBoundary([&] {
-        return Interpolate(*this, type, VertexAt(View(), fromPart, fromVertex), VertexAt(View(), toPart, toVertex),
+        return Interpolate(*this, type, VertexAt(store_, fromPart, fromVertex), VertexAt(store_, toPart, toVertex),
                            Measure::Plane);
     });
 }
 HRESULT PolyBase::ExtrapolateAttributes(VertexAttributeType type, Extrapolation direction, int32_t fromPart,
                                         int32_t fromVertex, int32_t toPart, int32_t toVertex) {
     return AtBoundary([&] {
-        return Extrapolate(*this, PlainType(type), direction, VertexAt(View(), fromPart, fromVertex),
-                           VertexAt(View(), toPart, toVertex), Measure::Plane);
+        return Extrapolate(*this, PlainType(type), direction, VertexAt(store_, fromPart, fromVertex),
+                           VertexAt(store_, toPart, toVertex), Measure::Plane);
     });
 }
 
@@ -224,7 +226,7 @@ HRESULT PolyBase::CalculateNonSimpleMs() {
 HRESULT PolyBase::InterpolateMsBetween3D(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) {
     return AtBoundary([&] {
         Check(CheckMsInSpace(*this));
-        return Interpolate(*this, kVertexM, VertexAt(View(), fromPart, fromVertex), VertexAt(View(), toPart, toVertex),
+        return Interpolate(*this, kVertexM, VertexAt(store_, fromPart, fromVertex), VertexAt(store_, toPart, toVertex),
                            Measure::Space);
     });
 }
@@ -232,8 +234,8 @@ HRESULT PolyBase::ExtrapolateMs3D(Extrapolation direction, int32_t fromPart, int
                                   int32_t toVertex) {
     return AtBoundary([&] {
         Check(CheckMsInSpace(*this));
-        return Extrapolate(*this, kVertexM, direction, VertexAt(View(), fromPart, fromVertex),
-                           VertexAt(View(), toPart, toVertex), Measure::Space);
+        return Extrapolate(*this, kVertexM, direction, VertexAt(store_, fromPart, fromVertex),
+                           VertexAt(store_, toPart, toVertex), Measure::Space);
     });
 }
 

@@ -1,0 +1,76 @@
+// Reads the features of a GeoJSON file. The library reads their geometries, and leaves what lies round them to programs.
+
+#pragma once
+
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "zeph/Zeph.h"
+
+using namespace ZEPH;
+
+struct Feature {
+    std::string name;
+    ComPtr<IGeometry> geometry;
+};
+
+inline JsonToken Next(IJSONReader& reader) {
+    JsonToken token;
+    Try(reader.PeekToken(&token));
+    return token;
+}
+
+// Calls read(name) for each member of the object that comes next; read takes the member's value from the reader.
+template <class Read>
+inline void ForEachMember(IJSONReader& reader, Read read) {
+    Try(reader.SkipToken());  // {
+    while (Next(reader) != JsonToken::EndOfObject) {
+        Text name;
+        Try(reader.ReadMemberName(name.Receive()));
+        read(name.View());
+    }
+    Try(reader.SkipToken());  // }
+}
+
+inline void SkipValue(IJSONReader& reader) {
+    const JsonToken token = Next(reader);
+    Try(token == JsonToken::StartOfObject  ? reader.SkipObject()
+        : token == JsonToken::StartOfArray ? reader.SkipArray()
+                                           : reader.SkipToken());
+}
+
+inline Feature ReadFeature(IJSONReader& reader) {
+    const auto converter = New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry);
+    Feature feature;
+    ForEachMember(reader, [&](std::u16string_view member) {
+        if (member == u"geometry") {
+            Try(converter->GeoJSONToGeometry(&reader, 0, kAnyGeometryType, feature.geometry.Receive()));
+        } else if (member == u"properties") {
+            ForEachMember(reader, [&](std::u16string_view property) {
+                if (property != u"name") return SkipValue(reader);
+                Text name;
+                Try(reader.ReadString(name.Receive()));
+                feature.name = name.Utf8();
+            });
+        } else {
+            SkipValue(reader);
+        }
+    });
+    return feature;
+}
+
+inline std::vector<Feature> ReadFeatures(const std::string& path) {
+    std::ifstream file(path);
+    const auto reader = New<IJSONReader>(CLSID_JSONReader);
+    Try(reader->SetText(Text(std::string(std::istreambuf_iterator<char>(file), {}))));
+    std::vector<Feature> features;
+    ForEachMember(*reader, [&](std::u16string_view member) {
+        if (member != u"features") return SkipValue(*reader);
+        Try(reader->SkipToken());  // [
+        while (Next(*reader) != JsonToken::EndOfArray) features.push_back(ReadFeature(*reader));
+        Try(reader->SkipToken());  // ]
+    });
+    return features;
+}

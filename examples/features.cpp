@@ -1,0 +1,25 @@
+// In which country does a place lie? The countries are the features of a GeoJSON file.
+//
+//     example-features [FILE]    a FeatureCollection whose features have a "name" among their properties
+
+#include <iostream>
+
+#include "Features.h"
+
+int main(int count, char** arguments) try {
+    const auto environment = New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    ComPtr<ISpatialReference> globe;
+    Try(environment->CreateSpatialReference(4326, globe.Receive()));  // as GeoJSON has it
+    const auto place = New<IPoint>(CLSID_Point);
+    Try(place->PutSpatialReference(globe.Get()));
+    Try(place->PutCoords(4.35, 50.85));  // longitude first
+
+    for (const Feature& country : ReadFeatures(count > 1 ? arguments[1] : "examples/data/countries.geojson")) {
+        VARIANT_BOOL isInside = VARIANT_FALSE;
+        Try(As<IRelationalOperator>(country.geometry)->Contains(place.Get(), &isInside));
+        if (isInside) std::cout << "The place lies in " << country.name << "\n";
+    }
+} catch (const CallFailed& failure) {
+    std::cerr << failure.what() << "\n";
+    return 1;
+}

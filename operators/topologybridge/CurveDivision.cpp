@@ -1,0 +1,273 @@
+#include "operators/topologybridge/CurveDivision.h"
+
+#include <algorithm>
+
+#include "runtime/WorkLimits.h"
+#include "topology/base/Buckets.h"
+#include "topology/base/Raster.h"
+
+namespace ZEPH::operators {
+
+using topology::Box;
+using topology::kNone;
+
+static constexpr double kMostStray = 0.05;     // of a line's length; a circle has sixteen lines then
+static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
+
+// Beyond the size of the Earth, curves are followed to a share of their own size. Else one that reaches out to 1e15 would
+// become a billion lines.
+static constexpr double kLeastShare = 1e-9;
+
+namespace {
+
+// How far the curve may be from the line between two of its positions.
+double StrayOf(const LineCore&, const SegmentPosition&, const SegmentPosition&) { return 0; }
+double StrayOf(const CircularArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
+    if (arc.form != CircularArcCore::Form::Arc) return 0;
+    const double sine = std::sin(arc.sweep * (end.parameter - start.parameter) / 4);
+    return 2 * arc.radius * sine * sine;
+}
+double StrayOf(const BezierCore& curve, const SegmentPosition& start, const SegmentPosition& end) {
+    // The second derivative runs evenly from one end to the other, so that it is greatest at one of them.
+    const WKSPoint first = curve.from - 2 * curve.fromControl + curve.toControl,
+                   last = curve.fromControl - 2 * curve.toControl + curve.to;
+    const auto bendAt = [&](double t) { return 6 * Length((1 - t) * first + t * last); };
+    const double step = end.parameter - start.parameter;
+    return std::max(bendAt(start.parameter), bendAt(end.parameter)) * step * step / 8;
+}
+double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
+    // A stretched circle: it is farthest in the middle.
+    return Distance(arc.PointAt((start.parameter + end.parameter) / 2), Midpoint(start.point, end.point));
+}
+
+// Finds the pieces near a line. Each comes once for each question.
+class PieceIndex {
+public:
+    PieceIndex(const SegmentPieces& pieces, std::span<const uint32_t> indexed, double tolerance)
+        : pieces_(pieces),
+          tolerance_(tolerance),
+          extent_(ExtentOf(indexed)),
+          raster_(extent_, static_cast<double>(indexed.size()), 0),
+          askedBy_(pieces.size(), kNone) {
+        cells_.Fill(raster_.Cells(), [&](auto put) {
+            for (uint32_t i : indexed) ForEachCell(pieces_[i], [&](size_t cell) { put(cell, i); });
+        });
+    }
+
+    template <class Visit>
+    void ForEachNear(const SegmentPiece& piece, Visit&& visit) {
+        const Box box = BoxOf(piece);
+        if (!box.Meets(extent_)) return;
+        ++question_;
+        ForEachCell(piece, [&](size_t cell) {
+            for (uint32_t i : cells_[cell]) {
+                if (std::exchange(askedBy_[i], question_) != question_ && box.Meets(BoxOf(pieces_[i]))) visit(i);
+            }
+        });
+    }
+
+private:
+    Box BoxOf(const SegmentPiece& piece) const {
+        return Box::Round(piece.start.point, piece.end.point, piece.stray + tolerance_);
+    }
+    Box ExtentOf(std::span<const uint32_t> indexed) const {
+        Box extent = Box::Empty();
+        for (uint32_t i : indexed) extent.Add(BoxOf(pieces_[i]));
+        return extent;
+    }
+    template <class Visit>
+    void ForEachCell(const SegmentPiece& piece, Visit&& visit) const {
+        raster_.ForEachCell(piece.start.point, piece.end.point, piece.stray + tolerance_, visit);
+    }
+
+    const SegmentPieces& pieces_;
+    double tolerance_;
+    Box extent_;
+    topology::Raster raster_;
+    topology::Buckets cells_;
+    std::vector<uint32_t> askedBy_;
+    uint32_t question_ = 0;
+};
+
+}  // namespace
+
+void CurveDivision::AddCurves() {
+    size_t curves = 0;
+    for (const TopologyOperand& operand : operands_) curves += operand.view.curves.size();
+    segments_.reserve(curves);
+    for (uint32_t i = 0; i < operands_.size(); ++i) {
+        if (!operands_[i].view.HasCurves()) continue;
+        for (const PolySegment& segment : Segments(operands_[i].view)) {
+            if (segment.IsLine()) continue;
+            AnySegment core = CoreOf(segment, tolerances_);
+            if (!IsEmpty(core)) AddWhole({i, segment, std::move(core)});
+        }
+    }
+}
+
+void CurveDivision::AddWhole(DividedSegment&& segment) {
+    segments_.push_back(std::move(segment));
+    const PolySegment& given = segments_.back().segment;
+    AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});
+}
+
+SegmentPiece& CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
+    roots_.push_back(static_cast<uint32_t>(pieces_.size()));
+    SegmentPiece& piece = pieces_.Add(PieceOf(segment, kNone, start, end));
+    piece.root = static_cast<uint32_t>(roots_.size() - 1);
+    return piece;
+}
+
+static double SizeOf(const DividedSegment& segment) {
+    return std::visit([](const auto& core) { return core.Size(); }, segment.core);
+}
+
+void CurveDivision::Divide(size_t firstRoot) {
+    std::vector<uint32_t> rest(roots_.begin() + static_cast<ptrdiff_t>(firstRoot), roots_.end());
+    while (!rest.empty()) {
+        const uint32_t piece = rest.back();
+        const DividedSegment& segment = SegmentOf(pieces_[piece]);
+        const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray,
+                                      std::max(mostDeviation_, kLeastShare * SizeOf(segment))});
+        rest.pop_back();
+        const bool isDivided = !IsLeaf(piece);
+        if (isDivided || (pieces_[piece].stray > std::max(most, Tolerance() / 2) && Halve(piece))) {
+            rest.push_back(pieces_[piece].halves);
+            rest.push_back(pieces_[piece].halves + 1);
+        }
+    }
+}
+
+SegmentPiece CurveDivision::PieceOf(uint32_t segment, uint32_t bundle, const SegmentPosition& start,
+                                    const SegmentPosition& end) const {
+    const double stray =
+        std::visit([&](const auto& core) { return StrayOf(core, start, end); }, segments_[segment].core);
+    return {segment, bundle, kNone, start, end, stray};
+}
+
+SegmentPosition CurveDivision::PositionOn(uint32_t segment, double parameter) const {
+    return {parameter, std::visit([&](const auto& core) { return core.PointAt(parameter); }, segments_[segment].core)};
+}
+
+bool CurveDivision::Halve(uint32_t number) {
+    const SegmentPiece piece = pieces_[number];
+    const SegmentPosition middle = MiddleOf(piece);
+    if (middle.point == piece.start.point || middle.point == piece.end.point) return false;
+    if (pieces_.size() % kStep == 0) WorkLimits::Current().Add(kStep / 2.0);  // lines
+    pieces_[number].halves = static_cast<uint32_t>(pieces_.size());
+    for (const bool isSecond : {false, true}) {
+        SegmentPiece half =
+            PieceOf(piece.segment, piece.bundle, isSecond ? middle : piece.start, isSecond ? piece.end : middle);
+        half.root = piece.root;
+        half.isFirst = piece.isFirst && !isSecond;
+        half.isLast = piece.isLast && isSecond;
+        (isSecond ? half.tipAtEnd : half.tipAtStart) = isSecond ? piece.tipAtEnd : piece.tipAtStart;
+        pieces_.Add(half);
+    }
+    return true;
+}
+
+std::vector<uint32_t> CurveDivision::LeavesOfCurves(uint32_t firstPiece) const {
+    std::vector<uint32_t> leaves;
+    for (uint32_t i = firstPiece; i < pieces_.size(); ++i) {
+        if (IsLeaf(i) && !SegmentOf(pieces_[i]).IsLine()) leaves.push_back(i);
+    }
+    return leaves;
+}
+
+void CurveDivision::AddLinesNearCurves() {
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
+        const SegmentPiece& piece = pieces_[i];
+        if (piece.halves != kNone) continue;
+        double& stray = segments_[piece.segment].stray;
+        stray = stray == HUGE_VAL ? piece.stray : std::max(stray, piece.stray);
+    }
+    // Breaks may shift the lines along their curves, so that what is near to any part of one counts.
+    for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray *= 2;
+    std::vector<DividedSegment> lines;
+    PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
+    const auto consider = [&](uint32_t operand, const PolySegment& segment) {
+        const SegmentPiece line{kNone, kNone, kNone, {0, segment.from}, {1, segment.to}};
+        bool isNear = false;
+        index.ForEachNear(line, [&](uint32_t i) { isNear = isNear || MayMeet(line, pieces_[i]); });
+        if (isNear) lines.push_back({operand, segment, LineCore{segment.from, segment.to}});
+    };
+    for (uint32_t i = 0; i < operands_.size(); ++i) {
+        const PolycurveView& view = operands_[i].view;
+        if (operands_[i].kind == topology::Kind::Points) {
+            for (uint32_t k = 0; k < view.points.size(); ++k) {
+                consider(i, {.from = view.points[k], .to = view.points[k], .vertex = k});
+            }
+            continue;
+        }
+        for (const PolySegment& segment : Segments(view)) {
+            if (segment.IsLine()) consider(i, segment);
+        }
+    }
+    for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray /= 2;
+    for (DividedSegment& line : lines) AddWhole(std::move(line));
+}
+
+void CurveDivision::FindNearPieces(uint32_t firstNew) {
+    const std::vector<uint32_t> curves = LeavesOfCurves(firstNew);
+    PieceIndex index(pieces_, curves, Tolerance());
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
+        if (i % kStep == 0) WorkLimits::Current().Expect(static_cast<double>(near_.size()) / kPairsForVertex);
+        if (i % kStep == 0) WorkLimits::Current().GoOn();
+        if (!IsLeaf(i) || IsReplaced(i)) continue;
+        const bool isOther = i < firstNew || SegmentOf(pieces_[i]).IsLine();
+        index.ForEachNear(pieces_[i], [&](uint32_t other) {
+            if ((isOther || i < other) && MayMeet(pieces_[i], pieces_[other])) near_.push_back({i, other});
+        });
+    }
+}
+
+CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const {
+    CommonEnds common;
+    for (const bool isStartOfA : {true, false}) {
+        for (const bool isStartOfB : {true, false}) {
+            const bool areVertices = (isStartOfA ? a.isFirst : a.isLast) && (isStartOfB ? b.isFirst : b.isLast);
+            if (!areVertices && a.segment != b.segment) continue;
+            const WKSPoint &p = isStartOfA ? a.start.point : a.end.point, &q = isStartOfB ? b.start.point : b.end.point;
+            if (Distance(p, q) <= Tolerance()) common.ends[common.count++] = {isStartOfA, isStartOfB};
+        }
+    }
+    return common;
+}
+
+static bool AreWithin(double reach, WKSPoint a0, WKSPoint a1, WKSPoint b0, WKSPoint b1) {
+    const auto isNear = [&](WKSPoint p, WKSPoint from, WKSPoint to) {
+        const WKSPoint along = to - from;
+        const double length2 = SquaredLength(along);
+        const double ratio = length2 > 0 ? std::clamp(Dot(p - from, along) / length2, 0.0, 1.0) : 0;
+        return SquaredDistance(p, from + ratio * along) <= reach * reach;
+    };
+    if (isNear(a0, b0, b1) || isNear(a1, b0, b1) || isNear(b0, a0, a1) || isNear(b1, a0, a1)) return true;
+    const WKSPoint a = a1 - a0, b = b1 - b0;
+    return Cross(a, b0 - a0) * Cross(a, b1 - a0) < 0 && Cross(b, a0 - b0) * Cross(b, a1 - b0) < 0;
+}
+
+bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const {
+    if (a.bundle == b.bundle && a.bundle != kNone) return false;
+    for (const SliverTip& tip : {a.tipAtStart, a.tipAtEnd}) {
+        if (tip.Separates(b.tipAtStart) || tip.Separates(b.tipAtEnd)) return false;
+    }
+    const WKSPoint &a0 = a.start.point, &a1 = a.end.point, &b0 = b.start.point, &b1 = b.end.point;
+    const double reach = a.stray + b.stray + Tolerance();
+    if (!AreWithin(reach, a0, a1, b0, b1)) return false;
+    const CommonEnds common = CommonEndsOf(a, b);
+    if (common.count != 1) return true;
+    const auto [isStartOfA, isStartOfB] = common.ends[0];
+    const WKSPoint alongA = isStartOfA ? a1 - a0 : a0 - a1, alongB = isStartOfB ? b1 - b0 : b0 - b1;
+    if (Dot(alongA, alongB) <= 0) return false;
+    // Curves leave their lines at an angle of four times the stray by the length, and hardly more.
+    constexpr double kTangent = 4.5;
+    const double lengthA = Length(alongA), lengthB = Length(alongB);
+    const double sine = std::fabs(Cross(alongA, alongB)) / (lengthA * lengthB);
+    const double slackA = kTangent * a.stray / lengthA, slackB = kTangent * b.stray / lengthB;
+    if (!(sine > slackA + slackB)) return true;
+    // The end of the shorter one must not come to lie on the other.
+    return !(lengthA < lengthB ? lengthA * (sine - slackB) > Tolerance() : lengthB * (sine - slackA) > Tolerance());
+}
+
+}  // namespace ZEPH::operators
