@@ -19,16 +19,15 @@ static ComPtr<IGeometry> ConvexHullOf(ISpatialReference* reference, const Geomet
     const auto multipoint = Query<IGeometry>(vertices);
     Check(multipoint->PutSpatialReference(reference));
     ForEach(geometries, reference, [&](IGeometry& geometry) {
-        if (const auto point = Query<IPoint>(&geometry))
-            return Check(vertices->AddPoint(point.Get(), nullptr, nullptr));
-        if (!Query<IPolycurve>(&geometry) && !Query<IMultipoint>(&geometry)) throw FailedCall{E_INVALIDARG};
+        if (!Query<IPoint>(&geometry) && !Query<IPolycurve>(&geometry) && !Query<IMultipoint>(&geometry)) {
+            throw FailedCall{E_INVALIDARG};
+        }
         ComPtr<IGeometry> source = &geometry;
         VARIANT_BOOL hasCurves = VARIANT_FALSE;
         if (const auto segments = Query<ISegmentCollection>(source)) Check(segments->HasNonLinearSegments(&hasCurves));
-        if (hasCurves) {
-            source = CopyOf(geometry);
-            Check(Query<IPolycurve>(source)->Densify(0, 0));
-        }
+        // Of long curves only the outermost stretches count, which their own hull knows.
+        if (hasCurves) Check(Query<ITopologicalOperator>(&geometry)->ConvexHull(source.Receive()));
+        if (const auto point = Query<IPoint>(source)) return Check(vertices->AddPoint(point.Get(), nullptr, nullptr));
         Check(vertices->AddPointCollection(Require<IPointCollection>(source, kWrongGeometryKind).Get()));
     });
     ComPtr<IGeometry> hull;
