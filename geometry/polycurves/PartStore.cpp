@@ -636,6 +636,7 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
 void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances) {
     BeginEdit();
     CopyBorrowed();
+    const bool isAlone = IsAlone();  // then there is nothing here to turn
     PolycurveData turned{.attributes = data_.attributes, .areas = areas_};
     turned.points.reserve(data_.points.size());
     for (size_t part = 0; part < PartCount(); ++part) {
@@ -644,12 +645,12 @@ void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const 
             turned.AppendReversedPart(data_.View(), RunOf(part), tolerances);
             continue;
         }
-        turned.AppendParts(data_.View(), RunOf(part), RunOf(part + 1));
+        if (!isAlone) turned.AppendParts(data_.View(), RunOf(part), RunOf(part + 1));
         if (!held) continue;
         Check(held->object->ReverseOrientation());
         Accept(*held);
     }
-    data_ = std::move(turned);
+    if (!isAlone) data_ = std::move(turned);
     Show();
     Changed(PolycurveChange::Anything);
 }

@@ -53,6 +53,18 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
              return p.InsertSegments(-1, 1, segments);
          },
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 9 9))"},
+        {"segments that do not meet turned, and one less",
+         [](PolyBase& p) {
+             const auto first = Create<Line>(LineCore{{0, 0}, {1, 0}}), second = Create<Line>(LineCore{{5, 5}, {6, 5}});
+             ISegment* const segments[] = {first.Get(), second.Get()};
+             double length = 0;
+             p.SetSegments(2, segments);
+             p.Length(&length);
+             p.ReverseOrientation();
+             p.RemoveSegments(0, 1, VARIANT_FALSE);
+             return p.Length(&length);
+         },
+         "LINESTRING (1 0, 0 0)"},
         {"another place", [](PolyBase& p) { return p.UpdatePoint(-1, At(9, 9).Get()); },
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 9 9))"},
         {"no such vertex", [](PolyBase& p) { return p.UpdatePoint(5, At(9, 9).Get()); }, two, GEOMETRY_E_INDEX},
