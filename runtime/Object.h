@@ -84,6 +84,9 @@ protected:
         return *this;
     }
 
+    Class& Self() { return static_cast<Class&>(*this); }
+    const Class& Self() const { return static_cast<const Class&>(*this); }
+
     // return Report<ISphere>(kUnusableRadius);
     template <class I>
     HRESULT Report(const Failure& failure) const {

@@ -75,9 +75,9 @@ struct Longitudes {
 };
 std::optional<Longitudes> LongitudesOf(ISpatialReference* reference);
 
-// What even segments answer alike: spatial reference, envelope and identity.
-template <class Class, class... Interfaces>
-class GeometryBase : public Object<Class, Interfaces...> {
+// What all answer alike, even segments, paths and polygons: spatial reference, envelope and identity.
+template <class Base>
+class ReferenceLayer : public Base {
 public:
     HRESULT GetSpatialReference(ISpatialReference** reference) override {
         if (!reference) return E_POINTER;
@@ -93,7 +93,7 @@ public:
     HRESULT GetEnvelope(IEnvelope** envelope) override {
         return GiveMade(envelope, [&] {
             auto made = NewEnvelope();
-            Check(Self().QueryEnvelope(made.Get()));
+            Check(this->Self().QueryEnvelope(made.Get()));
             return made;
         });
     }
@@ -103,30 +103,13 @@ public:
     }
 
 protected:
-    Class& Self() { return static_cast<Class&>(*this); }
-    const Class& Self() const { return static_cast<const Class&>(*this); }
-
-    // For EstimateMemory.
-    HRESULT GiveMemory(uint64_t* bytes, uint64_t withoutReference, VARIANT_BOOL excludeReference) {
-        uint64_t referenceBytes = 0;
-        const auto estimator = excludeReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(reference_);
-        const HRESULT result = estimator ? estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes) : S_OK;
-        return Failed(result) ? result : Give(bytes, withoutReference + referenceBytes);
-    }
-
     ComPtr<ISpatialReference2> reference_;
 };
 
-// Beside these, the changed flag and the short forms of Project.
-template <class Class, class... Interfaces>
-class GeometryObject : public GeometryBase<Class, Interfaces...> {
+// The short forms of Project.
+template <class Base>
+class ProjectionLayer : public Base {
 public:
-    HRESULT GetChangedFlag(VARIANT_BOOL* changed) override { return Give(changed, ToVariantBool(changed_)); }
-    HRESULT PutChangedFlag(VARIANT_BOOL changed) override {
-        changed_ = changed != VARIANT_FALSE;
-        return S_OK;
-    }
-
     HRESULT Project(ISpatialReference* target) override { return ProjectWithHint(target, ProjectionHintDefault); }
     HRESULT ProjectWithHint(ISpatialReference* target, uint32_t hint) override {
         return this->Self().ProjectEx(target, TransformDirection::Forward, nullptr, VARIANT_FALSE, 0, 0, hint);
@@ -135,6 +118,29 @@ public:
                                       VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation) override {
         return this->Self().ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
                                       ProjectionHintDefault);
+    }
+};
+
+template <class Class, class... Interfaces>
+class GeometryBase : public ReferenceLayer<Object<Class, Interfaces...>> {
+protected:
+    // For EstimateMemory.
+    HRESULT GiveMemory(uint64_t* bytes, uint64_t withoutReference, VARIANT_BOOL excludeReference) {
+        uint64_t referenceBytes = 0;
+        const auto estimator = excludeReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(this->reference_);
+        const HRESULT result = estimator ? estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes) : S_OK;
+        return Failed(result) ? result : Give(bytes, withoutReference + referenceBytes);
+    }
+};
+
+// Beside these, the changed flag and the short forms of Project.
+template <class Class, class... Interfaces>
+class GeometryObject : public ProjectionLayer<GeometryBase<Class, Interfaces...>> {
+public:
+    HRESULT GetChangedFlag(VARIANT_BOOL* changed) override { return Give(changed, ToVariantBool(changed_)); }
+    HRESULT PutChangedFlag(VARIANT_BOOL changed) override {
+        changed_ = changed != VARIANT_FALSE;
+        return S_OK;
     }
 
 protected:

@@ -118,11 +118,6 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
     return Give(dimension, isRing_ ? GeometryDimension::Areas : GeometryDimension::Curves);
 }
 
-HRESULT PathBase::GetSpatialReference(ISpatialReference** reference) {
-    if (!reference) return E_POINTER;
-    *reference = ComPtr<ISpatialReference>(reference_).Detach();
-    return S_OK;
-}
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
     reference_ = Query<ISpatialReference2>(reference);
     return AtBoundary([&] {
@@ -145,13 +140,6 @@ HRESULT PathBase::QueryEnvelope(IEnvelope* envelope) {
         ranges.low.presence = static_cast<uint8_t>(Awareness() & (kVertexZ | kVertexM));
         FillEnvelope(*envelope, Extent(), ranges, reference_.Get());
         return S_OK;
-    });
-}
-HRESULT PathBase::GetEnvelope(IEnvelope** envelope) {
-    return GiveMade(envelope, [&] {
-        auto made = NewEnvelope();
-        Check(QueryEnvelope(made.Get()));
-        return made;
     });
 }
 
@@ -209,10 +197,6 @@ HRESULT PathBase::CompareWith(IGeometry* other, VARIANT_BOOL* equal) {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         return Answer(equal, AreEqual(View(), theirs->View(), tolerances));
     });
-}
-
-HRESULT PathBase::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
-    return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
 }
 
 // IGeometryMemoryEstimatorImpl

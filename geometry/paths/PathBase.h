@@ -78,7 +78,7 @@ protected:
     }
 };
 
-class PathBase : public VertexAwareness<PathInterfaces>, public CurveSource {
+class PathBase : public VertexAwareness<ReferenceLayer<PathInterfaces>>, public CurveSource {
 public:
     // For the library's own classes
 
@@ -137,12 +137,10 @@ public:
     // IGeometry
     HRESULT GeometryType(GeometryTypeCode* type) override;
     HRESULT Dimension(GeometryDimension* dimension) override;
-    HRESULT GetSpatialReference(ISpatialReference** reference) override;
     HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override;
     HRESULT SetEmpty() override;
     HRESULT QueryEnvelope(IEnvelope* envelope) override;
-    HRESULT GetEnvelope(IEnvelope** envelope) override;
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
@@ -291,7 +289,6 @@ public:
     // IXMLSerialize, IClone, IGeometryMemoryEstimatorImpl
     HRESULT Serialize(IXMLSerializeData* data) override;
     HRESULT Deserialize(IXMLSerializeData* data) override;
-    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 protected:
@@ -316,7 +313,6 @@ protected:
     }
     size_t LastVertex() const { return store_.SegmentCount(); }
 
-    ComPtr<ISpatialReference2> reference_;
     SegmentStore store_{reference_};
     DistancesAlong distances_;  // over View()
     TreeSlot index_;            // the same

@@ -39,11 +39,6 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
 
 // IGeometry to IGeometry5
 
-HRESULT PolyBase::GetSpatialReference(ISpatialReference** reference) {
-    if (!reference) return E_POINTER;
-    *reference = ComPtr<ISpatialReference>(reference_).Detach();
-    return S_OK;
-}
 HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     reference_ = Query<ISpatialReference2>(reference);
     return Done([&] { store_.ShareReference(); });
@@ -61,13 +56,6 @@ HRESULT PolyBase::QueryEnvelope(IEnvelope* envelope) {
         if (Awareness() & (kVertexZ | kVertexM)) ranges = store_.Summary().ranges;
         ranges.low.presence = static_cast<uint8_t>(Awareness() & (kVertexZ | kVertexM));
         FillEnvelope(*envelope, store_.Extent(), ranges, reference_.Get());
-    });
-}
-HRESULT PolyBase::GetEnvelope(IEnvelope** envelope) {
-    return GiveMade(envelope, [&] {
-        auto made = NewEnvelope();
-        Check(QueryEnvelope(made.Get()));
-        return made;
     });
 }
 HRESULT PolyBase::QueryWKSEnvelope(WKSEnvelope* envelope) {
@@ -141,10 +129,6 @@ HRESULT PolyBase::IsEqual(IClone* other, VARIANT_BOOL* equal) {
         const ToleranceScope tolerances(This(), Awareness(), Enclosing::Replace);
         return Answer(equal, AreEqual(View(), ViewOf(*geometry), tolerances));
     });
-}
-
-HRESULT PolyBase::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
-    return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
 }
 
 // ISpatialIndex2. The index itself belongs to those who search.

@@ -131,15 +131,13 @@ protected:
 
     template <class I>
     HRESULT Report(const Failure& failure) const;
-
-    ComPtr<ISpatialReference2> reference_;
 };
 
-class PolyBase : public Layered<PolycurveInterfaces, VertexAwareness, RelationLayer, ProximityLayer, ShapeLayer,
-                                ShapeStreamLayer, XmlLayer>,
+class PolyBase : public Layered<PolycurveInterfaces, ReferenceLayer, ProjectionLayer, VertexAwareness, RelationLayer,
+                                ProximityLayer, ShapeLayer, ShapeStreamLayer, XmlLayer>,
                  public CurveSource {
-    using Layers = Layered<PolycurveInterfaces, VertexAwareness, RelationLayer, ProximityLayer, ShapeLayer,
-                           ShapeStreamLayer, XmlLayer>;
+    using Layers = Layered<PolycurveInterfaces, ReferenceLayer, ProjectionLayer, VertexAwareness, RelationLayer,
+                           ProximityLayer, ShapeLayer, ShapeStreamLayer, XmlLayer>;
 
 public:
     // For the library's own classes
@@ -193,20 +191,15 @@ public:
     HRESULT Dimension(GeometryDimension* dimension) override {
         return Give(dimension, isPolygon_ ? GeometryDimension::Areas : GeometryDimension::Curves);
     }
-    HRESULT GetSpatialReference(ISpatialReference** reference) override;
     HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override;
     HRESULT SetEmpty() override;
     HRESULT QueryEnvelope(IEnvelope* envelope) override;
-    HRESULT GetEnvelope(IEnvelope** envelope) override;
-    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
     HRESULT NormalizeLongitude() override;
     HRESULT NormalizeLongitudeFrom(double longitude) override;
 
     // IGeometry2
-    HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
-                                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation) override;
 
     // IGeometry3
     HRESULT QueryWKSEnvelope(WKSEnvelope* envelope) override;
@@ -214,7 +207,6 @@ public:
     HRESULT PutChangedFlag(VARIANT_BOOL changed) override;
 
     // IGeometry4
-    HRESULT ProjectWithHint(ISpatialReference* target, uint32_t hint) override;
 
     // IGeometry5
     HRESULT ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
@@ -470,7 +462,6 @@ public:
     HRESULT Clone(IClone** copy) override;
     HRESULT Assign(IClone* source) override;
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
-    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
 
     // ISpatialIndex
     HRESULT PutAllowIndexing(VARIANT_BOOL allow) override;

@@ -18,18 +18,6 @@ static std::optional<ShapePreservation> PreservationOfThread() {
     return SpatialReferenceEnvironment::OfThread().Preservation();
 }
 
-HRESULT PolyBase::Project(ISpatialReference* target) { return ProjectWithHint(target, ProjectionHintDefault); }
-
-HRESULT PolyBase::ProjectWithHint(ISpatialReference* target, uint32_t hint) {
-    return ProjectEx(target, TransformDirection::Forward, nullptr, VARIANT_FALSE, 0, 0, hint);
-}
-
-HRESULT PolyBase::ProjectWithTransformation(ISpatialReference* target, TransformDirection direction,
-                                            IUnknown* transformation, VARIANT_BOOL byAngle, double maxSegmentLength,
-                                            double maxDeviation) {
-    return ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation, ProjectionHintDefault);
-}
-
 // Changes the arrays in place, and brings them back when that fails. Layers hold thousands of small polygons, so the memory
 // of the copy is kept for the next one.
 template <class Change>
