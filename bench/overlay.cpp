@@ -187,7 +187,7 @@ BENCHMARK(Intersections_Geos)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Polyclipping)->Unit(benchmark::kMillisecond);
 
 // How every pair of two layers lies: the core answers with whole matrices, GEOS with the bare question whether they
-// meet, prepared, or with matrices too. Shifted layers cross plainly; in a layer with itself all borders are shared;
+// meet, prepared, or with matrices too. Shifted layers cross plainly; in a layer with itself all boundaries are shared;
 // blobs overlap within their own layer too.
 constexpr int64_t kShifted = 0, kItself = 1, kTwiceBlobs = 2;
 const std::array<std::vector<Polygon>, 2>& RelatedData(int64_t kind) {

@@ -58,18 +58,18 @@ TEST(TrapezoidDicer, CoversAreasOnce) {
     for (const auto& c : cases) {
         std::vector<DevicePoint> points;
         std::vector<uint32_t> sizes;
-        double border = 0;
+        double boundary = 0;
         for (const Ring& ring : c.rings) {
             points.insert(points.end(), ring.begin(), ring.end());
             sizes.push_back(static_cast<uint32_t>(ring.size()));
             for (size_t i = 0; i < ring.size(); ++i) {
                 const DevicePoint &a = ring[i], &b = ring[(i + 1) % ring.size()];
-                border += std::hypot(double(a.x) - b.x, double(a.y) - b.y);
+                boundary += std::hypot(double(a.x) - b.x, double(a.y) - b.y);
             }
         }
         const auto trapezoids = DiceIntoTrapezoids(points, sizes);
         EXPECT_EQ(trapezoids.size(), c.count) << c.name;
-        EXPECT_NEAR(AreaOf(trapezoids), c.area, border / 4) << c.name;
+        EXPECT_NEAR(AreaOf(trapezoids), c.area, boundary / 4) << c.name;
     }
 }
 

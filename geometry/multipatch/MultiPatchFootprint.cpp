@@ -6,7 +6,7 @@
 #include "geometry/polycurves/RectanglePolygon.h"
 #include "math/base/KahanSum.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/surfaces/SurfaceBorder.h"
+#include "math/surfaces/SurfaceBoundary.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "topology/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
@@ -20,17 +20,17 @@ using FlatTriangles = std::vector<TriangleZ>;  // without heights
 
 // What triangles cover that lie side by side, as in a terrain. Nothing when some of them overlap.
 static std::optional<PolycurveData> CoveredBySheet(const FlatTriangles& triangles) {
-    auto border = BorderOf(triangles);
-    if (!border) return std::nullopt;
-    border->PutAttributes(0);
-    const auto inside = tessellation::TriangulateSimple(border->points, border->partStarts);
+    auto boundary = BoundaryOf(triangles);
+    if (!boundary) return std::nullopt;
+    boundary->PutAttributes(0);
+    const auto inside = tessellation::TriangulateSimple(boundary->points, boundary->partStarts);
     if (!inside) return std::nullopt;
-    KahanSum twiceArea;  // where the sheet lies twofold, the border leaves a hole
+    KahanSum twiceArea;  // where the sheet lies twofold, the boundary leaves a hole
     for (const auto& [a, b, c] : *inside) {
-        twiceArea += Cross(border->points[b] - border->points[a], border->points[c] - border->points[a]);
+        twiceArea += Cross(boundary->points[b] - boundary->points[a], boundary->points[c] - boundary->points[a]);
     }
     const double area = Area(triangles);
-    return std::abs(twiceArea.Value() / 2 - area) <= 1e-9 * area ? border : std::nullopt;
+    return std::abs(twiceArea.Value() / 2 - area) <= 1e-9 * area ? boundary : std::nullopt;
 }
 
 static void AddCovered(const FlatTriangles& triangles, std::vector<PolycurveData>& areas) {
@@ -47,8 +47,8 @@ static void AddCovered(const FlatTriangles& triangles, std::vector<PolycurveData
     }
 }
 
-// Areas whose union the surface covers in the plane that `flatten` maps to: one for each face, and for triangles as few as
-// they need. Upright triangles cover nothing, and neither do inner rings without an outer one.
+// Areas whose union the surface covers in the plane that `flatten` maps to: one for each face, and for triangles as few
+// as they need. Upright triangles cover nothing, and neither do inner rings without an outer one.
 template <class Flatten>
 static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& flatten) {
     std::vector<PolycurveData> areas;

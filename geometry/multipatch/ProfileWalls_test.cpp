@@ -7,7 +7,7 @@
 
 namespace ZEPH {
 
-// Surfaces may simplify a border, or have more vertices on one side of an area than on the other.
+// Surfaces may simplify a boundary, or have more vertices on one side of an area than on the other.
 TEST(ProfileWalls, LinesMayLackVerticesOfStraightSides) {
     const auto outline = FromText("POLYGON ((0 0, 0 9, 1 9, 1 5, 1 4, 1 0, 0 0))");
     const auto base = FromText("POLYGON Z ((0 0 0, 0 5 0, 0 9 0, 1 9 0, 1 0 0, 0 0 0))");

@@ -12,7 +12,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
 #include "math/search/IndexedShape.h"
-#include "math/surfaces/SurfaceBorder.h"
+#include "math/surfaces/SurfaceBoundary.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
 
@@ -26,8 +26,8 @@ struct SurfacePart {
 };
 using SurfaceParts = std::vector<SurfacePart>;
 
-// What is draped at a time: a path of a polyline, or some components of a polygon that lie apart from each other, so that
-// no vertex is taken for one of a neighbour. An empty geometry is an item too, which no surface can drape.
+// What is draped at a time: a path of a polyline, or some components of a polygon that lie apart from each other, so
+// that no vertex is taken for one of a neighbour. An empty geometry is an item too, which no surface can drape.
 std::vector<PolycurveData> ItemsOf(const PolycurveView& view, double leastGap, const Tolerances& tolerances) {
     std::vector<PolycurveData> items;
     if (view.PartCount() < 2) return {CopyOf(view)};
@@ -91,9 +91,9 @@ SurfaceParts PartsOf(MultiPatch& surface) {
     return parts;
 }
 
-// The union of all triangles, where their sides alone do not tell the border. Its vertices take the height of the nearest
-// corner.
-PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
+// The union of all triangles, where their sides alone do not tell the boundary. Its vertices take the height of the
+// nearest corner.
+PolycurveData UnitedBoundary(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
     std::vector<PolycurveData> areas;
     PolycurveData corners{.attributes = kVertexZ};
     for (const TriangleZ& triangle : triangles) {
@@ -105,15 +105,15 @@ PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReferen
         }
         area.ClosePart();
     }
-    PolycurveData border = operators::UnionOf(areas, reference);
-    border.PutAttributes(kVertexZ);
+    PolycurveData boundary = operators::UnionOf(areas, reference);
+    boundary.PutAttributes(kVertexZ);
     const PolycurveView view = corners.View();
     const SegmentTree tree(view.points);
     const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
-    for (size_t i = 0; i < border.points.size(); ++i) {
-        border.zs[i] = corners.zs[FindNearest(shape, border.points[i], kNoLimit, {}).element];
+    for (size_t i = 0; i < boundary.points.size(); ++i) {
+        boundary.zs[i] = corners.zs[FindNearest(shape, boundary.points[i], kNoLimit, {}).element];
     }
-    return border;
+    return boundary;
 }
 
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
@@ -126,11 +126,11 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->SnapToSpatialReference());
     std::vector<TriangleZ> triangles;  // without those that have shrunk to a line
     std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
-    auto border = BorderOf(triangles, CurrentTolerances().XYInForceOr(0));
-    if (!border || border->partStarts.size() != area.View().PartCount()) {
-        border = UnitedBorder(triangles, area.Reference());
+    auto boundary = BoundaryOf(triangles, CurrentTolerances().XYInForceOr(0));
+    if (!boundary || boundary->partStarts.size() != area.View().PartCount()) {
+        boundary = UnitedBoundary(triangles, area.Reference());
     }
-    return {std::move(*border), PartsOf(*patch)};
+    return {std::move(*boundary), PartsOf(*patch)};
 }
 
 Draped DrapedLine(ISurfaceInterpolation& surface, PolyBase& line) {

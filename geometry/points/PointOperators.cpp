@@ -31,7 +31,7 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
     });
 }
 
-// The border of an envelope counts as inside, that of anything else does not.
+// The boundary of an envelope counts as inside, that of anything else does not.
 HRESULT Point::Within(IGeometry* other, VARIANT_BOOL* result) {
     if (!other || !result) return E_POINTER;
     return AtBoundary([&] {

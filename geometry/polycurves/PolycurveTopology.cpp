@@ -248,14 +248,14 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
 // Clips
 
 static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
-                             bool keepsBorder) {
+                             bool keepsBoundary) {
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
     const PolycurveView& view = polycurve.View();
     const WKSEnvelope& extent = polycurve.Extent();
-    const double border = view.areas || keepsBorder ? 0 : std::max(tolerances.xy, 0.0);
-    if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
+    const double boundary = view.areas || keepsBoundary ? 0 : std::max(tolerances.xy, 0.0);
+    if (Contains(Expanded(window, -boundary), extent)) return CopyOf(view);
     if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
-    if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
+    if (!view.areas) return ClipLines(view, window, keepsBoundary, tolerances);
     // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
     PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
@@ -266,7 +266,7 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
 }
 
 static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* target, double maxSegmentLength = 0,
-                        bool keepsBorder = false) {
+                        bool keepsBoundary = false) {
     if (!envelope || !target) return E_POINTER;
     if (!SpatialReferencesMatch(polycurve.This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
@@ -277,7 +277,7 @@ static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* tar
             const Failure& failure = IsEmpty(window) ? kEmptyGeometry : kNoArea;
             return PostError(polycurve.kClass, ITopologicalOperator::Id, failure);
         }
-        PolycurveData clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBorder);
+        PolycurveData clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBoundary);
         clipped.PutAttributes(polycurve.Awareness());
         const auto simplicity = polycurve.IsPolygon() ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
         if (OwnPolycurve(target) == &polycurve) {

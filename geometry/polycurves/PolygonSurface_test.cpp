@@ -61,7 +61,7 @@ TEST(PolygonSurface, DistancesInSpace) {
     const auto roof = Query<IProximityOperator3D>(FromText(cases[0].a));
     const auto nearest = Create<Point>();
     EXPECT_EQ(roof->QueryNearestPoint3D(Query<IPoint>(FromText("POINT Z (1 2 8)")).Get(), 0, nearest.Get()), S_OK);
-    EXPECT_EQ(ToText(ComPtr<IPoint>(nearest->This())), "POINT Z (1 2 5)") << "on the face, not on its border";
+    EXPECT_EQ(ToText(ComPtr<IPoint>(nearest->This())), "POINT Z (1 2 5)") << "on the face, not on its boundary";
 }
 
 TEST(PolygonSurface, RaysMeetIt) {

@@ -176,7 +176,7 @@ public:
         WKSEnvelope rectangle = kEmptyEnvelope;
         envelope->QueryWKSCoords(&rectangle);
         const ToleranceScope tolerances(envelope);
-        const BorderCrossings crossings = core_.CrossBorder(rectangle, false, tolerances);
+        const BoundaryCrossings crossings = core_.CrossBoundary(rectangle, false, tolerances);
         *count = static_cast<uint32_t>(crossings.count);
         if (relation) *relation = crossings.sidesExceeded;
         const int given = std::min<int>(crossings.count, capacity);

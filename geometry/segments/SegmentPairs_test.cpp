@@ -431,7 +431,7 @@ TEST(Segments, SurviveAnyNumbers) {
             if (pieces[i]) pieces[i]->Release();
         }
         const WKSEnvelope window{wild(), wild(), wild(), wild()};
-        std::visit([&](const auto& core) { core.CrossBorder(window, round & 2, CurrentTolerances()); }, shape);
+        std::visit([&](const auto& core) { core.CrossBoundary(window, round & 2, CurrentTolerances()); }, shape);
         operators::IntersectSegments(segment.Get(), extension, other.Get(), extension, 0, nullptr, nullptr, nullptr,
                                      nullptr, nullptr);
     }

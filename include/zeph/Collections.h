@@ -208,7 +208,7 @@ enum class GeometryRelation : int32_t {
     Disjoint,
     Intersection,
     InteriorIntersection,
-    In,      // without points and lines that lie on the border of an area
+    In,      // without points and lines that lie on the boundary of an area
     Within,  // with them
     PointTouch,
     LineTouch,

@@ -72,7 +72,7 @@ double Distance(const WKSEnvelope& a, const WKSEnvelope& b) {
     return Length(WKSPoint{Gap(a.xMin, a.xMax, b.xMin, b.xMax), Gap(a.yMin, a.yMax, b.yMin, b.yMax)});
 }
 
-// Border
+// Boundary
 
 WKSPoint ProjectToBoundary(const WKSEnvelope& e, const WKSPoint& p) {
     WKSPoint nearest{Clamp(p.x, e.xMin, e.xMax), Clamp(p.y, e.yMin, e.yMax)};

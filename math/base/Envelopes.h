@@ -63,7 +63,7 @@ constexpr WKSEnvelope Union(const WKSEnvelope& e, const WKSPoint& p) {
 
 constexpr bool IsInverted(const WKSEnvelope& e) { return e.xMin > e.xMax || e.yMin > e.yMax; }
 
-// Whether they have a point in common, be it one of their borders.
+// Whether they have a point in common, be it one of their boundaries.
 constexpr bool Intersects(const WKSEnvelope& a, const WKSEnvelope& b) {
     return b.xMax >= a.xMin && a.xMax >= b.xMin && b.yMax >= a.yMin && a.yMax >= b.yMin && !IsInverted(a) &&
            !IsInverted(b);
@@ -77,7 +77,7 @@ constexpr WKSEnvelope Intersection(const WKSEnvelope& a, const WKSEnvelope& b) {
             a.yMax < b.yMax ? a.yMax : b.yMax};
 }
 
-// The border belongs to the rectangle.
+// The boundary belongs to the rectangle.
 constexpr bool Contains(const WKSEnvelope& e, const WKSPoint& p) {
     return e.xMin <= p.x && p.x <= e.xMax && e.yMin <= p.y && p.y <= e.yMax;
 }
@@ -85,7 +85,7 @@ constexpr bool Contains(const WKSEnvelope& a, const WKSEnvelope& b) {
     return a.xMin <= b.xMin && b.xMax <= a.xMax && a.yMin <= b.yMin && b.yMax <= a.yMax && !IsInverted(a) &&
            !IsInverted(b);
 }
-// The border does not.
+// The boundary does not.
 constexpr bool ProperlyContains(const WKSEnvelope& e, const WKSPoint& p) {
     return e.xMin < p.x && p.x < e.xMax && e.yMin < p.y && p.y < e.yMax;
 }
@@ -104,7 +104,7 @@ constexpr uint32_t SidesExceeded(const WKSEnvelope& box, const WKSEnvelope& wind
 double Distance(const WKSEnvelope& e, const WKSPoint& p);
 double Distance(const WKSEnvelope& a, const WKSEnvelope& b);
 
-// Corners and border
+// Corners and boundary
 
 constexpr WKSPoint Corner(const WKSEnvelope& e, int index) {
     return {index & 2 ? e.xMax : e.xMin, (index + 1) & 2 ? e.yMax : e.yMin};
@@ -116,10 +116,10 @@ constexpr std::array<WKSPoint, 5> CornerRing(const WKSEnvelope& e) {
     return {Corner(e, 0), Corner(e, 1), Corner(e, 2), Corner(e, 3), Corner(e, 0)};
 }
 
-// The nearest point of the border, also for a point inside.
+// The nearest point of the boundary, also for a point inside.
 WKSPoint ProjectToBoundary(const WKSEnvelope& e, const WKSPoint& p);
 
-// The way along the border, clockwise from corner 0, to the border point that is nearest to p.
+// The way along the boundary, clockwise from corner 0, to the boundary point that is nearest to p.
 double BoundaryDistance(const WKSEnvelope& e, const WKSPoint& p);
 
 struct BoundaryPoint {

@@ -45,19 +45,19 @@ TEST(Envelopes, Relations) {
     }
 }
 
-TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
+TEST(Envelopes, BoundaryRunsClockwiseFromTheLowerLeft) {
     // clang-format off
-    const struct { WKSPoint point, onBorder; double distance; int side; } cases[] = {
+    const struct { WKSPoint point, onBoundary; double distance; int side; } cases[] = {
         {{0, 0}, {0, 0}, 0, 0},       {{-3, 5}, {0, 5}, 5, 0},    {{0, 20}, {0, 20}, 20, 1},
         {{4, 18}, {4, 20}, 24, 1},    {{10, 20}, {10, 20}, 30, 2}, {{9, 5}, {10, 5}, 45, 2},
         {{10, 0}, {10, 0}, 50, 3},    {{4, 1}, {4, 0}, 56, 3},    {{12, 25}, {10, 20}, 30, 2},
     };
     // clang-format on
     for (const auto& c : cases) {
-        EXPECT_EQ(ProjectToBoundary(kBox, c.point), c.onBorder);
+        EXPECT_EQ(ProjectToBoundary(kBox, c.point), c.onBoundary);
         EXPECT_EQ(BoundaryDistance(kBox, c.point), c.distance);
         const BoundaryPoint there = BoundaryPointAt(kBox, c.distance);
-        EXPECT_EQ(there.point, c.onBorder);
+        EXPECT_EQ(there.point, c.onBoundary);
         EXPECT_EQ(there.side, c.side);
     }
     EXPECT_EQ(BoundaryPointAt(kBox, 60).point, (WKSPoint{0, 0}));

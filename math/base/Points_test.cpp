@@ -105,9 +105,9 @@ TEST(LocateInRing, Cases) {
     // clang-format off
     const struct { WKSPoint point; RingSide side; } cases[] = {
         {{1, 3}, RingSide::Inside},   {{-1, 3}, RingSide::Outside},  {{1, 5}, RingSide::Outside},
-        {{-1, 0}, RingSide::Outside}, {{2, 0}, RingSide::Outside},   {{0.5, 0}, RingSide::Border},
-        {{0, 0}, RingSide::Border},   {{2, 5}, RingSide::Border},    {{1, 4}, RingSide::Border},
-        {{1, 1}, RingSide::Inside},   {{4, 1}, RingSide::Border},    {kEmptyPoint, RingSide::Outside},
+        {{-1, 0}, RingSide::Outside}, {{2, 0}, RingSide::Outside},   {{0.5, 0}, RingSide::Boundary},
+        {{0, 0}, RingSide::Boundary},   {{2, 5}, RingSide::Boundary},    {{1, 4}, RingSide::Boundary},
+        {{1, 1}, RingSide::Inside},   {{4, 1}, RingSide::Boundary},    {kEmptyPoint, RingSide::Outside},
     };
     // clang-format on
     for (const auto& c : cases) EXPECT_EQ(LocateInRing(c.point, house), c.side) << c.point.x << ", " << c.point.y;

@@ -116,7 +116,7 @@ RingSide LocateInRing(const WKSPoint& p, std::span<const WKSPoint> ring) {
     SideCounter counter(p);
     WKSPoint a = ring.back();
     for (const WKSPoint& b : ring) {
-        if (counter.IsOn(a, b)) return RingSide::Border;
+        if (counter.IsOn(a, b)) return RingSide::Boundary;
         a = b;
     }
     return counter.Side();
@@ -160,7 +160,7 @@ RingSide RingIndex::Locate(const WKSPoint& p) const {
     const size_t band = BandOf(p.y);
     for (size_t k = starts_[band]; k < starts_[band + 1]; ++k) {
         const size_t i = sides_[k];
-        if (counter.IsOn(ring_[i ? i - 1 : ring_.size() - 1], ring_[i])) return RingSide::Border;
+        if (counter.IsOn(ring_[i ? i - 1 : ring_.size() - 1], ring_[i])) return RingSide::Boundary;
     }
     return counter.Side();
 }

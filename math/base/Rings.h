@@ -27,7 +27,7 @@ WKSPoint RingCentroid(std::span<const WKSPoint> ring);
 
 // Exactly, without any tolerance. A ring that crosses itself has its inside where an odd number of its sides is
 // crossed on the way out. An empty point is outside.
-enum class RingSide { Outside, Border, Inside };
+enum class RingSide { Outside, Boundary, Inside };
 RingSide LocateInRing(const WKSPoint& p, std::span<const WKSPoint> ring);
 
 // The same for many points, each of which looks only at the sides on its level. The ring has to stay.

@@ -54,7 +54,8 @@ struct BezierCore {
     bool PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const;
 
     FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
-    BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
+    BoundaryCrossings CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                    const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 
     BezierCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const;

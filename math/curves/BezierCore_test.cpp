@@ -238,23 +238,23 @@ TEST(BezierCore, FollowedByLines) {
     EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance, Distance(kBow.PointAt(0.2), {5, 0}), 1e-14);
 }
 
-TEST(BezierCore, AtTheBorder) {
+TEST(BezierCore, AtTheBoundary) {
     const double up = 0.5 - std::sqrt(1 / 12.0);  // where the bow is 2 high: t (1 - t) = 1/6
     const struct {
         const char* name;
         WKSEnvelope window;
         std::vector<double> parameters;
     } cases[] = {
-        {"over the bottom", {-1, 2, 11, 9}, {1 - up, up}},  // round the border, not along the curve
+        {"over the bottom", {-1, 2, 11, 9}, {1 - up, up}},  // round the boundary, not along the curve
         {"all of it within", {-1, -1, 11, 4}, {}},
         {"past it within the tolerance", {-1, 2.9995, 11, 9}, {}},
         {"against the top from within", {-1, -1, 11, 2.9995}, {0.5, 0.5}},
         {"that, between two sides", {1.5625, -1, 8.4375, 3}, {0.25, 0.5, 0.5, 0.75}},
-        {"starting on the border", {0, -1, 20, 9}, {0}},
+        {"starting on the boundary", {0, -1, 20, 9}, {0}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const BorderCrossings crossings = kBow.CrossBorder(c.window, false, InForce(0.001));
+        const BoundaryCrossings crossings = kBow.CrossBoundary(c.window, false, InForce(0.001));
         ASSERT_EQ(crossings.count, static_cast<int>(c.parameters.size()));
         for (int i = 0; i < crossings.count; ++i) {
             EXPECT_NEAR(crossings.ratios[i], kBow.RatioAt(c.parameters[i]), 1e-14);

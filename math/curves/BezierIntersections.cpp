@@ -47,10 +47,10 @@ int OrderFromCommonStart(const BezierCore& a, const BezierCore& b, const Toleran
     return OrderCurvesFromCommonStart(a, b, tolerances);
 }
 
-BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
-                                        const Tolerances& tolerances) const {
-    if (IsStraight(tolerances)) return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
-    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::RoundTheBorder, tolerances);
+BoundaryCrossings BezierCore::CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                            const Tolerances& tolerances) const {
+    if (IsStraight(tolerances)) return LineCore{from, to}.CrossBoundary(rectangle, keepsBoundary, tolerances);
+    return CrossBoundaryOf(*this, rectangle, keepsBoundary, CrossingOrder::RoundTheBoundary, tolerances);
 }
 
 }  // namespace ZEPH

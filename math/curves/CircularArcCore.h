@@ -59,7 +59,8 @@ struct CircularArcCore {
 
     // Callers count from the first point, and leave the last one to what follows.
     FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
-    BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
+    BoundaryCrossings CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                    const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 
     CircularArcCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const;

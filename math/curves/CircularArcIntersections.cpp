@@ -225,7 +225,8 @@ private:
             const SegmentIntersection crossing{p, ParameterOf(a_, p, extensionA_, within_.xy),
                                                ParameterOf(b_, p, extensionB_, within_.xy), common.touch};
             if (!HasValue(crossing.parameterA) || !HasValue(crossing.parameterB)) continue;
-            // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second intersection.
+            // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second
+            // intersection.
             known = std::ranges::find_if(contacts, [&](const auto& contact) {
                 return !isAt(contact, points.front()) && !isAt(contact, points.back()) && AreOnePoint(contact.point, p);
             });
@@ -369,10 +370,10 @@ bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& 
     return true;
 }
 
-BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
-                                             const Tolerances& tolerances) const {
-    if (IsLine(*this)) return ChordOf(*this).CrossBorder(rectangle, keepsBorder, tolerances);
-    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::RoundTheBorder, tolerances);
+BoundaryCrossings CircularArcCore::CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                                 const Tolerances& tolerances) const {
+    if (IsLine(*this)) return ChordOf(*this).CrossBoundary(rectangle, keepsBoundary, tolerances);
+    return CrossBoundaryOf(*this, rectangle, keepsBoundary, CrossingOrder::RoundTheBoundary, tolerances);
 }
 
 }  // namespace ZEPH

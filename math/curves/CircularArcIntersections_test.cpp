@@ -207,12 +207,12 @@ TEST(CircularArcIntersections, Rectangles) {
         {"in at the left, out at the top", ArcOfAngles({0, 10}, 5, -pi, 2 * pi), {0.25, 0.5}, {5, 15}},
         {"over one side and back", ArcOfAngles({5, 10}, 2, -pi / 2, 2 * pi), {0.75, 0.25}, {13, 17}},
         {"out of it", ArcOfAngles({5, 10}, 2, -pi / 2, pi), {0.5}, {17}},
-        {"starting on the border", ArcOfAngles({10, 5}, 2, pi / 2, pi), {0, 1}, {23, 27}},
+        {"starting on the boundary", ArcOfAngles({10, 5}, 2, pi / 2, pi), {0, 1}, {23, 27}},
     };
     // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const BorderCrossings found = c.arc.CrossBorder(box, false, InForce(0.001));
+        const BoundaryCrossings found = c.arc.CrossBoundary(box, false, InForce(0.001));
         ASSERT_EQ(found.count, static_cast<int>(c.ratios.size()));
         for (int i = 0; i < found.count; ++i) {
             EXPECT_NEAR(found.boundaryDistances[i], c.along[i], 1e-9);
@@ -240,7 +240,7 @@ TEST(CircularArcIntersections, SurviveAnyNumbers) {
         EXPECT_LE(
             Intersect(LineCore{anyPoint(), anyPoint()}, random() % 16, b, random() % 16, tolerances).Found().size(),
             31u);
-        EXPECT_LE(a.CrossBorder({any(), any(), any(), any()}, false, tolerances).count, 10);
+        EXPECT_LE(a.CrossBoundary({any(), any(), any(), any()}, false, tolerances).count, 10);
         EXPECT_LE(a.LineCount({any(), any(), any(), 7}), 7);
         EXPECT_LE(a.Turns(Axis::X).count, 2);
         DistanceBetween(a, b, tolerances);

@@ -10,7 +10,7 @@ Affine2 SimilarityOf(const LineCore& line, const LineCore& image) {
     return Affine2::Move(-line.from.x, -line.from.y).Then({cosine, sine, -sine, cosine, image.from.x, image.from.y});
 }
 
-void Sort(BorderCrossings& crossings, CrossingOrder order) {
+void Sort(BoundaryCrossings& crossings, CrossingOrder order) {
     const bool isAlong = order == CrossingOrder::AlongTheCurve;
     double* const first = isAlong ? crossings.ratios : crossings.boundaryDistances;
     double* const second = isAlong ? crossings.boundaryDistances : crossings.ratios;

@@ -1,13 +1,13 @@
-// Searches that several kinds of curves share: for points on their tangents, on lines along the axes, and on the border
-// of a rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
-// derivative of PointAt.
+// Searches that several kinds of curves share: for points on their tangents, on lines along the axes, and on the
+// boundary of a rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has
+// VelocityAt(parameter), the derivative of PointAt.
 
 #pragma once
 
 #include <algorithm>
 #include <array>
 
-#include "math/curves/BorderPassing.h"
+#include "math/curves/BoundaryPassing.h"
 #include "math/curves/LineCore.h"
 #include "math/base/NumericSolvers.h"
 
@@ -82,7 +82,7 @@ void ForEachPositionAt(const Curve& curve, Axis axis, double value, double toler
 
 // Rectangles
 
-constexpr std::array<std::pair<Axis, double>, 4> BorderLinesOf(const WKSEnvelope& e) {
+constexpr std::array<std::pair<Axis, double>, 4> BoundaryLinesOf(const WKSEnvelope& e) {
     return {{{Axis::X, e.xMin}, {Axis::X, e.xMax}, {Axis::Y, e.yMin}, {Axis::Y, e.yMax}}};
 }
 
@@ -92,7 +92,7 @@ bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances
     const WKSEnvelope reach = Expanded(rectangle, tolerances.XYInForceOr(0));
     if (curve.IsEmpty() || Disjoint(curve.Envelope(), reach)) return true;
     bool meets = Contains(reach, curve.from);
-    for (const auto& [axis, value] : BorderLinesOf(reach)) {
+    for (const auto& [axis, value] : BoundaryLinesOf(reach)) {
         ForEachPositionAt(curve, axis, value, 0, [&](SegmentPosition position) {
             (axis == Axis::X ? position.point.x : position.point.y) = value;  // not a rounding beside it
             meets |= Contains(reach, position.point);
@@ -103,7 +103,7 @@ bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances
 
 // A curve that touches a side from within leaves the rectangle there and enters it again.
 template <class Curve>
-void AddTouchesFromWithin(BorderCrossings& crossings, const Curve& curve, Axis axis, const WKSEnvelope& rectangle,
+void AddTouchesFromWithin(BoundaryCrossings& crossings, const Curve& curve, Axis axis, const WKSEnvelope& rectangle,
                           double tolerance) {
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
     const double middle = CoordinateOf(Center(rectangle), axis);
@@ -119,21 +119,21 @@ void AddTouchesFromWithin(BorderCrossings& crossings, const Curve& curve, Axis a
     });
 }
 
-enum class CrossingOrder : uint8_t { RoundTheBorder, AlongTheCurve };
-void Sort(BorderCrossings& crossings, CrossingOrder order);
+enum class CrossingOrder : uint8_t { RoundTheBoundary, AlongTheCurve };
+void Sort(BoundaryCrossings& crossings, CrossingOrder order);
 
-// See CrossBorder in SegmentCore.h.
+// See CrossBoundary in SegmentCore.h.
 template <class Curve>
-BorderCrossings CrossBorderOf(const Curve& curve, const WKSEnvelope& rectangle, bool keepsBorder, CrossingOrder order,
-                              const Tolerances& tolerances) {
+BoundaryCrossings CrossBoundaryOf(const Curve& curve, const WKSEnvelope& rectangle, bool keepsBoundary,
+                                  CrossingOrder order, const Tolerances& tolerances) {
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), extent = curve.Envelope();
-    BorderCrossings crossings;
+    BoundaryCrossings crossings;
     if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
-        // With the turns among them, no stretch between two points only touches the border halfway.
+        // With the turns among them, no stretch between two points only touches the boundary halfway.
         std::array<double, 4 * 4 + 4> positions;
         size_t count = 0;
-        for (const auto& [axis, value] : BorderLinesOf(rectangle)) {
+        for (const auto& [axis, value] : BoundaryLinesOf(rectangle)) {
             ForEachPositionAt(curve, axis, value, 0,
                               [&](const SegmentPosition& at) { positions[count++] = at.parameter; });
         }
@@ -141,11 +141,11 @@ BorderCrossings CrossBorderOf(const Curve& curve, const WKSEnvelope& rectangle, 
             for (int i = 0; i < turns.count; ++i) positions[count++] = turns.positions[i].parameter;
         }
         std::sort(positions.begin(), positions.begin() + count);
-        crossings = PassBorder(curve, {positions.data(), count}, rectangle, tolerances);
+        crossings = PassBoundary(curve, {positions.data(), count}, rectangle, tolerances);
         for (const Axis axis : {Axis::X, Axis::Y}) AddTouchesFromWithin(crossings, curve, axis, rectangle, tolerance);
         Sort(crossings, order);
     }
-    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
+    crossings.sidesExceeded = SidesExceeded(extent, keepsBoundary ? rectangle : inner);
     return crossings;
 }
 

@@ -88,7 +88,8 @@ struct EllipticArcCore {
     // EllipticArcIntersections.cpp
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // the lowest
     TangentPoints TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
-    BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
+    BoundaryCrossings CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                    const Tolerances& tolerances) const;
 
     int LineCount(const Fineness& fineness) const;  // a turn is one of the parametric angle
 

@@ -195,10 +195,10 @@ TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
     }
 }
 
-TEST(EllipticArcCore, AtTheBorder) {
+TEST(EllipticArcCore, AtTheBoundary) {
     const EllipticArcCore upper = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi);
-    const BorderCrossings crossings = upper.CrossBorder({-8, 0, 8, 5}, false, InForce(0.001));
-    // Along the arc, not round the border; and twice where it touches the top.
+    const BoundaryCrossings crossings = upper.CrossBoundary({-8, 0, 8, 5}, false, InForce(0.001));
+    // Along the arc, not round the boundary; and twice where it touches the top.
     const double entry = upper.RatioAt(std::asin(0.6) / pi), expected[] = {entry, 0.5, 0.5, 1 - entry};
     ASSERT_EQ(crossings.count, 4);
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(crossings.ratios[i], expected[i], 1e-14);
@@ -403,7 +403,7 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
             arc.PointAt(arc.ParameterAt(wild()));
             arc.Nearest(position(), random() % 16, tolerances);
             arc.FarthestFromLine(position(), position(), wild(), wild());
-            arc.CrossBorder({wild(), wild(), wild(), wild()}, i & 1, tolerances);
+            arc.CrossBoundary({wild(), wild(), wild(), wild()}, i & 1, tolerances);
             EXPECT_LE(arc.LineCount({wild(), wild(), wild(), 100}), 100);
             CrossRay(arc, position(), tolerances);
             try {

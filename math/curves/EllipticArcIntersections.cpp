@@ -39,12 +39,12 @@ TangentPoints EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     return tangents;
 }
 
-BorderCrossings EllipticArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
-                                             const Tolerances& tolerances) const {
+BoundaryCrossings EllipticArcCore::CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                                 const Tolerances& tolerances) const {
     if (IsLine() && Turns(Axis::X).count + Turns(Axis::Y).count == 0) {
-        return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
+        return LineCore{from, to}.CrossBoundary(rectangle, keepsBoundary, tolerances);
     }
-    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::AlongTheCurve, tolerances);
+    return CrossBoundaryOf(*this, rectangle, keepsBoundary, CrossingOrder::AlongTheCurve, tolerances);
 }
 
 // Intersections

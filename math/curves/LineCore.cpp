@@ -2,10 +2,10 @@
 
 namespace ZEPH {
 
-BorderCrossings LineCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
-                                      const Tolerances& tolerances) const {
-    const EnvelopeCrossings found = RelateLineEnvelope(from, to, rectangle, keepsBorder, tolerances);
-    BorderCrossings crossings;
+BoundaryCrossings LineCore::CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                          const Tolerances& tolerances) const {
+    const EnvelopeCrossings found = RelateLineEnvelope(from, to, rectangle, keepsBoundary, tolerances);
+    BoundaryCrossings crossings;
     for (int i = 0; i < found.count; ++i) crossings.Add(found.ratios[i], found.boundaryDistances[i]);
     crossings.sidesExceeded = found.sidesExceeded;
     return crossings;

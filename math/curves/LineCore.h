@@ -52,7 +52,8 @@ struct LineCore {
         if (IsEmpty()) return {};
         return {std::sqrt(ProjectPointOnLine(from, a, b, ExtendNowhere, {}).squaredDistance), {0, from}};
     }
-    BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
+    BoundaryCrossings CrossBoundary(const WKSEnvelope& rectangle, bool keepsBoundary,
+                                    const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const {
         const double lines = std::ceil(Length() / fineness.maxLength);  // NaN when nothing is asked for
         return lines >= fineness.mostLines ? fineness.mostLines : lines >= 1 ? static_cast<int>(lines) : 1;

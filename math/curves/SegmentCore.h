@@ -68,8 +68,8 @@ struct Fineness {
     int mostLines = 1 << 20;         // holds whatever the others ask for
 };
 
-// Where a segment crosses the border of a rectangle: ratios, and the ways along the border (see BoundaryDistance).
-struct BorderCrossings {
+// Where a segment crosses the boundary of a rectangle: ratios, and the ways along the boundary (see BoundaryDistance).
+struct BoundaryCrossings {
     static constexpr int kMost = 16;
     int count = 0;
     double ratios[kMost], boundaryDistances[kMost];
@@ -119,8 +119,8 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
 
     // How far the segment strays, between two parameters, from the line that joins two points.
     { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPoint>;
-    // `keepsBorder`: what runs along the border counts as inside.
-    { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;
+    // `keepsBoundary`: what runs along the boundary counts as inside.
+    { s.CrossBoundary(rectangle, true, tolerances) } -> std::same_as<BoundaryCrossings>;
     // Equal steps of the parameter that are fine enough, from 1 to mostLines.
     { s.LineCount(Fineness{}) } -> std::same_as<int>;
 

@@ -114,7 +114,7 @@ Distance3D DistanceSegments(const WKSPointZ& p0, const WKSPointZ& p1, const WKSP
         return at(Ratio(-d, a), 0);
     }
 
-    // The squared distance has its minimum inside the range of both ratios, or on the border of that range.
+    // The squared distance has its minimum inside the range of both ratios, or on the boundary of that range.
     Distance3D best = at(0, Ratio(e, c, end));
     Improve(best, at(1, Ratio(e + b, c, end)));
     Improve(best, at(Ratio(-d, a), 0));

@@ -84,12 +84,12 @@ ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t 
 }
 
 EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
-                                     bool keepsBorder, const Tolerances& tolerances) {
+                                     bool keepsBoundary, const Tolerances& tolerances) {
     EnvelopeCrossings result;
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope box = EnvelopeOf(p0, p1), inner = Expanded(envelope, -tolerance);
-    result.sidesExceeded = SidesExceeded(box, keepsBorder ? envelope : inner);
-    if (!keepsBorder && Disjoint(box, inner)) return result;
+    result.sidesExceeded = SidesExceeded(box, keepsBoundary ? envelope : inner);
+    if (!keepsBoundary && Disjoint(box, inner)) return result;
     const bool inside0 = Contains(inner, p0), inside1 = Contains(inner, p1);
     if (inside0 && inside1) return result;
     const ClippedLine clipped = ClipLineToEnvelope(p0, p1, ExtendNowhere, envelope);
@@ -114,7 +114,7 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
     });
     if (MinDimension(envelope) == 0) {
         if (atCorner) return result;
-    } else if (isShort ? atCorner || onOneSide : onOneSide && !keepsBorder) {
+    } else if (isShort ? atCorner || onOneSide : onOneSide && !keepsBoundary) {
         return result;
     }
     result.count = 2;

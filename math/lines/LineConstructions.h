@@ -33,7 +33,7 @@ WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, dou
 
 struct ClippedLine {
     bool meets;
-    WKSPoint from, to;  // a clipped end lies exactly on the border
+    WKSPoint from, to;  // a clipped end lies exactly on the boundary
     double ratioFrom, ratioTo;
 };
 ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension, const WKSEnvelope& envelope);
@@ -44,9 +44,9 @@ struct EnvelopeCrossings {
     double boundaryDistances[2] = {kNoValue, kNoValue};
     uint32_t sidesExceeded = 0;  // see SidesExceeded
 };
-// Where the segment crosses the border. Ends within the tolerance of the border count as outside. What runs along
-// the border does not cross it, unless `keepsBorder` says that the border belongs to the inside.
+// Where the segment crosses the boundary. Ends within the tolerance of the boundary count as outside. What runs along
+// the boundary does not cross it, unless `keepsBoundary` says that the boundary belongs to the inside.
 EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
-                                     bool keepsBorder, const Tolerances& tolerances);
+                                     bool keepsBoundary, const Tolerances& tolerances);
 
 }  // namespace ZEPH

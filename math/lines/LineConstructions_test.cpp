@@ -63,7 +63,7 @@ TEST(LineConstructions, CrossingARectangle) {
     const struct {
         const char* name;
         WKSPoint from, to;
-        int count, countWithBorder;
+        int count, countWithBoundary;
         double ratio, boundaryDistance;  // of the first crossing
         uint32_t sidesExceeded;
     } cases[] = {
@@ -75,18 +75,18 @@ TEST(LineConstructions, CrossingARectangle) {
         {"past a corner, with boxes that meet", {-3, 8}, {5, 16}, 0, 0, 0, 0, 3},
         {"grazing a corner, off by rounding", {9.7, 10.3}, {10.6, 9.4}, 0, 0, 0, 0, 6},
         {"along a side", {0, -5}, {0, 15}, 0, 2, 0.25, 0, 11},
-        {"from border to border", {0, 5}, {10, 5}, 2, 2, 0, 5, 5},
+        {"from boundary to boundary", {0, 5}, {10, 5}, 2, 2, 0, 5, 5},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const EnvelopeCrossings plain = RelateLineEnvelope(c.from, c.to, box, false, Set(0.001));
-        const EnvelopeCrossings withBorder = RelateLineEnvelope(c.from, c.to, box, true, Set(0.001));
+        const EnvelopeCrossings withBoundary = RelateLineEnvelope(c.from, c.to, box, true, Set(0.001));
         EXPECT_EQ(plain.count, c.count);
-        EXPECT_EQ(withBorder.count, c.countWithBorder);
+        EXPECT_EQ(withBoundary.count, c.countWithBoundary);
         EXPECT_EQ(plain.sidesExceeded, c.sidesExceeded);
-        if (c.countWithBorder == 0) continue;
-        EXPECT_EQ(withBorder.ratios[0], c.ratio);
-        EXPECT_EQ(withBorder.boundaryDistances[0], c.boundaryDistance);
+        if (c.countWithBoundary == 0) continue;
+        EXPECT_EQ(withBoundary.ratios[0], c.ratio);
+        EXPECT_EQ(withBoundary.boundaryDistances[0], c.boundaryDistance);
     }
     EXPECT_EQ(RelateLineEnvelope({0, -5}, {0, 15}, box, false, {}).count, 0);  // without a tolerance as well
 }

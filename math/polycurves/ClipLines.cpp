@@ -11,11 +11,12 @@ namespace {
 
 class LineClipper {
 public:
-    LineClipper(const PolycurveView& view, const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances)
+    LineClipper(const PolycurveView& view, const WKSEnvelope& rectangle, bool keepsBoundary,
+                const Tolerances& tolerances)
         : view_(view),
           rectangle_(rectangle),
-          inner_(keepsBorder ? rectangle : Expanded(rectangle, -std::max(tolerances.xy, 0.0))),
-          keepsBorder_(keepsBorder),
+          inner_(keepsBoundary ? rectangle : Expanded(rectangle, -std::max(tolerances.xy, 0.0))),
+          keepsBoundary_(keepsBoundary),
           tolerances_(tolerances),
           result_{.attributes = view.Attributes()} {}
 
@@ -37,8 +38,8 @@ private:
         }
         if (Contains(inner_, extent)) return Add(segment, core, 0, 1);
         // Between two crossings the middle tells whether the stretch lies inside.
-        const BorderCrossings crossings = core.CrossBorder(rectangle_, keepsBorder_, tolerances_);
-        double ratios[BorderCrossings::kMost + 2] = {0};
+        const BoundaryCrossings crossings = core.CrossBoundary(rectangle_, keepsBoundary_, tolerances_);
+        double ratios[BoundaryCrossings::kMost + 2] = {0};
         int count = 1;
         for (int i = 0; i < crossings.count; ++i) ratios[count++] = crossings.ratios[i];
         ratios[count++] = 1;
@@ -76,7 +77,7 @@ private:
 
     const PolycurveView& view_;
     const WKSEnvelope rectangle_, inner_;
-    const bool keepsBorder_;
+    const bool keepsBoundary_;
     const Tolerances& tolerances_;
     PolycurveData result_;
     bool isOpen_ = false;  // the last part goes on
@@ -84,9 +85,9 @@ private:
 
 }  // namespace
 
-PolycurveData ClipLines(const PolycurveView& paths, const WKSEnvelope& rectangle, bool keepsBorder,
+PolycurveData ClipLines(const PolycurveView& paths, const WKSEnvelope& rectangle, bool keepsBoundary,
                         const Tolerances& tolerances) {
-    return LineClipper(paths, rectangle, keepsBorder, tolerances).Run();
+    return LineClipper(paths, rectangle, keepsBoundary, tolerances).Run();
 }
 
 }  // namespace ZEPH

@@ -6,8 +6,8 @@
 
 namespace ZEPH {
 
-// Heights and measures are interpolated where a path is cut. What runs along the border belongs to it only if asked.
-PolycurveData ClipLines(const PolycurveView& paths, const WKSEnvelope& rectangle, bool keepsBorder,
+// Heights and measures are interpolated where a path is cut. What runs along the boundary belongs to it only if asked.
+PolycurveData ClipLines(const PolycurveView& paths, const WKSEnvelope& rectangle, bool keepsBoundary,
                         const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -37,7 +37,7 @@ private:
     void Add(size_t vertex) { result_.Add(view_.points[vertex], view_.AttributesAt(vertex)); }
     void Add(const Crossing& crossing) { result_.Add(crossing.point, crossing.values); }
 
-    // Where a segment meets the border. Its two halves get the very same point.
+    // Where a segment meets the boundary. Its two halves get the very same point.
     Crossing CrossingOf(size_t from, size_t to) const {
         const double a = Depth(from), b = Depth(to), ratio = a / (a - b);
         if (ratio == 0) return {view_.points[from], view_.AttributesAt(from)};
@@ -50,14 +50,14 @@ private:
 
     // Paths
 
-    bool OwnsBorder() const { return half_.side == HalfPlane::RightOf || half_.side == HalfPlane::Above; }
+    bool OwnsBoundary() const { return half_.side == HalfPlane::RightOf || half_.side == HalfPlane::Above; }
 
     void AddPath(size_t part) {
         const size_t end = view_.PartEnd(part);
         bool isOpen = false;  // the last vertex of the result is the one at which the next segment starts
         for (size_t i = view_.PartStart(part); i + 1 < end; ++i) {
             const double from = Depth(i), to = Depth(i + 1);
-            const bool isInside = from > 0 || to > 0 || (from == 0 && to == 0 && OwnsBorder());
+            const bool isInside = from > 0 || to > 0 || (from == 0 && to == 0 && OwnsBoundary());
             if (!isInside) {
                 isOpen = false;
                 continue;
@@ -73,9 +73,9 @@ private:
         }
     }
 
-    // Rings. What lies on the border counts as outside.
+    // Rings. What lies on the boundary counts as outside.
 
-    // A stretch of a ring within the half plane, between the two points where it meets the border.
+    // A stretch of a ring within the half plane, between the two points where it meets the boundary.
     struct Stretch {
         Crossing entry, exit;
         size_t first, count, ringStart, ringSize;  // its vertices, which may run over the end of the ring
@@ -104,7 +104,7 @@ private:
         }
     }
 
-    // A point on the border, in the direction in which clockwise rings follow it.
+    // A point on the boundary, in the direction in which clockwise rings follow it.
     struct Position {
         double along;
         size_t stretch;
@@ -122,7 +122,7 @@ private:
         std::ranges::sort(positions, {}, [](const Position& p) { return std::tuple(p.along, p.stretch, p.isExit); });
         std::vector<size_t> next(stretches_.size());
         for (size_t i = 0; i < positions.size(); ++i) {
-            // Where rings touch the border in one point, exits and entries take turns.
+            // Where rings touch the boundary in one point, exits and entries take turns.
             const bool wantsExit = i % 2 == 0;
             size_t found = i;
             while (found < positions.size() && positions[found].along == positions[i].along &&

@@ -16,10 +16,10 @@ struct HalfPlane {
     enum Side : uint8_t { RightOf, LeftOf, Above, Below };
 
     Side side;
-    double at;  // the x or y of its border
+    double at;  // the x or y of its boundary
 
     bool IsUpright() const { return side == RightOf || side == LeftOf; }
-    // Distance from the border, positive inside.
+    // Distance from the boundary, positive inside.
     double Depth(const WKSPoint& p) const {
         switch (side) {
             case RightOf: return p.x - at;
@@ -30,9 +30,9 @@ struct HalfPlane {
     }
 };
 
-// Of a view without curves. Lines on the border itself belong to the half planes to the right of it and above it, so
-// that neighbours do not both have them. Nothing for a polygon whose rings do not alternate along the border: one that is
-// not simple, or whose rings turn the wrong way.
+// Of a view without curves. Lines on the boundary itself belong to the half planes to the right of it and above it, so
+// that neighbours do not both have them. Nothing for a polygon whose rings do not alternate along the boundary: one
+// that is not simple, or whose rings turn the wrong way.
 std::optional<PolycurveData> ClipToHalfPlane(const PolycurveView& view, const HalfPlane& half);
 
 // The same for each side of a rectangle that the view reaches beyond.

@@ -42,14 +42,14 @@ TEST(ClipToHalfPlane, Areas) {
         double area;
     } cases[] = {
         {"a square is halved", {kSquare}, {HalfPlane::RightOf, 2}, 1, 8},
-        {"a border along a side leaves the whole", {kSquare}, {HalfPlane::RightOf, 0}, 1, 16},
-        {"a border along a side leaves nothing", {kSquare}, {HalfPlane::LeftOf, 0}, 0, 0},
-        {"a hole across the border becomes a bay",
+        {"a boundary along a side leaves the whole", {kSquare}, {HalfPlane::RightOf, 0}, 1, 16},
+        {"a boundary along a side leaves nothing", {kSquare}, {HalfPlane::LeftOf, 0}, 0, 0},
+        {"a hole across the boundary becomes a bay",
          {kSquare, {{1, 1}, {3, 1}, {3, 3}, {1, 3}, {1, 1}}},
          {HalfPlane::Above, 2},
          1,
          6},
-        {"a hole beyond the border goes",
+        {"a hole beyond the boundary goes",
          {kSquare, {{1, 1}, {3, 1}, {3, 2}, {1, 2}, {1, 1}}},
          {HalfPlane::Above, 2},
          1,
@@ -59,12 +59,12 @@ TEST(ClipToHalfPlane, Areas) {
          {HalfPlane::Above, 2},
          2,
          4},
-        {"a ring that touches the border from within stays whole",
+        {"a ring that touches the boundary from within stays whole",
          {{{0, 0}, {-2, 2}, {-2, 4}, {0, 2}, {2, 4}, {2, 0}, {0, 0}}},
          {HalfPlane::LeftOf, 0},
          1,
          4},
-        {"two rings meet the border in one place",
+        {"two rings meet the boundary in one place",
          {{{0, 2}, {-2, 4}, {2, 4}, {0, 2}}, {{0, 2}, {2, 0}, {-2, 0}, {0, 2}}},
          {HalfPlane::RightOf, 0},
          2,
@@ -78,7 +78,7 @@ TEST(ClipToHalfPlane, Areas) {
     }
 }
 
-// Both sides of a border together are the whole, for polygons as ragged as coasts.
+// Both sides of a boundary together are the whole, for polygons as ragged as coasts.
 TEST(ClipToHalfPlane, SidesMakeUpTheWhole) {
     std::vector<WKSPoint> star;
     for (int i = 0; i < 200; ++i) {
@@ -110,7 +110,7 @@ TEST(ClipToHalfPlane, Lines) {
          {{0, 0}, {2, 1}, {0, 2}},
          {HalfPlane::LeftOf, 2},
          {{{0, 0}, {2, 1}, {0, 2}}}},
-        {"along the border, to the right", {{2, 0}, {2, 2}}, {HalfPlane::RightOf, 2}, {{{2, 0}, {2, 2}}}},
+        {"along the boundary, to the right", {{2, 0}, {2, 2}}, {HalfPlane::RightOf, 2}, {{{2, 0}, {2, 2}}}},
         {"and not to the left", {{2, 0}, {2, 2}}, {HalfPlane::LeftOf, 2}, {}},
     };
     for (const auto& c : cases) {

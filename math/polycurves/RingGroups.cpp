@@ -51,11 +51,11 @@ static bool Surrounds(const PolycurveView& view, ExteriorRing& exterior, size_t 
     const std::span<const WKSPoint> inside = view.Part(hole);
     const auto locate = [&](const WKSPoint& p) { return exterior.Locate(view, p); };
     for (const WKSPoint& p : inside) {
-        if (const RingSide side = locate(p); side != RingSide::Border) return side == RingSide::Inside;
+        if (const RingSide side = locate(p); side != RingSide::Boundary) return side == RingSide::Inside;
     }
     for (size_t i = 1; i < inside.size(); ++i) {
         const RingSide side = locate(0.5 * (inside[i - 1] + inside[i]));
-        if (side != RingSide::Border) return side == RingSide::Inside;
+        if (side != RingSide::Boundary) return side == RingSide::Inside;
     }
     return true;
 }

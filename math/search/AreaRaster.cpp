@@ -23,7 +23,7 @@ AreaRaster::AreaRaster(const IndexedShape& areas, const Tolerances& tolerances) 
         else Mark(VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); }));
     }
     if (areas.kind != IndexedShape::Kind::Areas) return;
-    // No border lies between neighbours without a mark: one question answers for all of them.
+    // No boundary lies between neighbours without a mark: one question answers for all of them.
     for (int32_t row = 0; row < rows_; ++row) {
         Cell* const cells = &cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_)];
         for (int32_t column = 0; column < columns_; ++column) {

@@ -88,7 +88,8 @@ double SquaredDistance(const WKSEnvelope& a, const WKSEnvelope& b) {
     return x * x + y * y;
 }
 
-// What a walk measures between two elements. The trees lie in the plane: no point is nearer in space than seen from above.
+// What a walk measures between two elements. The trees lie in the plane: no point is nearer in space than seen from
+// above.
 
 struct PlaneMetric {
     using Point = WKSPoint;
@@ -169,7 +170,7 @@ private:
     }
     bool IsTooFar(const WKSEnvelope& a, const WKSEnvelope& b) const { return SquaredDistance(a, b) > squaredLimit_; }
 
-    // A part that does not meet the border of the areas lies inside them with all of itself or with nothing.
+    // A part that does not meet the boundary of the areas lies inside them with all of itself or with nothing.
     bool StartsInside(const IndexedShape& areas, const IndexedShape& other) {
         if (areas.kind != IndexedShape::Kind::Areas) return false;
         const auto isInside = [&](const WKSPoint& start) {

@@ -286,8 +286,8 @@ private:
     WKSEnvelope extent_ = kEmptyEnvelope;
 };
 
-// The borders of areas without the edges of the world, where these go on on its other side.
-std::vector<std::span<const WKSPoint>> TrueBorders(const PolycurveView& areas, const WKSEnvelope& world) {
+// The boundaries of areas without the edges of the world, where these go on on its other side.
+std::vector<std::span<const WKSPoint>> TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& world) {
     const double gap = Width(world) * 1e-10;
     const WKSEnvelope extent = EnvelopeOf(areas.points);
     const bool meetsItself = extent.xMin <= world.xMin + gap && extent.xMax >= world.xMax - gap;
@@ -298,15 +298,15 @@ std::vector<std::span<const WKSPoint>> TrueBorders(const PolycurveView& areas, c
         return (meetsItself && (isAt(a.x, b.x, world.xMin) || isAt(a.x, b.x, world.xMax))) ||
                isAt(a.y, b.y, world.yMin) || isAt(a.y, b.y, world.yMax);
     };
-    std::vector<std::span<const WKSPoint>> borders;
+    std::vector<std::span<const WKSPoint>> boundaries;
     for (size_t part = 0; part < areas.PartCount(); ++part) {
         const std::span ring = areas.Part(part);
         for (size_t first = 0, last = 0; first + 1 < ring.size(); first = ++last) {
             while (last + 1 < ring.size() && !isEdge(ring[last], ring[last + 1])) ++last;
-            if (last > first) borders.push_back(ring.subspan(first, last + 1 - first));
+            if (last > first) boundaries.push_back(ring.subspan(first, last + 1 - first));
         }
     }
-    return borders;
+    return boundaries;
 }
 
 }  // namespace
@@ -314,7 +314,7 @@ std::vector<std::span<const WKSPoint>> TrueBorders(const PolycurveView& areas, c
 PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
     const double reach = ReachFor(meters);
     std::vector<std::span<const WKSPoint>> lines;
-    if (globe.areas && meters < 0) lines = TrueBorders(globe, World());
+    if (globe.areas && meters < 0) lines = TrueBoundaries(globe, World());
     else
         for (size_t part = 0; part < globe.PartCount(); ++part) lines.push_back(globe.Part(part));
 

@@ -1,8 +1,8 @@
 // Buffers on the spheroid: all points within a length of a geometry, whatever its map does to lengths.
 //
-// Lines and borders are taken apart into stretches, each short enough that the azimuthal equidistant map about its middle
-// shows all lengths from it truly. There the topology engine draws the buffer of the stretch; the union of these is the
-// buffer. A result strays from the true distance by no more than the style's deviation, which is in metres.
+// Lines and boundaries are taken apart into stretches, each short enough that the azimuthal equidistant map about its
+// middle shows all lengths from it truly. There the topology engine draws the buffer of the stretch; the union of these
+// is the buffer. A result strays from the true distance by no more than the style's deviation, which is in metres.
 
 #pragma once
 

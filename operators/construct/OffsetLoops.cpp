@@ -1,6 +1,6 @@
 // Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments
-// cover lies nearer to the source than the distance, and only the border of that is left of the offset. The topology engine
-// finds it by the winding number of the sweep, which counts the strips over each point.
+// cover lies nearer to the source than the distance, and only the boundary of that is left of the offset. The topology
+// engine finds it by the winding number of the sweep, which counts the strips over each point.
 
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/LooseSegments.h"

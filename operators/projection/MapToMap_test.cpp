@@ -248,7 +248,7 @@ TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
     }
 }
 
-// Neighbours share their borders: a vertex comes to the same place in each of them, and a ring ends where it begins.
+// Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.
 TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     const auto globe = Reference(4326), dutch = Reference(28992);
     const auto tripel = WorldMap("Winkel_Tripel", "\"Standard_Parallel_1\",50.467");

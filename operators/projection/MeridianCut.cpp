@@ -38,20 +38,20 @@ private:
         bool isUsed = false;
     };
 
-    double Border(double index) const { return west_ + index * turn_; }
-    bool IsOnBorder(double x) const { return x == Border(std::round((x - west_) / turn_)); }
-    // What rounding has put beside the border belongs there.
+    double Boundary(double index) const { return west_ + index * turn_; }
+    bool IsOnBoundary(double x) const { return x == Boundary(std::round((x - west_) / turn_)); }
+    // What rounding has put beside the boundary belongs there.
     WKSPoint VertexAt(size_t i) const {
         const WKSPoint& p = rings_.points[i];
-        const double border = Border(std::round((p.x - west_) / turn_));
-        return {std::abs(p.x - border) < 1e-13 * turn_ ? border : p.x, p.y};
+        const double boundary = Boundary(std::round((p.x - west_) / turn_));
+        return {std::abs(p.x - boundary) < 1e-13 * turn_ ? boundary : p.x, p.y};
     }
 
     void AddRing(size_t part) {
         const size_t start = rings_.PartStart(part), end = rings_.PartEnd(part), firstPiece = pieces_.partStarts.size();
         isOpen_ = false;
-        bool isCut = IsOnBorder(VertexAt(start).x);
-        const bool startsOnBorder = isCut;
+        bool isCut = IsOnBoundary(VertexAt(start).x);
+        const bool startsOnBoundary = isCut;
         for (size_t i = start; i + 1 < end; ++i) {
             const WKSPoint from = VertexAt(i), to = VertexAt(i + 1);
             const VertexAttributeRecord values = rings_.AttributesAt(i), last = rings_.AttributesAt(i + 1);
@@ -59,21 +59,21 @@ private:
             VertexAttributeRecord reachedValues = values;
             const double step = to.x > from.x ? 1 : -1, way = (to.x - from.x) * step;
             for (double k = std::round((from.x - west_) / turn_) - step; way > 0; k += step) {
-                const double border = Border(k);
-                if ((border - from.x) * step <= 0) continue;
-                if ((border - to.x) * step >= 0) break;
-                const double ratio = (border - from.x) / (to.x - from.x);
+                const double boundary = Boundary(k);
+                if ((boundary - from.x) * step <= 0) continue;
+                if ((boundary - to.x) * step >= 0) break;
+                const double ratio = (boundary - from.x) / (to.x - from.x);
                 VertexAttributeRecord there{.presence = values.presence};
                 there.z = values.z + ratio * (last.z - values.z);
                 there.m = values.m + ratio * (last.m - values.m);
-                const WKSPoint crossing{border, from.y + ratio * (to.y - from.y)};
+                const WKSPoint crossing{boundary, from.y + ratio * (to.y - from.y)};
                 AddSide(reached, reachedValues, crossing, there);
                 reached = crossing;
                 reachedValues = there;
                 isCut = true;
             }
             AddSide(reached, reachedValues, to, last);
-            isCut |= IsOnBorder(to.x);
+            isCut |= IsOnBoundary(to.x);
         }
         const size_t endPiece = pieces_.partStarts.size();
         if (firstPiece == endPiece) return;
@@ -83,19 +83,19 @@ private:
         }
         // The ring's first vertex lies within a stretch, unless it lies on an edge.
         size_t first = firstPiece;
-        if (!startsOnBorder) stretches_.push_back({endPiece - 1, first++});
-        const size_t plainEnd = startsOnBorder ? endPiece : endPiece - 1;
+        if (!startsOnBoundary) stretches_.push_back({endPiece - 1, first++});
+        const size_t plainEnd = startsOnBoundary ? endPiece : endPiece - 1;
         for (; first < plainEnd; ++first) stretches_.push_back({first, first});
     }
 
     // A side, or a piece of one, that lies within one turn. Along the edge itself there is nothing to keep.
     void AddSide(const WKSPoint& from, const VertexAttributeRecord& fromValues, const WKSPoint& to,
                  const VertexAttributeRecord& toValues) {
-        if (from.x == to.x && IsOnBorder(from.x)) return;
+        if (from.x == to.x && IsOnBoundary(from.x)) return;
         const double shift = turn_ * std::floor(((from.x + to.x) / 2 - west_) / turn_);
         const auto add = [&](const WKSPoint& p, const VertexAttributeRecord& values) {
             // An edge is exactly where it is said to be.
-            const double x = !IsOnBorder(p.x) ? p.x - shift : p.x - shift < west_ + turn_ / 2 ? west_ : west_ + turn_;
+            const double x = !IsOnBoundary(p.x) ? p.x - shift : p.x - shift < west_ + turn_ / 2 ? west_ : west_ + turn_;
             pieces_.Add({x, p.y}, values);
         };
         if (!isOpen_) {
@@ -103,7 +103,7 @@ private:
             add(from, fromValues);
         }
         add(to, toValues);
-        isOpen_ = !IsOnBorder(to.x);
+        isOpen_ = !IsOnBoundary(to.x);
     }
 
     void SurroundWithWorld() {
@@ -132,7 +132,7 @@ private:
         return {isEast, isEast ? -p.y : p.y, stretch, isExit};
     }
 
-    // From where a ring leaves the turn, the polygon's border follows the rim to where the next one enters it.
+    // From where a ring leaves the turn, the polygon's boundary follows the rim to where the next one enters it.
     bool Connect(bool startsWithExit) {
         std::vector<Position> rim;
         for (size_t i = 0; i < stretches_.size(); ++i) {

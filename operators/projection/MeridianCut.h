@@ -1,9 +1,10 @@
 // Polygons on a globe, cut open along a meridian.
 //
-// On the globe a coast can run once round a pole. In longitude and latitude it then ends one turn beside its beginning, and
-// the polygon needs sides along the antimeridian and the pole as well. Other ways to get there draw each ring for itself,
-// and lose which of them is whose hole. Here all rings are cut where they cross the meridian, and their pieces joined along
-// the edges of the world: the way in which polygons are clipped to a rectangle, only that the rectangle meets itself.
+// On the globe a coast can run once round a pole. In longitude and latitude it then ends one turn beside its beginning,
+// and the polygon needs sides along the antimeridian and the pole as well. Other ways to get there draw each ring for
+// itself, and lose which of them is whose hole. Here all rings are cut where they cross the meridian, and their pieces
+// joined along the edges of the world: the way in which polygons are clipped to a rectangle, only that the rectangle
+// meets itself.
 
 #pragma once
 
@@ -14,10 +15,11 @@
 
 namespace ZEPH::operators {
 
-// Longitudes run on along each ring; one that runs round a pole ends as many turns beside its beginning. The polygon lies
-// to the right of its rings. It comes into the turn that begins at `west`, with the rings as long as they were but for the
-// vertices where they are cut. `southPole` tells on which side of the polygon that pole lies; the border where it is not
-// known. Nothing where rings cross or turn the wrong way. The work is linear, but for sorting the places that are cut.
+// Longitudes run on along each ring; one that runs round a pole ends as many turns beside its beginning. The polygon
+// lies to the right of its rings. It comes into the turn that begins at `west`, with the rings as long as they were but
+// for the vertices where they are cut. `southPole` tells on which side of the polygon that pole lies; the boundary
+// where it is not known. Nothing where rings cross or turn the wrong way. The work is linear, but for sorting the
+// places that are cut.
 std::optional<PolycurveData> CutOpen(const PolycurveView& rings, double west, double turn, RingSide southPole);
 
 }  // namespace ZEPH::operators

@@ -53,7 +53,7 @@ private:
         if (!Contains(EnvelopeOf(positions_), pole)) return RingSide::Outside;
         for (size_t part = 0; part < view.PartCount(); ++part) {
             const RingSide side = LocateInRing(pole, view.Part(part));
-            if (side == RingSide::Border) return side;
+            if (side == RingSide::Boundary) return side;
             isInside ^= side == RingSide::Inside;
         }
         return isInside ? RingSide::Inside : RingSide::Outside;
@@ -75,8 +75,8 @@ private:
         return std::round((data_.points[end - 1].x - data_.points[start].x) / (2 * half_));
     }
 
-    // A polygon lies to the right of its rings. So at the north pole they turn eastwards and at the south pole westwards,
-    // however far that is. Lines take the shorter way.
+    // A polygon lies to the right of its rings. So at the north pole they turn eastwards and at the south pole
+    // westwards, however far that is. Lines take the shorter way.
     double TurnsAtPole(const WKSPoint& from, const WKSPoint& to) const {
         const double way = to.x - from.x, turn = 2 * half_;
         if (!data_.areas) return -turn * std::round(way / turn);
@@ -98,8 +98,8 @@ private:
         return 2 * half_ * std::round((reached - to) / (2 * half_));
     }
 
-    // Each ring has come into the turn of its own first vertex. False where a ring spirals round a pole, so that the turn of
-    // what lies within it cannot be told.
+    // Each ring has come into the turn of its own first vertex. False where a ring spirals round a pole, so that the
+    // turn of what lies within it cannot be told.
     bool PutHolesWithin(const RingGroups& groups) {
         const PolycurveView view = data_.View();
         const double turn = 2 * half_;

@@ -206,7 +206,7 @@ bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolera
     return bool(ClosestApproach({view, tree}, content.Shape(tolerances), {0, true}, tolerances));
 }
 
-// Whether a line has more than a border in common with the rectangle.
+// Whether a line has more than a boundary in common with the rectangle.
 static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, const Tolerances& tolerances) {
     if (!segment.IsLine()) {
         return VisitCore(segment, tolerances, [&](const auto& core) {

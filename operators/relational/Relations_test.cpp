@@ -226,7 +226,7 @@ TEST(Relations, BetweenBags) {
     EXPECT_EQ(areas->Disjoint(Read("POINT (50 1)").Get(), &holds), S_OK);
 }
 
-// As each pair by itself, also where it lies apart: a closed line has no border, and a thin polygon no inside.
+// As each pair by itself, also where it lies apart: a closed line has no boundary, and a thin polygon no inside.
 TEST(Relations, BetweenBagsGivenAsText) {
     const auto members = Create<GeometryBag>();
     for (const char* text :

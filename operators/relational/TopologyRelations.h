@@ -1,4 +1,4 @@
-// Relations that the topology engine settles: all in which interiors and borders of lines and areas have a part.
+// Relations that the topology engine settles: all in which interiors and boundaries of lines and areas have a part.
 
 #pragma once
 

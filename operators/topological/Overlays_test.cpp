@@ -64,7 +64,7 @@ TEST(Overlays, OfTwoGeometries) {
         {"polygons apart", Union, square, "POLYGON ((20 0, 20 1, 21 1, 20 0))", kAny,
          "MULTIPOLYGON (((0 0, 0 10, 10 10, 10 0, 0 0)), ((20 0, 20 1, 21 1, 20 0)))"},
         {"what both cover", Intersection, square, right, kAny, "POLYGON ((5 10, 10 10, 10 0, 5 0, 5 10))"},
-        {"where the borders cross", Intersection, "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))",
+        {"where the boundaries cross", Intersection, "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))",
          "POLYGON ((5 5, 5 15, 15 15, 15 5, 5 5))", kPoints, "MULTIPOINT (5 10, 10 5)"},
         {"one inside the other leaves a hole", Difference, square, "POLYGON ((2 2, 2 4, 4 4, 4 2, 2 2))", kAny,
          "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0), (2 4, 2 2, 4 2, 4 4, 2 4))"},

@@ -7,7 +7,7 @@
 
 namespace ZEPH::operators {
 
-// Those on the shape, border included. With `asOfShape` they take their attributes from it: on a line, those of its
+// Those on the shape, boundary included. With `asOfShape` they take their attributes from it: on a line, those of its
 // point there, and inside an area its lowest height.
 PointSet PointsOn(const PolycurveView& shape, const PointSet& points, uint32_t shapeAwareness, bool asOfShape,
                   const Tolerances& tolerances);

@@ -51,7 +51,7 @@ TEST(PolycurveTopology, Clips) {
          "POLYGON Z ((5 2 0, 5 4 0, 10 4 5, 10 2 5, 5 2 0))"},
         {"a line that leaves and comes back", "LINESTRING M (5 5 0, 15 5 10, 15 7 12, 5 7 22)",
          "MULTILINESTRING M ((5 5 0, 10 5 5), (10 7 17, 5 7 22))"},
-        {"a line along the border is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
+        {"a line along the boundary is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
     };
     const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
     for (const auto& [name, given, clipped] : cases) {

@@ -26,8 +26,8 @@ void Arrangement::Reset(const Frame& frame, Sources sources, const Progress& pro
 uint32_t Arrangement::AddRing(int operand, const Path& path, uint32_t feature) {
     return state_->inputs.Add(operand, PathKind::Ring, path, feature);
 }
-uint32_t Arrangement::AddBorder(int operand, const Path& path, uint32_t feature) {
-    return state_->inputs.Add(operand, PathKind::Border, path, feature);
+uint32_t Arrangement::AddBoundary(int operand, const Path& path, uint32_t feature) {
+    return state_->inputs.Add(operand, PathKind::Boundary, path, feature);
 }
 uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) {
     return state_->inputs.Add(operand, PathKind::Line, path, feature);

@@ -67,7 +67,7 @@ public:
 
     // Each returns the path's number. `operand` is 0 or 1; where both have a value, 0 comes first.
     uint32_t AddRing(int operand, const Path&, uint32_t feature = 0);
-    uint32_t AddBorder(int operand, const Path&, uint32_t feature = 0);  // a ring as a line
+    uint32_t AddBoundary(int operand, const Path&, uint32_t feature = 0);  // a ring as a line
     uint32_t AddLine(int operand, const Path&, uint32_t feature = 0);
     uint32_t AddPoints(int operand, const Path&, uint32_t feature = 0);
 

@@ -38,7 +38,7 @@ struct Arrangement::State {
     void Build(const Watch&);
     void Store(const Watch&);
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
-    void MergeEarly(std::vector<Edge>&);  // after adding some, where neighbours share their borders
+    void MergeEarly(std::vector<Edge>&);  // after adding some, where neighbours share their boundaries
     void Link(std::vector<Edge>&, const Watch&);
     void BuildGraph();
 

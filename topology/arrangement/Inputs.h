@@ -11,8 +11,8 @@
 
 namespace ZEPH::topology {
 
-// A border is a ring of which only the line counts.
-enum class PathKind : uint8_t { Ring, Border, Line, Points };
+// A boundary is a ring of which only the line counts.
+enum class PathKind : uint8_t { Ring, Boundary, Line, Points };
 
 class Inputs {
 public:

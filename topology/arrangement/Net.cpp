@@ -137,9 +137,9 @@ static Reach ReachIn(int pass) {
     return {.any = pass == 0 ? 1 : Net::kSettledReach, .inCorners = pass <= 1 ? 1 : Net::kSettledReach};
 }
 
-// An edge that has been bent to one vertex of a border comes near the next, and the next: it could be dragged along for
-// any distance. So a vertex beyond the tolerance of the input line does not get the edge, if there is room for a new
-// node beside it on that line. The farther ones are tried again when the edge has been cut there.
+// An edge that has been bent to one vertex of a boundary comes near the next, and the next: it could be dragged along
+// for any distance. So a vertex beyond the tolerance of the input line does not get the edge, if there is room for a
+// new node beside it on that line. The farther ones are tried again when the edge has been cut there.
 void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
     const Inputs::LineEnds line = inputs_.EndsOf(lists_ ? lists_->AnyLineOf(edges[edge].source) : edges[edge].source);
     const GridPoint start = store_[inputs_.VertexOf(line.from)], end = store_[inputs_.VertexOf(line.to)];

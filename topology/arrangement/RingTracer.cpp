@@ -9,10 +9,10 @@ void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels,
     path_.clear();
     sides_.clear();
     rings_.clear();
-    FindBorders(labels);
+    FindBoundaries(labels);
     positionOf_.assign(graph.Points().size(), kNone);
-    for (uint32_t side = 0; side < borders_.size(); ++side) {
-        if (borders_[side] == kBorder) Follow(side);
+    for (uint32_t side = 0; side < boundaries_.size(); ++side) {
+        if (boundaries_[side] == kBoundary) Follow(side);
     }
     for (Ring& ring : rings_) ring.label = labels[graph.FaceOf(sides_[ring.first])];
     if (rings_.size() > 1) SortByRegion();
@@ -22,16 +22,16 @@ void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels,
     }
 }
 
-void RingTracer::FindBorders(std::span<const uint32_t> labels) {
+void RingTracer::FindBoundaries(std::span<const uint32_t> labels) {
     regions_.Reset(graph_->Faces());
-    borders_.resize(graph_->Sides());
-    for (uint32_t side = 0; side < borders_.size(); side += 2) {
+    boundaries_.resize(graph_->Sides());
+    for (uint32_t side = 0; side < boundaries_.size(); side += 2) {
         graph_->Work().Spend(1);
         // The face round everything has no outer ring and is never part of a result.
         const uint32_t right = graph_->FaceOf(side), left = graph_->FaceOf(side + 1);
         const uint32_t rightLabel = right ? labels[right] : 0, leftLabel = left ? labels[left] : 0;
-        borders_[side] = rightLabel && rightLabel != leftLabel ? kBorder : kInside;
-        borders_[side + 1] = leftLabel && rightLabel != leftLabel ? kBorder : kInside;
+        boundaries_[side] = rightLabel && rightLabel != leftLabel ? kBoundary : kInside;
+        boundaries_[side + 1] = leftLabel && rightLabel != leftLabel ? kBoundary : kInside;
         if (rightLabel && rightLabel == leftLabel) regions_.Join(right, left);
     }
 }
@@ -39,18 +39,18 @@ void RingTracer::FindBorders(std::span<const uint32_t> labels) {
 void RingTracer::Follow(uint32_t start) {
     uint32_t side = start;
     do {
-        borders_[side] = kTraced;
+        boundaries_[side] = kTraced;
         graph_->Work().Spend(1);
         positionOf_[graph_->Origin(side)] = static_cast<uint32_t>(path_.size());
         path_.push_back(side);
-        // Where the border comes back to a node, what lies between is a ring of its own.
+        // Where the boundary comes back to a node, what lies between is a ring of its own.
         if (const uint32_t position = positionOf_[graph_->Target(side)]; position != kNone) {
             Add(std::span(path_).subspan(position));
             for (size_t i = position; i < path_.size(); ++i) positionOf_[graph_->Origin(path_[i])] = kNone;
             path_.resize(position);
         }
         side = graph_->Next(side);
-        while (borders_[side] == kInside) side = graph_->Next(side ^ 1);
+        while (boundaries_[side] == kInside) side = graph_->Next(side ^ 1);
     } while (side != start);
 }
 

@@ -18,9 +18,9 @@ private:
         uint32_t first, count;  // in sides_
         bool hole;
     };
-    enum Border : uint8_t { kInside, kBorder, kTraced };
+    enum Boundary : uint8_t { kInside, kBoundary, kTraced };
 
-    void FindBorders(std::span<const uint32_t> labels);
+    void FindBoundaries(std::span<const uint32_t> labels);
     void Follow(uint32_t start);
     void Add(std::span<const uint32_t> ring);
     void SortByRegion();
@@ -28,7 +28,7 @@ private:
 
     const FaceGraph* graph_ = nullptr;
     UnionFind regions_;
-    std::vector<Border> borders_;              // by side
+    std::vector<Boundary> boundaries_;         // by side
     std::vector<uint32_t> path_, positionOf_;  // sides being followed, and where in them a node is
     std::vector<uint32_t> sides_;              // of all rings
     std::vector<Ring> rings_;

@@ -53,7 +53,7 @@ private:
     int Row(double y) const { return Clamp((y - box_.y0) * perHeight_, rows_); }
     size_t CellAt(int column, int row) const { return static_cast<size_t>(row) * columns_ + column; }
 
-    // Neighbours have their common border from the same formula, so that no point lies between them.
+    // Neighbours have their common boundary from the same formula, so that no point lies between them.
     double LeftOf(int column) const { return column < columns_ ? box_.x0 + column * width_ : box_.x1; }
     double BottomOf(int row) const { return row < rows_ ? box_.y0 + row * height_ : box_.y1; }
 

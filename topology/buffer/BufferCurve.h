@@ -1,5 +1,5 @@
 // Draws raw buffer curves, the offset curves of a path's sides with joins and ends. A curve may run over itself; what
-// it winds round more than zero times is the buffer. It is the border of many small pieces, all turning clockwise: a
+// it winds round more than zero times is the buffer. It is the boundary of many small pieces, all turning clockwise: a
 // strip along each line, and a sector or the like at each outer corner. Where lines turn inwards the strips overlap,
 // and nothing is lost.
 

@@ -125,8 +125,8 @@ bool OutlineWalk::Wind() {
     for (const Ring& ring : rings_) {
         int32_t covers = ring.atStart.covers;
         Follow(ring, [&](Passage& passage) {
-            const bool isBorder = !isOwn(passage) && passages_[Twin(passage)].after.left == 0;
-            passage.after.covers = covers += isBorder ? TurnOf(passage) : 0;
+            const bool isBoundary = !isOwn(passage) && passages_[Twin(passage)].after.left == 0;
+            passage.after.covers = covers += isBoundary ? TurnOf(passage) : 0;
         });
     }
     return true;

@@ -49,7 +49,7 @@ public:
     const Arrangement::State& State() const { return arrangement_.Inner(); }
 
     Inside OnFace(uint32_t face) const { return faces_[face]; }
-    Inside OnEdge(uint32_t edge) const {  // or on the border of a face
+    Inside OnEdge(uint32_t edge) const {  // or on the boundary of a face
         const Inside right = faces_[State().graph.FaceOf(2 * edge)], left = faces_[State().graph.FaceOf(2 * edge + 1)];
         const uint8_t marks = State().net.edges[edge].marks;
         return {right[0] || left[0] || marks & kLine0, right[1] || left[1] || marks & kLine1};

@@ -1,4 +1,4 @@
-// Real polygons: shared borders, enclaves, islands, and rings that touch or cross themselves.
+// Real polygons: shared boundaries, enclaves, islands, and rings that touch or cross themselves.
 
 #include <gtest/gtest.h>
 
@@ -53,7 +53,7 @@ TEST_F(Counties, RelateToEachOther) {
     }
     EXPECT_EQ(pairs.size(), intersection);
     for (const auto& [a, b, matrix] : pairs) {
-        if (!valid_[a] || !valid_[b]) continue;  // repairing has moved their borders by a last place
+        if (!valid_[a] || !valid_[b]) continue;  // repairing has moved their boundaries by a last place
         EXPECT_EQ(GEOSRelatePattern(repaired_[a].get(), repaired_[b].get(), matrix.Text().c_str()), 1) << a << ' ' << b;
     }
 }

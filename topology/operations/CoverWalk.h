@@ -11,7 +11,7 @@ class Covering {
 public:
     explicit Covering(uint32_t areas) : positionOf_(areas, kNone) {}
 
-    void CrossBorderOf(uint32_t area) {
+    void CrossBoundaryOf(uint32_t area) {
         uint32_t& position = positionOf_[area];
         if (position == kNone) {
             position = static_cast<uint32_t>(areas_.size());
@@ -44,7 +44,7 @@ void WalkCovers(const Arrangement::State& state, uint32_t areas, const Watch& wa
         state.lists.ForEach(graph.Edges()[side >> 1].source, [&](uint32_t line, bool) {
             watch.Spend(1);
             const Inputs::Entry& entry = state.inputs.EntryOf(line);
-            if (entry.kind == PathKind::Ring) covering.CrossBorderOf(entry.feature);
+            if (entry.kind == PathKind::Ring) covering.CrossBoundaryOf(entry.feature);
         });
     };
 

@@ -9,7 +9,7 @@ namespace ZEPH::topology {
 using Inside = Collections::Inside;
 
 // `rule` says whether a point belongs to the result, from whether it belongs to each collection. Lines
-// and points on the border of a resulting area or line are no results of their own.
+// and points on the boundary of a resulting area or line are no results of their own.
 template <class Rule>
 static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining, Rule&& rule) {
     const Arrangement::State& state = pair.State();
@@ -102,7 +102,7 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
     throw kWrongKind;
 }
 
-// The lines of both operands, areas with their borders.
+// The lines of both operands, areas with their boundaries.
 static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                             const Progress& progress) {
     Arrangement arrangement(frame, Sources::One, progress);
@@ -112,7 +112,7 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
                 arrangement.Add(operand, feature);
                 continue;
             }
-            for (const Path& ring : feature.paths) arrangement.AddBorder(operand, ring);
+            for (const Path& ring : feature.paths) arrangement.AddBoundary(operand, ring);
         }
     }
     arrangement.Build();

@@ -34,7 +34,7 @@ private:
 };
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
-// the borders of two areas share. Areas count as their borders for both.
+// the boundaries of two areas share. Areas count as their boundaries for both.
 Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& = {});
 

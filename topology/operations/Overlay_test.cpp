@@ -16,8 +16,8 @@ protected:
     static void SetUpTestSuite() { oracle::Start(); }
 };
 
-// The gap between a long side and a dense border closes as far as it is within the tolerance, and no farther.
-TEST_F(Overlays, ALongSideIsNotDraggedAlongADenseBorder) {
+// The gap between a long side and a dense boundary closes as far as it is within the tolerance, and no farther.
+TEST_F(Overlays, ALongSideIsNotDraggedAlongADenseBoundary) {
     samples::Points below{{1000, -10}, {0, -10}};
     for (int x = 0; x <= 1000; ++x) below.push_back({x * 1.0, 0});
     for (double rise : {0.2, 1.0, 5.0}) {
@@ -122,7 +122,7 @@ TEST_F(Overlays, OtherCalls) {
          "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(2 2,4 2,4 4,2 4,2 2)))",
          "MULTILINESTRING((10 2,15 2,15 8,10 8),(0 5,-5 5))",
          "MULTIPOLYGON(((10 2,10 8,15 8,15 2,10 2)))"},
-        {"arcs: a shared border once", arcs, "MULTIPOLYGON(((0 0,0 5,5 5,5 0,0 0)),((5 0,5 5,9 5,9 0,5 0)))",
+        {"arcs: a shared boundary once", arcs, "MULTIPOLYGON(((0 0,0 5,5 5,5 0,0 0)),((5 0,5 5,9 5,9 0,5 0)))",
          "POINT EMPTY",
          "MULTILINESTRING((5 0,0 0,0 5,5 5),(5 5,5 0),(5 5,9 5,9 0,5 0))"},
         {"points where lines cross, not where they run together", points, "LINESTRING(0 0,10 0,10 10,20 10)",

@@ -46,7 +46,7 @@ bool PlainPair::FollowFirst() {
     const PlainRing &first = *rings_[0], &second = *rings_[1];
     uint32_t corner = kNone;  // of the second ring, where the line at hand starts
     return first.boxes.AllThatMeet(second.extent, [&](uint32_t line) {
-        // A line of a common border lies to the second ring as that ring's own do, and needs no test.
+        // A line of a common boundary lies to the second ring as that ring's own do, and needs no test.
         const GridPoint end = first.positions[line + 1];
         const bool isCommon = corner != kNone && second.CourseFrom(corner, end) & (kAlong | kAgainst);
         if (!isCommon && !MeetLine(line, corner)) return false;
@@ -152,14 +152,14 @@ std::optional<Shape> PlainPair::Clip(const Frame& frame, Operation operation, co
 }
 
 // From all the courses that each ring takes.
-static Matrix MatrixOf(unsigned first, unsigned second, bool bordersMeet) {
+static Matrix MatrixOf(unsigned first, unsigned second, bool boundariesMeet) {
     const auto dimension = [](bool meets, int8_t size) { return meets ? size : int8_t{-1}; };
     const bool firstIn = first & kInwards, firstOut = first & kOutwards;
     const bool secondIn = second & kInwards, secondOut = second & kOutwards;
     const bool along = first & kAlong, against = first & kAgainst;
     return {{dimension(firstIn || secondIn || along, 2), dimension(secondIn, 1),
              dimension(firstOut || secondIn || against, 2), dimension(firstIn, 1),
-             dimension(bordersMeet, along || against), dimension(firstOut, 1),
+             dimension(boundariesMeet, along || against), dimension(firstOut, 1),
              dimension(secondOut || firstIn || against, 2), dimension(secondOut, 1), 2}};
 }
 

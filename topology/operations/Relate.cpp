@@ -7,7 +7,7 @@
 
 namespace ZEPH::topology {
 
-enum Location : uint8_t { kInterior, kBorder, kExterior };
+enum Location : uint8_t { kInterior, kBoundary, kExterior };
 
 bool Matrix::Matches(std::string_view pattern) const {
     if (pattern.size() != dimensions.size()) throw kWrongKind;
@@ -34,16 +34,16 @@ std::string Matrix::Text() const {
 
 bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
     const auto& d = matrix.dimensions;
-    const int interiors = d[0], borders = std::max({d[1], d[3], d[4]});
-    const bool meets = interiors >= 0 || borders >= 0, touches = interiors < 0 && borders >= 0;
+    const int interiors = d[0], boundaries = std::max({d[1], d[3], d[4]});
+    const bool meets = interiors >= 0 || boundaries >= 0, touches = interiors < 0 && boundaries >= 0;
     const bool inside = d[2] < 0 && d[5] < 0, bothReachOut = d[2] >= 0 && d[6] >= 0;
     switch (relation) {
         case Relation::Disjoint: return !meets;
         case Relation::Intersects: return meets;
         case Relation::InteriorsMeet: return interiors >= 0;
         case Relation::Touches: return touches;
-        case Relation::TouchesAtPoints: return touches && borders == 0;
-        case Relation::TouchesAlongLines: return touches && borders == 1;
+        case Relation::TouchesAtPoints: return touches && boundaries == 0;
+        case Relation::TouchesAlongLines: return touches && boundaries == 1;
         case Relation::In: return interiors >= 0 && inside;
         case Relation::Within: return meets && inside;
         case Relation::Overlaps: return first == second && interiors == static_cast<int>(first) && bothReachOut;
@@ -73,7 +73,7 @@ Ends EndsOf(const Arrangement::State& state, std::span<const Feature> first, std
 Location LocationOfEdge(const Collections& pair, uint32_t edge, int operand) {
     const FaceGraph& graph = pair.State().graph;
     const uint32_t right = graph.FaceOf(2 * edge), left = graph.FaceOf(2 * edge + 1);
-    if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBorder;
+    if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBoundary;
     return pair.OnEdge(edge)[operand] ? kInterior : kExterior;
 }
 
@@ -87,8 +87,8 @@ Location LocationOfNode(const Collections& pair, const Ends& ends, uint32_t node
         allFaces &= covered;
         line |= pair.OnEdge(side >> 1)[operand];
     }
-    if (someFace) return allFaces ? kInterior : kBorder;
-    if (line) return ends[pair.State().net.vertices[node]][operand] ? kBorder : kInterior;
+    if (someFace) return allFaces ? kInterior : kBoundary;
+    if (line) return ends[pair.State().net.vertices[node]][operand] ? kBoundary : kInterior;
     return pair.PointsOn(node)[operand] ? kInterior : kExterior;
 }
 

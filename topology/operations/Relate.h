@@ -11,7 +11,7 @@
 
 namespace ZEPH::topology {
 
-// Dimensions of the nine intersections, row by row: the first geometry's interior, border and exterior
+// Dimensions of the nine intersections, row by row: the first geometry's interior, boundary and exterior
 // with the second's. -1 is empty.
 struct Matrix {
     std::array<int8_t, 9> dimensions;
@@ -35,7 +35,7 @@ enum class Relation : uint8_t {
     Within,  // covered
     Overlaps,
     Crosses,
-    SharesLine,  // lines or borders have a stretch in common
+    SharesLine,  // lines or boundaries have a stretch in common
 };
 
 // Whether the first stands in the relation to the second.

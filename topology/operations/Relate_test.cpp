@@ -130,7 +130,7 @@ TEST(Relate, RelationsAndPatterns) {
         {"an area inside another", "2FF1FF212", Kind::Area, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
         {"a line across an area", "101FF0212", Kind::Lines, Kind::Area, {Intersects, InteriorsMeet, Crosses}},
         {"an area that a line crosses", "1F20F1102", Kind::Area, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
-        {"a line on an area's border", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines,
+        {"a line on an area's boundary", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines,
          Within, SharesLine}},
         {"lines that cross", "0F1FF0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
         {"lines with a common stretch", "1010F0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Overlaps,

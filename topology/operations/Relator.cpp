@@ -12,14 +12,14 @@ namespace ZEPH::topology {
 
 namespace {
 
-// A geometry's own faces, edges or nodes: those of its interior that have its dimension, and its border.
+// A geometry's own faces, edges or nodes: those of its interior that have its dimension, and its boundary.
 struct Extent {
-    uint32_t interior = 0, border = 0;
+    uint32_t interior = 0, boundary = 0;
 };
 
 struct Contact {
     uint32_t first, second;
-    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};  // interiors and borders with each other
+    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};  // interiors and boundaries with each other
     std::array<Extent, 2> shared;                      // how much of each lies in the other
 
     std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
@@ -77,7 +77,7 @@ public:
 private:
     struct Part {
         uint32_t geometry;
-        bool border;
+        bool boundary;
     };
     struct End {
         uint32_t vertex, geometry;
@@ -104,7 +104,7 @@ private:
     std::vector<Kind> kinds_;
     std::vector<Extent> extents_;
     std::vector<uint32_t> geometryOf_;  // by input line
-    Buckets nodes_;                     // where more happens than that a border goes on, by a face beside them
+    Buckets nodes_;                     // where more happens than that a boundary goes on, by a face beside them
     std::vector<End> ends_;             // of lines, by vertex
     Contacts contacts_;
     std::vector<Part> parts_;        // what runs along the edge or through the node at hand, by geometry
@@ -209,7 +209,7 @@ void Relator::MeetOnFace(std::span<const uint32_t> covering) {
     }
 }
 
-// An area that has an edge twice has no border there.
+// An area that has an edge twice has no boundary there.
 void Relator::AddPartsOf(uint32_t edge) {
     const size_t before = parts_.size();
     state_.lists.ForEach(state_.net.edges[edge].source, [&](uint32_t line, bool) {
@@ -221,7 +221,7 @@ void Relator::AddPartsOf(uint32_t edge) {
     for (size_t next = before; next < parts_.size(); ++next) {
         if (kept == before || parts_[kept - 1].geometry != parts_[next].geometry) {
             parts_[kept++] = parts_[next];
-        } else if (parts_[next].border) {
+        } else if (parts_[next].boundary) {
             --kept;
         }
     }
@@ -245,25 +245,27 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
     }
     std::ranges::sort(parts_, {}, &Part::geometry);
     parts_.erase(std::ranges::unique(parts_, {}, &Part::geometry).begin(), parts_.end());
-    for (Part& part : parts_) part.border |= kinds_[part.geometry] == Kind::Lines && IsEnd(vertex, part.geometry);
+    for (Part& part : parts_) part.boundary |= kinds_[part.geometry] == Kind::Lines && IsEnd(vertex, part.geometry);
     MeetEachOther(0, covering);
 }
 
 // Whatever runs here meets the parts of the other collection, and its areas that cover the point.
 void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
-    auto counts = [&](const Part& part) { return static_cast<int>(kinds_[part.geometry]) - part.border == dimension; };
+    auto counts = [&](const Part& part) {
+        return static_cast<int>(kinds_[part.geometry]) - part.boundary == dimension;
+    };
     auto meet = [&](const Part& a, const Part& b) {
         Contact& contact = contacts_(a.geometry, b.geometry);
-        int8_t& entry = contact.dimensions[a.border * 2 + b.border];
+        int8_t& entry = contact.dimensions[a.boundary * 2 + b.boundary];
         entry = std::max(entry, static_cast<int8_t>(dimension));
-        if (counts(a)) ++(a.border ? contact.shared[0].border : contact.shared[0].interior);
-        if (counts(b)) ++(b.border ? contact.shared[1].border : contact.shared[1].interior);
+        if (counts(a)) ++(a.boundary ? contact.shared[0].boundary : contact.shared[0].interior);
+        if (counts(b)) ++(b.boundary ? contact.shared[1].boundary : contact.shared[1].interior);
     };
     const auto secondParts = std::span(std::ranges::lower_bound(parts_, split_, {}, &Part::geometry), parts_.end());
     watch_.Spend(parts_.size() * (1 + covering.size()));
     Count((parts_.size() - secondParts.size()) * secondParts.size());
     for (const Part& part : parts_) {
-        if (counts(part)) ++(part.border ? extents_[part.geometry].border : extents_[part.geometry].interior);
+        if (counts(part)) ++(part.boundary ? extents_[part.geometry].boundary : extents_[part.geometry].interior);
         const bool second = IsSecond(part.geometry);
         if (!second) {
             for (const Part& other : secondParts) meet(part, other);
@@ -277,13 +279,13 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
 }
 
 Matrix Relator::MatrixOf(const Contact& contact) const {
-    auto outside = [&](int i) {  // of what the geometry's interior and border have outside the other one
+    auto outside = [&](int i) {  // of what the geometry's interior and boundary have outside the other one
         const uint32_t geometry = i ? contact.second : contact.first;
         const Extent& whole = extents_[geometry];
         const auto kind = static_cast<int8_t>(kinds_[geometry]);
         const int8_t interior = whole.interior > contact.shared[i].interior ? kind : -1;
-        const int8_t border = whole.border > contact.shared[i].border ? kind - 1 : -1;
-        return std::array{interior, border};
+        const int8_t boundary = whole.boundary > contact.shared[i].boundary ? kind - 1 : -1;
+        return std::array{interior, boundary};
     };
     const auto& d = contact.dimensions;
     const auto first = outside(0), second = outside(1);

@@ -1,4 +1,4 @@
-// The union of many areas. Borders that two neighbours share vanish before any geometry is done; what
+// The union of many areas. Boundaries that two neighbours share vanish before any geometry is done; what
 // overlaps is united with its neighbours first, so that lines inside the result are dropped early.
 
 #include "topology/operations/Unite.h"

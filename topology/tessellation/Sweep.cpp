@@ -1,5 +1,5 @@
 // The sweep runs from left to right. Between two neighbouring edges that the line crosses lies an interval, inside or
-// outside of the polygon. Each inside interval keeps a chain: the border, from its lower edge over the points passed
+// outside of the polygon. Each inside interval keeps a chain: the boundary, from its lower edge over the points passed
 // last to its upper edge, of what is not yet cut into triangles. A chain bulges to the right, so a new point sees a
 // run of it, and takes that run away as triangles.
 

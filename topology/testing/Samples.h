@@ -31,7 +31,7 @@ private:
     std::mt19937_64 engine_;
 };
 
-// A clean coverage: `side` by `side` parcels, each border shared by two and bent at `detail` points.
+// A clean coverage: `side` by `side` parcels, each boundary shared by two and bent at `detail` points.
 inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift = 0, uint64_t seed = 1) {
     Source source(seed);
     const double x0 = 4.5e5 + shift, y0 = 5.4e6 + shift, width = 50;
@@ -39,7 +39,7 @@ inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift
     Points corners;
     for (uint32_t y = 0; y < n; ++y)
         for (uint32_t x = 0; x < n; ++x) corners.push_back(source.Near(x0 + width * x, y0 + width * y, 10));
-    auto border = [&](uint32_t from, uint32_t to) {  // without its end
+    auto boundary = [&](uint32_t from, uint32_t to) {  // without its end
         const WKSPoint a = corners[from], b = corners[to];
         Points line{a};
         for (uint32_t i = 1; i <= detail; ++i) {
@@ -50,8 +50,8 @@ inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift
     };
     std::vector<Points> east, north;  // by their first corner
     for (uint32_t c = 0; c < n * n; ++c) {
-        east.push_back(c % n < side ? border(c, c + 1) : Points{});
-        north.push_back(c / n < side ? border(c, c + n) : Points{});
+        east.push_back(c % n < side ? boundary(c, c + 1) : Points{});
+        north.push_back(c / n < side ? boundary(c, c + n) : Points{});
     }
     std::vector<Polygon> parcels;
     for (uint32_t y = 0; y < side; ++y) {

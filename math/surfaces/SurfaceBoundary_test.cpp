@@ -1,4 +1,4 @@
-#include "math/surfaces/SurfaceBorder.h"
+#include "math/surfaces/SurfaceBoundary.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 
 namespace ZEPH {
 
-TEST(SurfaceBorder, OneRingForEachBorder) {
+TEST(SurfaceBoundary, OneRingForEachBoundary) {
     const WKSPoint a{0, 0}, b{0, 4}, c{4, 4}, d{4, 0}, middle{2, 2}, beside{2, 2 + 1e-9};
     const struct {
         const char* name;
@@ -17,7 +17,7 @@ TEST(SurfaceBorder, OneRingForEachBorder) {
         {"crack between triangles", {{a, b, middle}, {b, c, beside}, {c, d, middle}, {d, a, middle}}, {16}},
         {"neighbours share only a piece of a side", {{a, b, c}, {a, middle, d}, {middle, c, d}}, {16}},
         {"triangles with a common corner", {{a, b, middle}, {c, d, middle}}, {4, 4}},
-        {"hole that touches the border",
+        {"hole that touches the boundary",
          {{a, b, {1, 2}}, {b, middle, {1, 2}}, {b, c, middle}, {c, d, middle}, {d, a, middle}},
          {16, -1}},
         {"twofold", {{a, b, c}, {a, b, c}}, {}},
@@ -28,11 +28,11 @@ TEST(SurfaceBorder, OneRingForEachBorder) {
         std::vector<TriangleZ> triangles;
         for (const auto& [p, q, r] : test.triangles)
             triangles.push_back({{{p.x, p.y, 0}, {q.x, q.y, 0}, {r.x, r.y, 0}}});
-        const auto border = BorderOf(triangles, 1e-6);
-        EXPECT_EQ(border.has_value(), std::string_view(test.name) != "twofold");
-        const size_t count = border ? border->partStarts.size() : 0;
+        const auto boundary = BoundaryOf(triangles, 1e-6);
+        EXPECT_EQ(boundary.has_value(), std::string_view(test.name) != "twofold");
+        const size_t count = boundary ? boundary->partStarts.size() : 0;
         ASSERT_EQ(count, test.rings.size());
-        for (size_t i = 0; i < count; ++i) EXPECT_NEAR(AreaOfPart(border->View(), i), test.rings[i], 1e-6);
+        for (size_t i = 0; i < count; ++i) EXPECT_NEAR(AreaOfPart(boundary->View(), i), test.rings[i], 1e-6);
     }
 }
 

@@ -1,4 +1,4 @@
-// Where a curve passes the border of a rectangle, told from all points where it may.
+// Where a curve passes the boundary of a rectangle, told from all points where it may.
 
 #pragma once
 
@@ -10,15 +10,15 @@
 
 namespace ZEPH {
 
-// `parameters` tells where the curve meets the lines of the border, in order; between two of them it stays
-// on one side. The answer goes round the border.
+// `parameters` tells where the curve meets the lines of the boundary, in order; between two of them it stays
+// on one side. The answer goes round the boundary.
 template <class Curve>
-BorderCrossings PassBorder(const Curve& curve, std::span<const double> parameters, const WKSEnvelope& rectangle,
-                           const Tolerances& tolerances) {
+BoundaryCrossings PassBoundary(const Curve& curve, std::span<const double> parameters, const WKSEnvelope& rectangle,
+                               const Tolerances& tolerances) {
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
 
-    std::array<std::pair<double, double>, BorderCrossings::kMost> found;  // the way along the border, and the ratio
+    std::array<std::pair<double, double>, BoundaryCrossings::kMost> found;  // the way along the boundary, and the ratio
     size_t count = 0;
     bool isInside = Contains(inner, curve.from);
     const auto pass = [&](double parameter, bool nowInside) {
@@ -38,7 +38,7 @@ BorderCrossings PassBorder(const Curve& curve, std::span<const double> parameter
     pass(1, Contains(inner, curve.to));
 
     std::sort(found.begin(), found.begin() + count);
-    BorderCrossings crossings;
+    BoundaryCrossings crossings;
     for (size_t i = 0; i < count; ++i) crossings.Add(found[i].second, found[i].first);
     return crossings;
 }

@@ -1,4 +1,4 @@
-#include "math/surfaces/SurfaceBorder.h"
+#include "math/surfaces/SurfaceBoundary.h"
 
 #include <algorithm>
 #include <bit>
@@ -178,7 +178,7 @@ private:
 
 }  // namespace
 
-std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles, double tolerance) {
+std::optional<PolycurveData> BoundaryOf(std::span<const TriangleZ> triangles, double tolerance) {
     std::vector<Side> sides = SidesOf(triangles);
     if (!CancelOpposites(sides)) return std::nullopt;
     if (tolerance > 0) {
@@ -191,13 +191,13 @@ std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles, doub
     if (!(tolerance > 0)) return rings;
 
     // Cracks between triangles are narrower than the tolerance.
-    PolycurveData border{.attributes = kVertexZ, .areas = true};
+    PolycurveData boundary{.attributes = kVertexZ, .areas = true};
     const PolycurveView view = rings.View();
     for (size_t ring = 0; ring < view.PartCount(); ++ring) {
         const bool isCrack = std::abs(AreaOfPart(view, ring)) <= tolerance * Length(view.PartView(ring)) / 2;
-        if (!isCrack) border.AppendParts(view, ring, ring + 1);
+        if (!isCrack) boundary.AppendParts(view, ring, ring + 1);
     }
-    return border;
+    return boundary;
 }
 
 }  // namespace ZEPH
