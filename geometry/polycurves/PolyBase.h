@@ -311,7 +311,6 @@ public:
     // IPolycurveGeodetic
     HRESULT GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double* length) override;
     HRESULT DensifyGeodetic(GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method, double limit) override;
-    HRESULT GetGeodeticChordLength3D(ILinearUnit* unit, double* length);
 
     // IZEPHShape2
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;

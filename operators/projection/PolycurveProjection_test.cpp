@@ -353,17 +353,6 @@ TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
     }
 }
 
-// Through the earth from a quarter of the equator to its pole, and not at all without heights.
-TEST(GeodeticMeasures, ChordsThroughSpace) {
-    constexpr double kEquator = 6378137, kPole = 6356752.314245;
-    double length = 0;
-    const auto chords = FromText("LINESTRING Z (0 0 0, 90 0 0, 0 90 1000)", Reference(4326).Get());
-    EXPECT_EQ(OwnPolycurve(chords.Get())->GetGeodeticChordLength3D(nullptr, &length), S_OK);
-    EXPECT_NEAR(length, kEquator * std::sqrt(2) + std::hypot(kEquator, kPole + 1000), 1e-5);
-    const auto flat = FromText("LINESTRING (0 0, 90 0)", Reference(4326).Get());
-    EXPECT_EQ(OwnPolycurve(flat.Get())->GetGeodeticChordLength3D(nullptr, &length), GEOMETRY_E_NOT_Z_AWARE);
-}
-
 // On a conformal map a small arc stays one; a large one becomes lines that keep to the deviation asked for.
 TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
     const struct {

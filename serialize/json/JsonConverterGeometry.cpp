@@ -547,16 +547,11 @@ HRESULT JSONConverterGeometry::SpatialReferenceToGeoJSON(IJSONWriter* writer, co
     });
 }
 
-HRESULT JSONConverterGeometry::PutStripMaterials(VARIANT_BOOL strip) {
-    settings_.withMaterials = strip == VARIANT_FALSE;
-    return S_OK;
-}
-
 // IJSONConverterGeometryImpl
 
 HRESULT JSONConverterGeometry::PushGeometryPrecision() {
     return AtBoundary([&] {
-        savedPrecisions_.push_back({settings_.precision, settings_.withMaterials});
+        savedPrecisions_.push_back(settings_.precision);
         return S_OK;
     });
 }
@@ -568,8 +563,7 @@ HRESULT JSONConverterGeometry::PutGeometryPrecision(int32_t precision) {
 
 HRESULT JSONConverterGeometry::PopGeometryPrecision() {
     if (savedPrecisions_.empty()) return E_FAIL;
-    settings_.precision = savedPrecisions_.back().digits;
-    settings_.withMaterials = savedPrecisions_.back().withMaterials;
+    settings_.precision = savedPrecisions_.back();
     savedPrecisions_.pop_back();
     return S_OK;
 }

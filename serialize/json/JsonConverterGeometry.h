@@ -83,9 +83,6 @@ public:
     HRESULT SpatialReferenceToGeoJSON(IJSONWriter* writer, const char16_t* name, uint32_t exportFlags,
                                       ISpatialReference* reference) override;
 
-    // For the library's own classes: multipatches without their materials
-    HRESULT PutStripMaterials(VARIANT_BOOL strip);
-
     // IJSONConverterGeometryImpl
     HRESULT PushGeometryPrecision() override;
     HRESULT PutGeometryPrecision(int32_t precision) override;
@@ -102,11 +99,7 @@ private:
     ComPtr<IJSONWriter> writer_;
     ComPtr<IJSONReader> reader_;
     JsonSettings settings_;
-    struct Precision {
-        int32_t digits;
-        bool withMaterials;
-    };
-    std::vector<Precision> savedPrecisions_;
+    std::vector<int32_t> savedPrecisions_;
 };
 
 }  // namespace ZEPH

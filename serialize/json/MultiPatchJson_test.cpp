@@ -41,22 +41,6 @@ TEST(MultiPatchJson, TexturesComeBack) {
     EXPECT_EQ(Own<MultiPatch>(read)->Columns().textures, house->Columns().textures);
 }
 
-TEST(MultiPatchJson, StrippingEndsWithTheSavedPrecision) {
-    const auto house = HouseWith(kPictures, kJpeg);
-    const auto converter = Create<JSONConverterGeometry>();
-    const auto hasMaterials = [&] {
-        const std::string text = TextOf([&](IJSONWriter* writer) {
-            return converter->WriteGeometry(writer, nullptr, house->This(), VARIANT_FALSE);
-        });
-        return text.find("materials") != std::string::npos;
-    };
-    converter->PushGeometryPrecision();
-    converter->PutStripMaterials(VARIANT_TRUE);
-    EXPECT_FALSE(hasMaterials());
-    converter->PopGeometryPrecision();
-    EXPECT_TRUE(hasMaterials());
-}
-
 TEST(MultiPatchJson, WithoutPatchesItIsEmpty) {
     const auto converter = Create<JSONConverterGeometry>();
     for (const char* const text : {"{}", R"({"hasM":true,"binaryPatches":null,"materials":[{"name":"0"}]})"}) {

@@ -149,15 +149,6 @@ double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKS
     return GeodeticInverse(frame.Ellipsoid(), frame.ToRadians(a), frame.ToRadians(b), type).length;
 }
 
-double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPointZ& b) {
-    const projection::Geocentric globe(frame.Ellipsoid());
-    const auto inSpace = [&](const WKSPointZ& p) {
-        const WKSPoint ground = frame.ToRadians({p.x, p.y});
-        return globe.FromGeographic({ground.x, ground.y, p.z * frame.MetersPerZUnit()});
-    };
-    return Distance(inSpace(a), inSpace(b));
-}
-
 // Densifying
 
 // A side along a pole, or along a parallel for a whole turn, bounds the world and leads nowhere on the globe: it stays

@@ -51,9 +51,6 @@ private:
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, projection::CurveType type);
 
-// Straight through space, between points at their heights.
-double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPointZ& b);
-
 struct GeodeticVertex {
     WKSPoint point;
     double ratio;  // of the way from the start

@@ -172,26 +172,6 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
     });
 }
 
-// Segment by segment straight through space, between their ends at their heights.
-HRESULT PolyBase::GetGeodeticChordLength3D(ILinearUnit* unit, double* length) {
-    if (!length) return E_POINTER;
-    if (!reference_) return Report<IPolycurveGeodetic>(kNoGlobe);
-    *length = 0;
-    if (!(Awareness() & kVertexZ)) return PostOperatorError(IGeometry::Id, kNotZAware);
-    return AtBoundary([&] {
-        const auto globe = GlobeOf(reference_.Get());
-        if (!globe) return E_INVALIDARG;
-        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
-        const PolycurveData data = OnGlobe(View(), *reference_, *globe);
-        const PolycurveView view = data.View();
-        KahanSum sum;
-        for (const PolySegment& segment : Segments(view)) {
-            sum += ChordLength(frame, view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1));
-        }
-        return Give(length, sum.Value() / MetersIn(unit));
-    });
-}
-
 HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) {
     if (!area) return E_POINTER;
     if (!reference_) return Report<IAreaGeodetic>(kNoGlobe);
