@@ -7,6 +7,10 @@
 #include "runtime/AllocationFaults.h"
 #include "zeph/Zeph.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 namespace ZEPH {
 
 namespace {
@@ -141,6 +145,10 @@ protected:
                 const auto target = Query<I>(subject.geometry);
                 const std::tuple<Types...> values{arguments_.Make<Types>()...};
                 try {
+#ifdef __SANITIZE_ADDRESS__
+                    // What comes in records and as bytes only a caller who knows the method can release.
+                    const __lsan::ScopedDisabler keepsWhatIsHandedOut;
+#endif
                     AllocationFault fault(allowed);
                     std::apply([&](const Types&... each) { return (target.Get()->*method)(each...); }, values);
                     happened = fault.Happened();
