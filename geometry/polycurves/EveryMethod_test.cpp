@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
 #include <tuple>
 
 #include "runtime/AllocationFaults.h"
@@ -145,10 +146,6 @@ protected:
                 const auto target = Query<I>(subject.geometry);
                 const std::tuple<Types...> values{arguments_.Make<Types>()...};
                 try {
-#ifdef __SANITIZE_ADDRESS__
-                    // What comes in records and as bytes only a caller who knows the method can release.
-                    const __lsan::ScopedDisabler keepsWhatIsHandedOut;
-#endif
                     AllocationFault fault(allowed);
                     std::apply([&](const Types&... each) { return (target.Get()->*method)(each...); }, values);
                     happened = fault.Happened();
@@ -167,10 +164,17 @@ protected:
 
 }  // namespace
 
+// What comes in records and as bytes only a caller who knows the method can release, so it is not counted as leaks. In a
+// thread of its own, no memory of other tests is used again for it.
 TEST_F(EveryMethod, KeepsExceptionsIn) {
+    std::thread([&] {
+#ifdef __SANITIZE_ADDRESS__
+        const __lsan::ScopedDisabler isReleasedByNobody;
+#endif
 #define METHOD(I, name) Try(#I "::" #name, &I::name);
 #include "GeometryMethods.inc"
 #undef METHOD
+    }).join();
     EXPECT_GT(calls_, 900);
 }
 
