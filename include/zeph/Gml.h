@@ -68,8 +68,8 @@ ZEPH_API HRESULT CreateXmlReader(const char16_t* text, IXMLReader** reader);
 ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer);
 }
 
-// Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the form in which the spatial
-// reference is named tells the order of coordinates; elements that name none are read by "defaultAxisOrder".
+// Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the name of the spatial
+// reference tells the order of coordinates, a short one x first. Elements without a name go by "requestSRSFormat".
 // "NoSpatialReference": it is left out, which only geometry format 1 can do.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     static constexpr GUID Id = Uuid("114F8169-26D4-5243-A970-A5A1CD70A566");

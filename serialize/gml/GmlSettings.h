@@ -34,7 +34,6 @@ struct GmlHeights {
 struct GmlReference {
     ComPtr<ISpatialReference> reference;
     bool isNorthingFirst = false;
-    SrsNameForm form = SrsNameForm::None;
 };
 
 // Of the element at which the reader stands; empty when it has none of that name.
@@ -53,7 +52,7 @@ public:
 
     // For writing. Failures are thrown.
     std::string SrsName(ISpatialReference* reference) const;
-    bool WritesNorthingFirst(ISpatialReference* reference) const;
+    bool WritesNorthingFirst(ISpatialReference* reference, bool withSrsName) const;
 
     // For reading: of the element at which the reader stands, or of the options. `form` is told also when this throws.
     GmlReference ReadReference(IXMLReader& reader, SrsNameForm& form) const;
@@ -64,7 +63,8 @@ public:
 private:
     bool HasFlag(const char16_t* name) const;
     int32_t Choice(const char16_t* name, int32_t most, uint16_t complaint) const;
-    void RequireOptionsAndFlags() const;
+    bool DefaultsToNorthing() const;
+    bool IsNorthingFirst(SrsNameForm form, bool isDefault) const;
 
     const ClassInfo& source_;
     IOptionSet* const options_;
