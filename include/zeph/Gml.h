@@ -78,8 +78,8 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
 };
 
-// Writes and reads one element. The markup uses the prefix "gml", which only envelopes declare: write the others inside
-// an element that does. Options, integers (VT_I4) unless said otherwise:
+// Writes and reads one element: x and y alone, curves as lines. The prefix "gml" is declared by envelopes alone: write
+// the others inside an element that does. Options, integers (VT_I4) unless said otherwise:
 //
 //     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
 //     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for

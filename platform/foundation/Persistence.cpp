@@ -73,6 +73,9 @@ static bool IsTooOldFor(IUnknown& object, int32_t documentVersion) {
     return isSupported == VARIANT_FALSE;
 }
 
+// How many objects are being saved within others. The outermost takes back what fails, for all of them.
+static constinit thread_local int inner = 0;
+
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     const DepthLimit within;  // an object may hold itself
     GUID classId{};
@@ -89,14 +92,18 @@ void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     }
     Write(stream, classId);
     Write(stream, uint32_t{0});
-    if (persistent) Check(persistent->Save(&stream, clearDirty));
+    if (!persistent) return;
+    ++inner;
+    const HRESULT result = persistent->Save(&stream, clearDirty);
+    --inner;
+    Check(result);
 }
 
 StreamMark::StreamMark(IStream& stream) : stream_(stream) {
     constexpr uint32_t kWithoutName = 1;
     StreamStatus status{};
-    canGoBack_ =
-        Succeeded(stream.Seek(0, SeekOrigin::Current, &position_)) && Succeeded(stream.Stat(&status, kWithoutName));
+    canGoBack_ = inner == 0 && Succeeded(stream.Seek(0, SeekOrigin::Current, &position_)) &&
+                 Succeeded(stream.Stat(&status, kWithoutName));
     size_ = status.size;
 }
 
