@@ -79,7 +79,8 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
 };
 
 // Writes and reads one element: x and y alone, curves as lines. The prefix "gml" is declared by envelopes alone: write
-// the others inside an element that does. Options, integers (VT_I4) unless said otherwise:
+// the others inside an element that does. Read are points, line strings, polygons, envelopes and boxes, and collections
+// of the first three. Options, integers (VT_I4) unless said otherwise:
 //
 //     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
 //     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for

@@ -8,6 +8,7 @@
 #include "platform/com/Holders.h"
 #include "projection/definitions/Tables.h"
 #include "platform/xml/XmlNames.h"
+#include "runtime/ErrorTexts.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -15,8 +16,9 @@ namespace ZEPH {
 static constexpr const char16_t* kFormat = u"geometryFormat";
 static constexpr const char16_t* kSrsForm = u"requestSRSFormat";  // as SrsNameForm; None: the long one
 
-void GmlSettings::Fail(uint16_t text) const {
-    throw FailedCall{PostError(source_, IGMLGeometry::Id, InvalidArgument(text))};
+void GmlSettings::Fail(uint16_t text, std::u16string_view more) const {
+    const std::u16string words = ErrorText(text) + std::u16string(more);
+    throw FailedCall{PostError(source_, IGMLGeometry::Id, E_INVALIDARG, words.c_str())};
 }
 
 // Options and flags

@@ -57,8 +57,8 @@ public:
     // For reading: of the element at which the reader stands, or of the options. `form` is told also when this throws.
     GmlReference ReadReference(IXMLReader& reader, SrsNameForm& form) const;
 
-    // Throws E_INVALIDARG with the text of that number.
-    [[noreturn]] void Fail(uint16_t text) const;
+    // Throws E_INVALIDARG with the text of that number, and what there is to add.
+    [[noreturn]] void Fail(uint16_t text, std::u16string_view more = {}) const;
 
 private:
     bool HasFlag(const char16_t* name) const;
