@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "math/curves/CurvePositions.h"
 
 namespace ZEPH::operators {
@@ -98,6 +100,15 @@ private:
 };
 
 }  // namespace
+
+std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference) {
+    const bool isInA = b.OwnPoint();
+    const Point* const point = isInA ? b.OwnPoint() : a.OwnPoint();
+    PolyBase* const area = isInA ? a.OwnPolycurve() : b.OwnPolycurve();
+    if (!point || !area || !area->IsPolygon() || IsEmpty(point->Position())) return std::nullopt;
+    const Tolerances tolerances{.xy = reference.XYTolerance(), .xyInForce = true};
+    return area->Parts().Index().Locate(area->View(), point->Position(), tolerances);
+}
 
 // Touching points
 

@@ -54,7 +54,7 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             return RefuseUnlessLenient(kWrongKinds);
         }
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_OK;  // which still says no
         if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
         if (second.ArePoints()) return Answer(result, PointsTouch(first, second, tolerances));
@@ -112,6 +112,10 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+            const bool isOnBoundary = *location == Location::Boundary;
+            return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
+        }
         const Type typeA = formA.Type(), typeB = formB.Type();
 
         // Bags ask their members.
@@ -130,7 +134,7 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
                               ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
         if (!isServed) return Refuse(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
         if (first.IsEnvelope()) return Answer(result, BoxContains(first, second, mode, tolerances));
         if (second.IsEnvelope()) return Answer(result, ContainsBox(first, second, mode, tolerances));
@@ -162,9 +166,12 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+            return Answer(result, *location == Location::Exterior);
+        }
         if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return Answer(result, true);
         return Answer(result, !ComeWithin(first, second, ReachOf(tolerances), tolerances));
     });
@@ -185,7 +192,7 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_FALSE;
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
                                   TopologyRelates(Relation::Crosses, first, second, reference.Get()));
@@ -206,7 +213,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
                               (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (first.ArePoints()) {
             return Answer(result, ComeWithin(first, second, ReachOf(tolerances), tolerances) &&
                                       !ContainsPoints(first, second, ContainsMode::Closed, tolerances) &&
@@ -346,7 +353,7 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
         if (!isServed(formA.Type()) || !isServed(formB.Type())) return Refuse(kWrongKinds);
         if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
         const double reach = distance + ReachOf(tolerances);
         if (ZEPH::Disjoint(Expanded(first.Extent(), reach), second.Extent())) return S_FALSE;
         return Answer(result, ComeWithin(first, second, reach, tolerances));

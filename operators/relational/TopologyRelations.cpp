@@ -184,7 +184,7 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
 
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     if (wanted == Relation::Intersects || wanted == Relation::Disjoint) {
-        const ToleranceScope tolerances = reference.Tolerances(*a.operands.front(), *b.operands.front());
+        const ToleranceScope tolerances = reference.Tolerances();
         const auto intersection = IntersectionPairs(a, b, tolerances);
         if (wanted == Relation::Intersects) {
             for (const auto& [i, k] : intersection) add(i, k);
