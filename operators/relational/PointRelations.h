@@ -21,8 +21,9 @@ std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b
 bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances);
 bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, const Tolerances& tolerances);
 
-// For envelopes, on either side.
-bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances);
-bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances);
+// Whether an operand contains another, which has no higher dimension. Nothing where it matters how the two run along each
+// other: that is for the topology engine.
+std::optional<bool> ContainsAtSight(Operand& container, Operand& content, ContainsMode mode,
+                                    const Tolerances& tolerances);
 
 }  // namespace ZEPH::operators

@@ -68,36 +68,6 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 
 // Contains
 
-// Whether lines or areas cover a line or an area. Most answers need no look at how the two run along each other.
-static bool Covers(Operand& a, Operand& b, ContainsMode mode, ISpatialReference* reference,
-                   const Tolerances& tolerances) {
-    const double reach = ReachOf(tolerances);
-    if (!ZEPH::Contains(Expanded(a.Extent(), 2 * reach), b.Extent())) return false;
-    if (a.AreAreas()) {
-        for (const WKSPoint& vertex : b.Points()) {
-            if (a.Locate(vertex, tolerances) == Location::Exterior) return false;
-        }
-        if (!Meet(a.Outline(tolerances), b.Outline(tolerances), tolerances)) {
-            // All of b lies in the interior, unless it surrounds a hole.
-            if (!b.AreAreas()) return true;
-            const PolycurveView& rings = a.View();
-            for (size_t part = 0; part < rings.PartCount(); ++part) {
-                if (rings.SegmentCountOfPart(part) > 0 &&
-                    b.Locate(rings.Part(part).front(), tolerances) == Location::Interior) {
-                    return false;
-                }
-            }
-            return true;
-        }
-    } else {
-        const IndexedShape lines = a.Shape(tolerances);
-        for (const WKSPoint& vertex : b.Points()) {
-            if (!FindNearest(lines, vertex, reach, tolerances, Choice::First)) return false;
-        }
-    }
-    return TopologyRelates(mode == ContainsMode::Closed ? Relation::Within : Relation::In, b, a, reference);
-}
-
 HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VARIANT_BOOL* result) {
     if (!container || !content || !result) return E_POINTER;
     *result = VARIANT_FALSE;
@@ -135,10 +105,9 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!isServed) return Refuse(kWrongKinds);
         Operand first(formA), second(formB);
         const ToleranceScope tolerances = reference.Tolerances();
-        if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
-        if (first.IsEnvelope()) return Answer(result, BoxContains(first, second, mode, tolerances));
-        if (second.IsEnvelope()) return Answer(result, ContainsBox(first, second, mode, tolerances));
-        return Answer(result, Covers(first, second, mode, reference.Get(), tolerances));
+        if (const auto contains = ContainsAtSight(first, second, mode, tolerances)) return Answer(result, *contains);
+        const auto inverse = mode == ContainsMode::Closed ? Relation::Within : Relation::In;
+        return Answer(result, TopologyRelates(inverse, second, first, reference.Get()));
     });
 }
 
@@ -285,7 +254,7 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
     }
     if (a.operands.empty() || b.operands.empty()) return pairs;
     const CommonReference reference = ReferenceOf(a, b);
-    const std::vector<topology::RelatedPair> related = TopologyMatrices(a, b, reference.Get());
+    const std::vector<topology::RelatedPair> related = TopologyMatrices(a.All(), b.All(), reference.Get());
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     const auto isEmptyIn = [&](size_t i) { return pattern[i] == 'F' || pattern[i] == '*'; };
     if (!(isEmptyIn(0) && isEmptyIn(1) && isEmptyIn(3) && isEmptyIn(4))) {
