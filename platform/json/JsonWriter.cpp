@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 
 #include "platform/json/JsonReader.h"
 #include "platform/base/Text.h"
@@ -14,13 +15,14 @@ void JsonWriter::Reset() {
     isFirst_ = true;
 }
 
-// Where the next `size` characters go.
+// Where the next `size` characters go. A long buffer grows without being copied.
 char* JsonWriter::Room(size_t size) {
     if (capacity_ - size_ < size) {
         const size_t capacity = std::max<size_t>(2 * capacity_, size_ + size + 256);
-        auto buffer = std::make_unique_for_overwrite<char[]>(capacity);
-        std::copy_n(buffer_.get(), size_, buffer.get());
-        buffer_ = std::move(buffer);
+        char* const buffer = static_cast<char*>(std::realloc(buffer_.get(), capacity));
+        if (!buffer) throw std::bad_alloc();
+        static_cast<void>(buffer_.release());
+        buffer_.reset(buffer);
         capacity_ = capacity;
     }
     return buffer_.get() + size_;

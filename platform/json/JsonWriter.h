@@ -39,6 +39,10 @@ public:
     bool WriteDoubleValuePrecise(double value, int32_t precision) { return WriteDoublePrecise({}, value, precision); }
 
 private:
+    struct Free {
+        void operator()(char* memory) const { std::free(memory); }
+    };
+
     char* Room(size_t size);
     void Append(char c) {
         *Room(1) = c;
@@ -51,7 +55,7 @@ private:
     bool Open(std::string_view name, char bracket, char closing);
     bool Close(char closing);
 
-    std::unique_ptr<char[]> buffer_;
+    std::unique_ptr<char, Free> buffer_;
     size_t size_ = 0, capacity_ = 0;
     std::string closings_;  // brackets that the open levels still need
     bool isFirst_ = true;   // nothing stands on the current level yet

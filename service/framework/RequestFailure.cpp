@@ -29,6 +29,7 @@ static bool IsRefusal(HRESULT result) {
 }
 
 RequestFailure::RequestFailure(HRESULT result, const RequestLimitScope& limits) : text(ToUtf8(limits.Complaint())) {
+    if (WorkLimits::Current().reached == WorkLimits::Kind::Time) result = GEOMETRY_E_CANCELLED;
     ComPtr<IErrorInfo> info;
     TextHolder description;
     if (GetErrorInfo(0, info.Receive()) == S_OK) info->GetDescription(description.Receive());

@@ -1,8 +1,8 @@
 // How much memory and time a request may take, whatever it asks for.
 //
-// This program has an operator new of its own, through which the geometry library gets all its memory too. It counts
-// what the calling thread holds. Beyond the budget an allocation fails, as it would on a machine that has no more, and
-// the library answers with that failure. So no operation needs to know how much it will take.
+// This program has an operator new of its own, from which the geometry library gets its memory too. It counts what the
+// calling thread holds. Beyond the budget an allocation fails, as it would on a machine that has no more, and the library
+// answers with that failure. So no operation needs to know how much it will take.
 
 #pragma once
 
@@ -18,5 +18,5 @@ public:
     ~RequestBudget();
     RequestBudget(const RequestBudget&) = delete;
 
-    static void CountXml();  // once, before the first document: its library has its own way to memory
+    static void CountXml();  // once, before the first document: the XML library has its own way to memory
 };

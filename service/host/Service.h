@@ -14,7 +14,7 @@
 struct ServiceLimits {
     double seconds = 30;
     uint32_t vertices = 10'000'000;
-    uint32_t megabytes = 800;
+    uint32_t megabytes = 600;
     std::string urlPrefix;  // empty: nothing is fetched
 };
 

@@ -22,7 +22,7 @@ struct Options {
         {"--workers", {std::to_string(std::max(1u, std::thread::hardware_concurrency())), "requests served at a time"}},
         {"--max-seconds", {"30", "the longest that a request may take"}},
         {"--max-vertices", {"10000000", "the most that a request may send, need or get"}},
-        {"--max-memory", {"800", "the most megabytes of memory that a request may take"}},
+        {"--max-memory", {"600", "the most megabytes of memory that a request may take"}},
         {"--max-body", {"16777216", "the most bytes of a request"}},
         {"--allow-url", {"", "fetches geometries from addresses that begin so"}}};
 
