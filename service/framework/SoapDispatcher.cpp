@@ -18,7 +18,7 @@ static constexpr Failure kUnknownMethod = GeneralFailure(292);
 
 // The element that names the method, or none.
 static XmlElement MethodIn(const XmlElement& envelope) {
-    if (!envelope || envelope.LocalName() != "Envelope") return {};
+    if (envelope.LocalName() != "Envelope") return {};
     for (XmlElement part = envelope.FirstChild(); part; part = part.NextSibling()) {
         if (part.LocalName() == "Body") return part.FirstChild();
     }
@@ -68,7 +68,9 @@ static bool AnswerSoap(GeometryServer& server, const std::string& request, Give 
     std::string_view version = kSoap11;
     const HRESULT result = AtBoundary([&] {
         const XmlElement envelope = XmlElement::Parse(request);
-        if (envelope && envelope.Namespace() == kSoap12) version = kSoap12;
+        if (!envelope)
+            Fail(E_INVALIDARG, u"The request is no well-formed XML, or is nested too deep.", IRequestHandler::Id);
+        if (envelope.Namespace() == kSoap12) version = kSoap12;
         XmlElement body = NewBody(version);
         Call(server, MethodIn(envelope), body);
         give(body.Parent().ToText());
