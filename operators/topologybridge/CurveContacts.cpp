@@ -112,10 +112,11 @@ private:
 
 class ContactSearch {
 public:
-    ContactSearch(const PolycurveView& view, double tolerance, double reach, bool findsAll)
+    ContactSearch(const PolycurveView& view, double tolerance, bool findsAll)
         : view_(view),
           tolerances_{.xy = tolerance, .xyInForce = true},
-          reach_(reach),
+          reach_((findsAll ? kMore : 1) * topology::Net::kSettledReach * tolerance),
+          room_(kMore * topology::Net::kSettledReach * tolerance),
           findsAll_(findsAll),
           tree_(view, tolerances_),
           shape_(view, tree_) {}
@@ -135,6 +136,7 @@ public:
     }
 
 private:
+    static constexpr double kMore = 1.1;
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
     bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
@@ -242,15 +244,15 @@ private:
     bool FindTip(const Way& a, const Way& b, Tip& tip) {
         constexpr double kBeyond = 1.5;
         const double farthest = std::min(a.Farthest(), b.Farthest());
-        double distance = std::min(2 * reach_, farthest);
-        const auto roomAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
-        double room = roomAt(distance);
-        while (room <= reach_ && distance < farthest) {
+        double distance = std::min(2 * room_, farthest);
+        const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
+        double gap = gapAt(distance);
+        while (gap <= room_ && distance < farthest) {
             // It hardly grows faster than with the square of the distance.
-            distance = std::min(std::clamp(std::sqrt(reach_ / room), 1.2, 4.0) * distance, farthest);
-            room = roomAt(distance);
+            distance = std::min(std::clamp(std::sqrt(room_ / gap), 1.2, 4.0) * distance, farthest);
+            gap = gapAt(distance);
         }
-        const bool part = room > reach_;
+        const bool part = gap > room_;
         distance = std::min(kBeyond * distance, farthest);
         tip = {a.UpTo(distance), b.UpTo(distance)};
         if (!part) {
@@ -324,7 +326,8 @@ private:
 
     const PolycurveView& view_;
     const Tolerances tolerances_;
-    const double reach_;
+    const double reach_;  // what is no farther is too near
+    const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
     const SegmentTree tree_;
     const IndexedShape shape_;
@@ -335,14 +338,12 @@ private:
 }  // namespace
 
 bool HasCurveContact(const PolycurveView& view, double tolerance) {
-    return view.HasCurves() &&
-           !ContactSearch(view, tolerance, topology::Net::kSettledReach * tolerance, false).Run().empty();
+    return view.HasCurves() && !ContactSearch(view, tolerance, false).Run().empty();
 }
 
 std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance) {
-    constexpr double kMore = 1.1;
     if (!view.HasCurves()) return {};
-    return ContactSearch(view, tolerance, kMore * topology::Net::kSettledReach * tolerance, true).Run();
+    return ContactSearch(view, tolerance, true).Run();
 }
 
 }  // namespace ZEPH::operators
