@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 #include "math/base/NumericSolvers.h"
 #include "math/curves/CurvePieces.h"
