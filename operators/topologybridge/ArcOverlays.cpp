@@ -1,35 +1,33 @@
 #include "operators/topologybridge/ArcOverlays.h"
 
-#include <algorithm>
-
 #include "math/polycurves/RingGroups.h"
 #include "operators/topologybridge/TopologyJob.h"
-#include "topology/curves/CurveGraph.h"
 
 namespace ZEPH::operators {
 
 using topology::Cover;
 using topology::Operation;
 
-std::optional<PolycurveData> OverlayWithArcs(const topology::Frame& frame, Operation operation,
-                                             std::span<const TopologyOperand> first,
-                                             std::span<const TopologyOperand> second) {
-    const topology::Progress progress = TopologyProgress();
-    topology::CurveGraph graph(frame, topology::Watch(progress));
+ArcOverlays::ArcOverlays(const topology::Frame& frame)
+    : progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
+
+std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<const TopologyOperand> first,
+                                               std::span<const TopologyOperand> second) {
+    graph_.Clear();
     for (const int operand : {0, 1}) {
         for (const TopologyOperand& area : operand ? second : first) {
-            if (!area.isSimple || !graph.Add(area.view, operand)) return std::nullopt;
+            if (!area.isSimple || !graph_.Add(area.view, operand)) return std::nullopt;
         }
     }
-    if (!graph.Build()) return std::nullopt;
+    if (!graph_.Build()) return std::nullopt;
     switch (operation) {
-        case Operation::Union: return graph.Outline([](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; });
+        case Operation::Union: return graph_.Outline([](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; });
         case Operation::Intersection:
-            return graph.Outline([](const Cover& cover) { return cover[0] > 0 && cover[1] > 0; });
+            return graph_.Outline([](const Cover& cover) { return cover[0] > 0 && cover[1] > 0; });
         case Operation::Difference:
-            return graph.Outline([](const Cover& cover) { return cover[0] > 0 && cover[1] == 0; });
+            return graph_.Outline([](const Cover& cover) { return cover[0] > 0 && cover[1] == 0; });
         case Operation::SymmetricDifference:
-            return graph.Outline([](const Cover& cover) { return (cover[0] > 0) != (cover[1] > 0); });
+            return graph_.Outline([](const Cover& cover) { return (cover[0] > 0) != (cover[1] > 0); });
     }
     return std::nullopt;
 }

@@ -4,18 +4,27 @@
 
 #include <optional>
 
-#include "math/polycurves/PolycurveData.h"
 #include "operators/topologybridge/TopologyOperand.h"
+#include "topology/curves/CurveGraph.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
-// Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder. Nothing where
-// lines have to take the place of arcs: for polygons that are not known to be simple, or have other curves, or come so near
-// to each other that more than a common point or stretch is at stake.
-std::optional<PolycurveData> OverlayWithArcs(const topology::Frame& frame, topology::Operation operation,
-                                             std::span<const TopologyOperand> first,
-                                             std::span<const TopologyOperand> second);
+// For one overlay after another: it keeps its memory in between.
+class ArcOverlays {
+public:
+    explicit ArcOverlays(const topology::Frame& frame);
+
+    // Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder. Nothing
+    // where lines have to take the place of arcs: for polygons that are not known to be simple, for those with other curves,
+    // and in doubt.
+    std::optional<PolycurveData> Make(topology::Operation operation, std::span<const TopologyOperand> first,
+                                      std::span<const TopologyOperand> second);
+
+private:
+    topology::Progress progress_;
+    topology::CurveGraph graph_;
+};
 
 // Each exterior ring before its holes.
 PolycurveData InRingOrder(PolycurveData&& areas);

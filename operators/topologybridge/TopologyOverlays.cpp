@@ -40,12 +40,8 @@ static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOpe
     for (const TopologyOperand& polygon : polygons) {
         positions.push_back(polygon.view.IsEmpty() ? WKSPoint{0, 0} : polygon.view.points.front());
     }
-    const topology::Box field = topology::Box::Round(positions, 1);
-    std::vector<std::pair<uint64_t, size_t>> order;
-    for (size_t i = 0; i < positions.size(); ++i) order.push_back({topology::MortonOf(positions[i], field), i});
-    std::ranges::sort(order);
     std::vector<TopologyOperand> sorted;
-    for (const auto& [position, i] : order) sorted.push_back(polygons[i]);
+    for (uint32_t i : topology::ZOrderOf(positions)) sorted.push_back(polygons[i]);
     return sorted;
 }
 
@@ -53,14 +49,14 @@ static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOpe
 // only for the few areas of one group that lines take their place.
 static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference) {
     constexpr size_t kGroup = 8;
-    const topology::Frame frame = FrameOf(polygons, reference);
+    ArcOverlays overlays(FrameOf(polygons, reference));
     std::vector<TopologyOperand> areas = SortedByPosition(polygons);
     std::vector<PolycurveData> united;
     do {
         std::vector<PolycurveData> next;
         for (size_t i = 0; i < areas.size(); i += kGroup) {
             const std::span group = std::span(areas).subspan(i, std::min(kGroup, areas.size() - i));
-            std::optional<PolycurveData> one = OverlayWithArcs(frame, Operation::Union, group, {});
+            std::optional<PolycurveData> one = overlays.Make(Operation::Union, group, {});
             next.push_back(one ? std::move(*one) : UniteAtOnce(group, reference, 0));
         }
         united = std::move(next);
@@ -80,7 +76,7 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
     }
     const auto curved = std::ranges::count_if(polygons, [](const auto& polygon) { return polygon.view.HasCurves(); });
     const bool haveMostlyCurves = 2 * static_cast<size_t>(curved) > polygons.size();
-    if (attributes == 0 && haveMostlyCurves && !getenv("OLD")) return UniteNeighbours(polygons, reference);
+    if (attributes == 0 && haveMostlyCurves) return UniteNeighbours(polygons, reference);
     return UniteAtOnce(polygons, reference, attributes);
 }
 
@@ -95,9 +91,9 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     }
     const TopologyOperand operands[] = {first, second};
     const bool hasCurves = first.view.HasCurves() || second.view.HasCurves();
-    if (overlay.dimension == GeometryDimension::Areas && hasCurves && overlay.kept == 0 && !getenv("OLD")) {
+    if (overlay.dimension == GeometryDimension::Areas && hasCurves && overlay.kept == 0) {
         std::optional<PolycurveData> areas =
-            OverlayWithArcs(FrameOf(operands, reference), overlay.operation, {&first, 1}, {&second, 1});
+            ArcOverlays(FrameOf(operands, reference)).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));
     }
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;

@@ -28,6 +28,9 @@ public:
           mostNodes_(frame.mostNodes),
           watch_(watch) {}
 
+    // Forgets the areas and keeps the memory.
+    void Clear();
+
     // A simple area, its outer rings clockwise. False when it has other curves than circular arcs. `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
@@ -39,13 +42,12 @@ public:
     PolycurveData Outline(Rule&& rule) {
         for (Stretch& stretch : stretches_) {
             const bool right = rule(stretch.right), left = rule(stretch.left);
-            stretch.course = right == left || stretch.isTwin ? Course::Hidden : right ? Course::Forward : Course::Backward;
+            stretch.course = right == left || stretch.isTwin ? Course::Hidden
+                             : right                         ? Course::Forward
+                                                             : Course::Backward;
         }
         return Trace();
     }
-
-    // Whether curves of the last outline leave one of its corners side by side.
-    bool HaveSlivers() const { return haveSlivers_; }
 
 private:
     struct Segment {
@@ -76,6 +78,7 @@ private:
         double angle, curvature, length;
         bool followsTwin;  // runs along the side before it
     };
+    enum class Order : uint8_t { Left, Right, Together, Unknown };
     // A part of a segment. It runs backwards where it ends before its start.
     struct Piece {
         uint32_t segment;
@@ -113,6 +116,8 @@ private:
     void MeetLines(uint32_t i, uint32_t j);
     void AddContact(WKSPoint, uint32_t i, double onI, uint32_t j, double onJ);
     void AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint);
+    template <class Visit>
+    void ForEachRing(Visit&&) const;
     void SortStops();
     void JoinNearStops();
     void LinkStops();
@@ -121,8 +126,8 @@ private:
     Side LookAlong(uint32_t side) const;
     bool SortSides();
     bool SortStar(std::span<Side>);
-    int CompareFromNode(const Side&, const Side&) const;
-    bool AreTwins(const Side&, const Side&) const;
+    bool AreParallel(const Side&, const Side&) const;
+    Order Compare(const Side&, const Side&) const;
     Star TwinsOf(uint32_t side) const;
     bool FindCovers();
     void Seed(uint32_t stretch);
@@ -136,10 +141,10 @@ private:
     }
     uint32_t NextOf(uint32_t side) const;
     PolycurveData Trace();
-    bool GoesOnTo(const Piece&, const Piece& next) const;
-    void AddSide(uint32_t side);
     void AddRing(std::span<const uint32_t> sides, PolycurveData&);
-    void AddPiece(const Piece&, PolycurveData&) const;
+    void AddPieces(uint32_t side);
+    bool GoesOnTo(const Piece&, const Piece& next) const;
+    void Add(const Piece&, PolycurveData&) const;
 
     const Tolerances tolerances_;
     const uint32_t mostNodes_;
@@ -151,19 +156,22 @@ private:
     BoxTree tree_;
 
     uint32_t contacts_ = 0;
-    UnionFind joined_;  // contacts that are one node
+    UnionFind joined_;               // contacts that are one node
+    std::vector<uint32_t> numbers_;  // of nodes, by contact
+    std::vector<uint32_t> lone_;     // rings without a contact
     std::vector<Stop> stops_;
     std::vector<Stretch> stretches_;
     std::vector<WKSPoint> points_;  // by node
 
-    std::vector<Side> sides_;      // counterclockwise round each node
-    std::vector<Star> stars_;      // by node
-    std::vector<uint32_t> ranks_;  // by side: where it stands
-    std::vector<uint32_t> found_;  // stretches from which covers still spread
-    std::vector<bool> isInside_;      // by area; all false between two counts
-    std::vector<uint32_t> crossed_;   // areas
-    std::vector<Piece> pieces_;    // of one ring
-    bool haveSlivers_ = false;
+    std::vector<Side> sides_;                 // counterclockwise round each node
+    std::vector<Star> stars_;                 // by node
+    std::vector<uint32_t> ranks_;             // by side: where it stands
+    std::vector<uint32_t> found_;             // stretches from which covers still spread
+    std::vector<bool> isInside_;              // by area; all false between two counts
+    std::vector<uint32_t> crossed_;           // areas
+    std::vector<Piece> pieces_;               // of one ring
+    std::vector<bool> isTraced_;              // by stretch
+    std::vector<uint32_t> path_, positions_;  // sides that are being followed, and by node where in them it is
 };
 
 }  // namespace ZEPH::topology

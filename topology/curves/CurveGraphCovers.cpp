@@ -23,7 +23,8 @@ CurveGraph::Side CurveGraph::LookAlong(uint32_t side) const {
         [&](const auto& core) {
             const double sign = isForward ? 1 : -1;
             const WKSPoint direction = sign * core.DirectionAt(start);
-            return Side{side, Angle(direction), sign * core.CurvatureAt(start), std::fabs(end - start) * core.Length(), false};
+            return Side{side, Angle(direction), sign * core.CurvatureAt(start), std::fabs(end - start) * core.Length(),
+                        false};
         },
         segments_[segment].core);
 }
@@ -36,12 +37,12 @@ bool CurveGraph::SortSides() {
         star.first = total;
         total += std::exchange(star.end, total);
     }
-    sides_.resize(total);
+    SetSize(sides_, total);
     for (uint32_t side = 0; side < total; ++side) sides_[stars_[NodeOf(side)].end++] = LookAlong(side);
     for (const Star& star : stars_) {
         if (!SortStar(std::span(sides_).subspan(star.first, star.end - star.first))) return false;
     }
-    ranks_.resize(total);
+    SetSize(ranks_, total);
     for (uint32_t i = 0; i < total; ++i) ranks_[sides_[i].number] = i;
     return true;
 }
@@ -49,7 +50,9 @@ bool CurveGraph::SortSides() {
 // Counterclockwise. False where two sides cannot be told apart.
 bool CurveGraph::SortStar(std::span<Side> star) {
     constexpr double kTurn = 2 * std::numbers::pi;
-    const auto sort = [&] { SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; }); };
+    const auto sort = [&] {
+        SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
+    };
     sort();
     // Begins after the widest gap, so that sides which run nearly together stand together.
     size_t widest = 0;
@@ -65,43 +68,47 @@ bool CurveGraph::SortStar(std::span<Side> star) {
 
     for (size_t i = 1; i < star.size(); ++i) {
         for (size_t k = i; k > 0; --k) {
-            const int order = CompareFromNode(star[k - 1], star[k]);
-            if (order == 0 && !AreTwins(star[k - 1], star[k])) return false;
-            if (order <= 0) break;
+            const Order order = Compare(star[k - 1], star[k]);
+            if (order == Order::Unknown) return false;
+            if (order != Order::Right) break;
             std::swap(star[k - 1], star[k]);
         }
     }
     for (size_t i = 1; i < star.size(); ++i) {
-        star[i].followsTwin = CompareFromNode(star[i - 1], star[i]) == 0;
+        star[i].followsTwin = Compare(star[i - 1], star[i]) == Order::Together;
         if (star[i].followsTwin) stretches_[std::max(star[i - 1].number, star[i].number) / 2].isTwin = true;
     }
     return true;
 }
 
-// Negative when the second one lies to the left of the first, where they have come clear of each other; 0 if they never do.
-int CurveGraph::CompareFromNode(const Side& a, const Side& b) const {
-    constexpr double kWide = 0.5, kClear = 2.5;  // tolerances
-    const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
-    if (angle > kWide) return -1;
-    const auto turnOf = [](const Side& side, double distance) {
-        return std::asin(std::clamp(side.curvature * distance / 2, -1.0, 1.0));
-    };
-    for (double distance = 2 * kClear * tolerances_.xy;; distance *= 2) {
-        const double at = std::min(distance, most), turn = angle + turnOf(b, at) - turnOf(a, at);
-        const double gap = 2 * at * std::sin(turn / 2);
-        if (std::fabs(gap) > kClear * tolerances_.xy) return gap > 0 ? -1 : 1;
-        if (distance >= most) return 0;
-    }
-}
-
-// Whether two sides that never come clear lead to the same node, without a vertex on the way.
-bool CurveGraph::AreTwins(const Side& a, const Side& b) const {
+// Whether two sides lead to the same node, without a vertex on the way.
+bool CurveGraph::AreParallel(const Side& a, const Side& b) const {
     const auto isSingle = [this](uint32_t stretch) {
         const Stop &from = stops_[stretch], &to = stops_[stretches_[stretch].next];
         return to.parameter == 0 ? segments_[from.segment].next == to.segment
                                  : from.segment == to.segment && from.parameter < to.parameter;
     };
     return NodeOf(a.number ^ 1) == NodeOf(b.number ^ 1) && isSingle(a.number / 2) && isSingle(b.number / 2);
+}
+
+// How the second side lies to the first one, where they have come clear of each other.
+CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
+    constexpr double kWide = 0.5, kClear = 2.5, kClearAtEnd = 0.5;  // the last two in tolerances
+    const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
+    if (angle > kWide) return Order::Left;
+    const auto turnOf = [](const Side& side, double distance) {
+        return std::asin(std::clamp(side.curvature * distance / 2, -1.0, 1.0));
+    };
+    for (double distance = 2 * kClear * tolerances_.xy;; distance *= 2) {
+        const double at = std::min(distance, most), turn = angle + turnOf(b, at) - turnOf(a, at);
+        const double gap = 2 * at * std::sin(turn / 2);
+        const auto isWiderThan = [&](double tolerances) { return std::fabs(gap) > tolerances * tolerances_.xy; };
+        if (isWiderThan(kClear)) return gap > 0 ? Order::Left : Order::Right;
+        if (distance < most) continue;
+        if (AreParallel(a, b)) return Order::Together;
+        // The end of the shorter one is no node of both, and so farther from the other one than the tolerance.
+        return !isWiderThan(kClearAtEnd) ? Order::Unknown : gap > 0 ? Order::Left : Order::Right;
+    }
 }
 
 // ---- Covers
@@ -155,7 +162,8 @@ void CurveGraph::Seed(uint32_t stretch) {
     tree_.ForEachNear({middle.x, middle.y, HUGE_VAL, middle.y}, [&](uint32_t i) {
         const uint32_t area = segments_[i].area;
         if (std::ranges::find(own, area) != own.end()) return;
-        const int crossings = std::visit([&](const auto& core) { return CrossRay(core, middle, tolerances_).count; }, segments_[i].core);
+        const int crossings =
+            std::visit([&](const auto& core) { return CrossRay(core, middle, tolerances_).count; }, segments_[i].core);
         if (crossings % 2 == 0) return;
         isInside_[area] = !isInside_[area];
         crossed_.push_back(area);
