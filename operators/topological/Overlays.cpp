@@ -324,11 +324,12 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
             operands.RequireKnownSimple();
             if (operands.ArePoints()) return ExclusivePoints(operands, PairScope(operands));
             if (operands.Are(Polygon, Polygon)) {
-                auto result = UnionOfPolygons(topology::Operation::SymmetricDifference, operands);
-                if (operands.reference) return result;
                 // Alone of all overlays, this one has always told the grid that unreferenced operands share.
-                const auto usual = DefaultSpatialReference(Union(operands.a.Extent(), operands.b.Extent()));
-                return WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
+                if (!operands.reference) {
+                    const auto usual = DefaultSpatialReference(Union(operands.a.Extent(), operands.b.Extent()));
+                    operands.reference = Query<ISpatialReference>(usual);
+                }
+                return UnionOfPolygons(topology::Operation::SymmetricDifference, operands);
             }
             if (operands.Are(Polyline, Polyline)) {
                 return OverlayInTopology(topology::Operation::SymmetricDifference, operands, GeometryDimension::Curves,

@@ -1,7 +1,10 @@
 #include "operators/topologybridge/CurveContacts.h"
 
 #include <cmath>
+#include <numbers>
+#include <optional>
 
+#include "math/base/NumericSolvers.h"
 #include "math/curves/CurvePieces.h"
 #include "math/search/IndexedShape.h"
 #include "operators/topologybridge/CurveLines.h"
@@ -12,56 +15,120 @@ namespace ZEPH::operators {
 
 namespace {
 
-// A segment, or a stretch of a curve that turns by no more than a right angle and to one side only. So no two points of it
-// are near that are not near along the way, and seen from one end, it lies between its tangent there and its chord.
-struct Limb {
+// A segment, divided where it turns round along an axis or begins to bend to the other side. So no two points of one piece are
+// near that are not near along the way, and seen from one of its ends, it lies between its tangent there and its chord.
+struct DividedCurve {
     uint32_t vertex;
+    bool isLine;
     AnySegment core;
-    double start = 0, end = 1;  // parameters on the whole segment
-    bool isCurve = false;
+    SegmentPosition ends[8];
+    int last = 0;
 
-    bool StartsAtVertex() const { return start == 0; }
-    bool EndsAtVertex() const { return end == 1; }
-    WKSPoint PointAt(double parameter) const {
-        return std::visit([&](const auto& own) { return own.PointAt(parameter); }, core);
+    SegmentPosition PositionAt(double parameter) const {
+        return {parameter, std::visit([&](const auto& own) { return own.PointAt(parameter); }, core)};
     }
-    // Leaving one of the ends.
-    WKSPoint DirectionFrom(bool atStart) const {
-        const WKSPoint along = std::visit([&](const auto& own) { return own.DirectionAt(atStart ? 0 : 1); }, core);
-        return atStart ? along : -1 * along;
+    WKSPoint VelocityAt(double parameter) const {
+        return std::visit(
+            [&](const auto& own) {
+                if constexpr (requires { own.VelocityAt(parameter); }) return own.VelocityAt(parameter);
+                else return own.to - own.from;
+            },
+            core);
+    }
+    double Size() const {
+        return std::visit([](const auto& own) { return own.Size(); }, core);
     }
 };
 
-struct Limbs {
-    Limb all[8];
-    int count = 0;
-
-    std::span<const Limb> Span() const { return {all, static_cast<size_t>(count)}; }
-};
-
-// A part of a limb, and the line that it follows.
+// A part of a curve, and the line that it follows.
 struct Piece {
+    const DividedCurve& curve;
     SegmentPosition start, end;
-    double stray;  // the limb is no farther from the line
+    double stray = StrayOf(curve.core, start, end);  // the curve is no farther from the line
+};
+
+// The parameters between which a curve may be near to another one, beside which it leaves a common end.
+struct TipExtent {
+    double from, to;
+
+    bool Holds(const Piece& piece) const { return from <= piece.start.parameter && piece.end.parameter <= to; }
+};
+struct Tip {
+    TipExtent a, b;
+};
+
+// A way along a curve, from the end of a piece.
+struct Way {
+    const DividedCurve& curve;
+    int start;
+    bool isForward;
+
+    const SegmentPosition& Start() const { return curve.ends[start]; }
+    const SegmentPosition& Next() const { return curve.ends[start + Step()]; }
+    int Step() const { return isForward ? 1 : -1; }
+
+    WKSPoint Direction() const {
+        const WKSPoint along =
+            std::visit([&](const auto& own) { return own.DirectionAt(Start().parameter); }, curve.core);
+        return isForward ? along : -1 * along;
+    }
+
+    double Farthest() const {
+        double farthest = 0;
+        ForEachEnd([&](const SegmentPosition& end) {
+            farthest = std::max(farthest, Distance(Start().point, end.point));
+            return true;
+        });
+        return farthest;
+    }
+
+    // Where it first comes to a distance from its start. It has to go that far.
+    SegmentPosition At(double distance) const {
+        SegmentPosition before = Start(), after = before;
+        ForEachEnd([&](const SegmentPosition& end) {
+            before = std::exchange(after, end);
+            return Distance(Start().point, end.point) < distance;
+        });
+        const auto beyond = [&](double parameter) {
+            const WKSPoint way = curve.PositionAt(parameter).point - Start().point;
+            return ValueAndSlope{Length(way) - distance, Dot(Unit(way), curve.VelocityAt(parameter))};
+        };
+        const auto [first, last] = std::minmax(before.parameter, after.parameter);
+        return curve.PositionAt(SolveBracketed(first, last, isForward, beyond));
+    }
+
+    TipExtent UpTo(double distance) const {
+        const double from = Start().parameter, to = At(distance).parameter;
+        return {std::min(from, to), std::max(from, to)};
+    }
+
+private:
+    // For as long as the answer is true.
+    template <class Visit>
+    void ForEachEnd(Visit&& visit) const {
+        for (int i = start + Step(); i >= 0 && i <= curve.last && visit(curve.ends[i]); i += Step()) {}
+    }
 };
 
 class ContactSearch {
 public:
-    ContactSearch(const PolycurveView& view, double tolerance, double reach, bool findsAll)
+    ContactSearch(const PolycurveView& view, double tolerance, bool findsAll)
         : view_(view),
           tolerances_{.xy = tolerance, .xyInForce = true},
-          reach_(reach),
+          reach_((findsAll ? kMore : 1) * topology::Net::kSettledReach * tolerance),
+          room_(kMore * topology::Net::kSettledReach * tolerance),
           findsAll_(findsAll),
           tree_(view, tolerances_),
           shape_(view, tree_) {}
 
     std::vector<CurveContact> Run() {
-        for (const CurveRecord& curve : view_.curves) {
-            const auto vertex = static_cast<uint32_t>(view_.CurveStart(curve));
-            const Limbs own = LimbsOf(vertex);
-            for (int i = 0; i < own.count && !IsDone(); ++i) {
-                for (int k = i + 1; k < own.count; ++k) Compare(own.all[i], own.all[k]);
-                CompareWithOthers(own.all[i]);
+        for (const CurveRecord& record : view_.curves) {
+            const DividedCurve curve = Divide(static_cast<uint32_t>(view_.CurveStart(record)));
+            Compare(curve, curve);
+            for (const uint32_t other : SegmentsNear(curve)) {
+                const bool hasBeenCompared = other == curve.vertex || (other < curve.vertex && view_.CurveAt(other));
+                if (!hasBeenCompared) Compare(curve, Divide(other));
+                if (IsDone()) break;
             }
             if (IsDone()) break;
         }
@@ -69,202 +136,198 @@ public:
     }
 
 private:
-    static constexpr double kLeastLimb = 2;  // in tolerances
-
-    // From a common end on, parameters up to which two limbs may be near to each other.
-    struct Tip {
-        bool isStartOfA, isStartOfB;
-        double a, b;
-
-        bool Holds(const Piece& ofA, const Piece& ofB) const {
-            return Holds(ofA, isStartOfA, a) && Holds(ofB, isStartOfB, b);
-        }
-        static bool Holds(const Piece& piece, bool isStart, double extent) {
-            return isStart ? piece.end.parameter <= extent : piece.start.parameter >= 1 - extent;
-        }
-    };
+    static constexpr double kMore = 1.1;
+    static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
     bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
 
-    Limbs LimbsOf(uint32_t vertex) const {
+    DividedCurve Divide(uint32_t vertex) const {
         const PolySegment segment = shape_.Element(vertex);
-        Limbs limbs;
-        if (segment.IsLine()) {
-            limbs.all[limbs.count++] = {vertex, LineCore{segment.from, segment.to}};
-            return limbs;
-        }
-        VisitCore(segment, tolerances_, [&](const auto& core) {
+        DividedCurve divided{vertex, segment.IsLine(), CoreOf(segment, tolerances_), {}};
+        divided.ends[0] = {0, segment.from};
+        const auto isFar = [&](const WKSPoint& a, const WKSPoint& b) {
+            return Distance(a, b) > kHook * tolerances_.xy;
+        };
+        const auto divide = [&](const auto& core) {
             const CurveView curve(core);
-            int first = 0;
-            for (int i = 1; i < curve.breakCount; ++i) {
-                const bool isLast = i + 1 == curve.breakCount;
-                const auto isFar = [&](int from) {
-                    return Distance(curve.positions[from].point, curve.positions[i].point) >
-                           kLeastLimb * tolerances_.xy;
-                };
-                // A hook smaller than the tolerance is no limb of its own.
-                if (!isLast && !(isFar(first) && isFar(curve.breakCount - 1))) continue;
-                const SegmentPosition start{curve.breaks[first], curve.positions[first].point},
-                    end{curve.breaks[i], curve.positions[i].point};
-                const bool isWhole = first == 0 && isLast;
-                limbs.all[limbs.count++] = {vertex, isWhole ? core : core.Stretch(start, end), start.parameter,
-                                            end.parameter, true};
-                first = i;
+            for (int i = 1; i + 1 < curve.breakCount; ++i) {
+                const WKSPoint& point = curve.positions[i].point;
+                if (!isFar(point, divided.ends[divided.last].point) || !isFar(point, segment.to)) continue;
+                divided.ends[++divided.last] = {curve.breaks[i], point};
             }
-        });
-        return limbs;
+        };
+        if (!divided.isLine) std::visit(divide, divided.core);
+        divided.ends[++divided.last] = {1, segment.to};
+        return divided;
     }
 
-    void CompareWithOthers(const Limb& limb) {
-        // Hooks may stand out a little.
-        const WKSEnvelope window =
-            Expanded(EnvelopeOf(limb.PointAt(0), limb.PointAt(1)), reach_ + 2 * kLeastLimb * tolerances_.xy);
-        for (const uint32_t other : ElementsNear(shape_, window)) {
-            const bool isCurve = view_.CurveAt(other);
-            if (isCurve && other <= limb.vertex) continue;  // has been compared
-            const Limbs limbs = LimbsOf(other);
-            for (const Limb& its : limbs.Span()) {
-                if (Intersects(EnvelopeOf(its.PointAt(0), its.PointAt(1)), window)) Compare(limb, its);
-            }
-            if (IsDone()) return;
+    // Each piece has a window of its own: the box round a long curve holds much that is not near to it.
+    std::vector<uint32_t> SegmentsNear(const DividedCurve& curve) const {
+        std::vector<uint32_t> near;
+        for (int i = 0; i < curve.last; ++i) {
+            const std::vector<uint32_t> found = ElementsNear(shape_, WindowOf(curve, i));
+            near.insert(near.end(), found.begin(), found.end());
         }
+        std::ranges::sort(near);
+        near.erase(std::unique(near.begin(), near.end()), near.end());
+        return near;
+    }
+    WKSEnvelope WindowOf(const DividedCurve& curve, int piece) const {
+        return Expanded(EnvelopeOf(curve.ends[piece].point, curve.ends[piece + 1].point),
+                        reach_ + kHook * tolerances_.xy);
     }
 
-    void Compare(const Limb& a, const Limb& b) {
-        std::vector<Tip> tips;
-        for (const bool isStartOfA : {true, false}) {
-            for (const bool isStartOfB : {true, false}) {
-                if (!AreCommon(a, isStartOfA, b, isStartOfB)) continue;
-                if (PartAtOnce(a, isStartOfA, b, isStartOfB)) return;
-                Tip tip{isStartOfA, isStartOfB, 0, 0};
-                const bool part = FindParting(a, isStartOfA, b, isStartOfB, tip.a, tip.b) &&
-                                  FindParting(b, isStartOfB, a, isStartOfA, tip.b, tip.a);
-                if (!part) {
-                    AddFromEnd(a, isStartOfA, tip.a);
-                    AddFromEnd(b, isStartOfB, tip.b);
-                    return;
-                }
-                tips.push_back(tip);
-            }
-        }
-        const std::vector<Piece> piecesOfB = PiecesOf(b, tips, &Tip::isStartOfB, &Tip::b);
-        for (const Piece& first : PiecesOf(a, tips, &Tip::isStartOfA, &Tip::a)) {
-            for (const Piece& second : piecesOfB) {
-                const auto holds = [&](const Tip& tip) { return tip.Holds(first, second); };
-                if (std::ranges::none_of(tips, holds)) Approach(a, first, b, second);
+    void Compare(const DividedCurve& a, const DividedCurve& b) {
+        std::optional<std::vector<Tip>> tips;
+        for (int i = 0; i < a.last; ++i) {
+            const WKSEnvelope window = WindowOf(a, i);
+            for (int k = &a == &b ? i + 1 : 0; k < b.last; ++k) {
+                if (!Intersects(window, WindowOf(b, k)) || PartAtCommonEnd(a, i, b, k)) continue;
+                const Piece first{a, a.ends[i], a.ends[i + 1]}, second{b, b.ends[k], b.ends[k + 1]};
+                if (!MayMeet(first, second)) continue;
+                if (!tips && !FindTips(a, b, tips.emplace())) return;
+                CompareBeyond(*tips, first, second);
             }
         }
     }
 
-    // Cut where the tips end.
-    static std::vector<Piece> PiecesOf(const Limb& limb, std::span<const Tip> tips, bool Tip::*isStart,
-                                       double Tip::*extent) {
-        std::vector<double> cuts{0, 1};
-        for (const Tip& tip : tips) cuts.push_back(tip.*isStart ? tip.*extent : 1 - tip.*extent);
-        std::ranges::sort(cuts);
-        std::vector<Piece> pieces;
-        for (size_t i = 1; i < cuts.size(); ++i) {
-            if (cuts[i] > cuts[i - 1])
-                pieces.push_back(PieceOf(limb, PositionOn(limb, cuts[i - 1]), PositionOn(limb, cuts[i])));
+    // Ends that two curves share, and those that neighbouring pieces of one curve do.
+    bool AreCommon(const DividedCurve& a, int endOfA, const DividedCurve& b, int endOfB) const {
+        if (&a == &b && endOfA == endOfB) return true;
+        const bool areVertices = (endOfA == 0 || endOfA == a.last) && (endOfB == 0 || endOfB == b.last);
+        return areVertices && Distance(a.ends[endOfA].point, b.ends[endOfB].point) <= tolerances_.xy;
+    }
+
+    // Whether two pieces leave a common end in ways that lie well apart.
+    bool PartAtCommonEnd(const DividedCurve& a, int pieceOfA, const DividedCurve& b, int pieceOfB) const {
+        for (const bool isForwardOnA : {true, false}) {
+            for (const bool isForwardOnB : {true, false}) {
+                const Way first{a, pieceOfA + !isForwardOnA, isForwardOnA},
+                    second{b, pieceOfB + !isForwardOnB, isForwardOnB};
+                if (AreCommon(a, first.start, b, second.start) && Part(first, second)) return true;
+            }
         }
-        return pieces;
+        return false;
     }
-
-    bool AreCommon(const Limb& a, bool isStartOfA, const Limb& b, bool isStartOfB) const {
-        const bool areVertices = (isStartOfA ? a.StartsAtVertex() : a.EndsAtVertex()) &&
-                                 (isStartOfB ? b.StartsAtVertex() : b.EndsAtVertex());
-        if (!areVertices && a.vertex != b.vertex) return false;
-        return Distance(a.PointAt(!isStartOfA), b.PointAt(!isStartOfB)) <= tolerances_.xy;
-    }
-
-    // Whether they leave a common end in ways that lie well apart.
-    bool PartAtOnce(const Limb& a, bool isStartOfA, const Limb& b, bool isStartOfB) const {
+    bool Part(const Way& a, const Way& b) const {
         struct Wedge {
             WKSPoint middle;
             double half, length;
         };
-        const auto wedgeOf = [](const Limb& limb, bool isStart) {
-            const WKSPoint chord = isStart ? limb.PointAt(1) - limb.PointAt(0) : limb.PointAt(0) - limb.PointAt(1);
-            const WKSPoint leaving = limb.DirectionFrom(isStart), middle = Unit(leaving + Unit(chord));
-            return Wedge{middle, std::atan2(std::fabs(Cross(leaving, middle)), Dot(leaving, middle)), Length(chord)};
+        const auto wedgeOf = [](const Way& way) {
+            const WKSPoint chord = way.Next().point - way.Start().point, tangent = way.Direction(),
+                           middle = Unit(tangent + Unit(chord));
+            return Wedge{middle, AngleBetween(tangent, middle), Length(chord)};
         };
-        const Wedge first = wedgeOf(a, isStartOfA), second = wedgeOf(b, isStartOfB);
-        const double angle =
-            std::atan2(std::fabs(Cross(first.middle, second.middle)), Dot(first.middle, second.middle));
-        const double between = std::min(angle - first.half - second.half, std::numbers::pi / 2);
-        return between > 0 && std::min(first.length, second.length) * std::sin(between) > reach_;
+        const Wedge first = wedgeOf(a), second = wedgeOf(b);
+        const double between = AngleBetween(first.middle, second.middle) - first.half - second.half;
+        return between > 0 &&
+               std::min(first.length, second.length) * std::sin(std::min(between, std::numbers::pi / 2)) > reach_;
+    }
+    static double AngleBetween(const WKSPoint& a, const WKSPoint& b) {
+        return std::atan2(std::fabs(Cross(a, b)), Dot(a, b));
     }
 
-    // Follows the first limb from a common end to where it is clear of the second.
-    bool FindParting(const Limb& limb, bool isStart, const Limb& other, bool isStartOfOther, double& extent,
-                     double& extentOfOther) const {
-        constexpr double kStep = 1.2, kBeyond = 1.5;
-        for (double way = std::min(2 * reach_ / SizeOf(limb), 1.0);; way = std::min(kStep * way, 1.0)) {
-            const WKSPoint p = limb.PointAt(isStart ? way : 1 - way);
-            const NearestPosition nearest =
-                std::visit([&](const auto& own) { return own.Nearest(p, ExtendNowhere, Tolerances{}); }, other.core);
-            const bool areClear = nearest.distance > reach_;
-            if (!areClear && way < 1) continue;
-            const double there = std::clamp(nearest.parameter, 0.0, 1.0);
-            extent = std::max(extent, std::min(kBeyond * way, 1.0));
-            extentOfOther = std::max(extentOfOther, std::min(kBeyond * (isStartOfOther ? there : 1 - there), 1.0));
-            return areClear;
+    // False when two curves never part. That is a contact in itself.
+    bool FindTips(const DividedCurve& a, const DividedCurve& b, std::vector<Tip>& tips) {
+        for (int endOfA = 0; endOfA <= a.last; ++endOfA) {
+            for (int endOfB = &a == &b ? endOfA : 0; endOfB <= b.last; ++endOfB) {
+                if (!AreCommon(a, endOfA, b, endOfB)) continue;
+                const bool isWithin = &a == &b && endOfA == endOfB;
+                if (isWithin && (endOfA == 0 || endOfA == a.last)) continue;
+                const Way first{a, endOfA, endOfA == 0}, second{b, endOfB, isWithin || endOfB == 0};
+                if (!FindTip(first, second, tips.emplace_back())) return false;
+            }
+        }
+        return true;
+    }
+    bool FindTip(const Way& a, const Way& b, Tip& tip) {
+        constexpr double kBeyond = 1.5;
+        const double farthest = std::min(a.Farthest(), b.Farthest());
+        double distance = std::min(2 * room_, farthest);
+        const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
+        double gap = gapAt(distance);
+        while (gap <= room_ && distance < farthest) {
+            // It hardly grows faster than with the square of the distance.
+            distance = std::min(std::clamp(std::sqrt(room_ / gap), 1.2, 4.0) * distance, farthest);
+            gap = gapAt(distance);
+        }
+        const bool part = gap > room_;
+        distance = std::min(kBeyond * distance, farthest);
+        tip = {a.UpTo(distance), b.UpTo(distance)};
+        if (!part) {
+            Add(a.curve, tip.a.from, tip.a.to);
+            Add(b.curve, tip.b.from, tip.b.to);
+        }
+        return part;
+    }
+
+    void CompareBeyond(std::span<const Tip> tips, const Piece& a, const Piece& b) {
+        const std::vector<Piece> piecesOfB = CutAtTips(b, tips, &Tip::b);
+        for (const Piece& first : CutAtTips(a, tips, &Tip::a)) {
+            for (const Piece& second : piecesOfB) {
+                const auto holds = [&](const Tip& tip) { return tip.a.Holds(first) && tip.b.Holds(second); };
+                if (std::ranges::none_of(tips, holds)) Approach(first, second);
+            }
         }
     }
+    static std::vector<Piece> CutAtTips(const Piece& whole, std::span<const Tip> tips, TipExtent Tip::*extent) {
+        std::vector<double> cuts;
+        for (const Tip& tip : tips) {
+            for (const double cut : {(tip.*extent).from, (tip.*extent).to}) {
+                if (cut > whole.start.parameter && cut < whole.end.parameter) cuts.push_back(cut);
+            }
+        }
+        std::ranges::sort(cuts);
+        std::vector<Piece> pieces;
+        SegmentPosition start = whole.start;
+        for (const double cut : cuts) {
+            const SegmentPosition end = whole.curve.PositionAt(cut);
+            pieces.push_back({whole.curve, start, end});
+            start = end;
+        }
+        pieces.push_back({whole.curve, start, whole.end});
+        return pieces;
+    }
 
-    static SegmentPosition PositionOn(const Limb& limb, double parameter) {
-        return {parameter, limb.PointAt(parameter)};
+    static bool AreWithin(double distance, const Piece& a, const Piece& b) {
+        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, Tolerances{}).distance <=
+               distance;
     }
-    static Piece PieceOf(const Limb& limb, const SegmentPosition& start, const SegmentPosition& end) {
-        return {start, end, StrayOf(limb.core, start, end)};
-    }
+    bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
 
-    // How far what counts as straight may stray. Beyond the size of the Earth, that is a share of the curve's own size.
-    double StraightFor(const Limb& limb) const {
-        constexpr double kOfReach = 1.0 / 16, kOfSize = 1e-10;
-        return std::max(kOfReach * reach_, kOfSize * SizeOf(limb));
-    }
-    static double SizeOf(const Limb& limb) {
-        return std::visit([](const auto& own) { return own.Size(); }, limb.core);
-    }
-
-    void Approach(const Limb& a, const Piece& first, const Limb& b, const Piece& second) {
+    // Halves the pieces until they are far apart, or as good as straight.
+    void Approach(const Piece& a, const Piece& b) {
         if (++steps_ % 1024 == 0) WorkLimits::Current().GoOn();
-        const auto areWithin = [&](double distance) {
-            return DistanceLineSegments(first.start.point, first.end.point, second.start.point, second.end.point,
-                                        Tolerances{})
-                       .distance <= distance;
-        };
-        if (IsDone() || !areWithin(reach_ + first.stray + second.stray)) return;
-        const bool halvesFirst = first.stray >= second.stray;
-        const Limb& limb = halvesFirst ? a : b;
-        const Piece& piece = halvesFirst ? first : second;
-        const SegmentPosition middle = PositionOn(limb, (piece.start.parameter + piece.end.parameter) / 2);
-        if (piece.stray <= StraightFor(limb) || middle.point == piece.start.point || middle.point == piece.end.point) {
-            if (!areWithin(reach_)) return;
-            Add(a, first.start.parameter, first.end.parameter);
-            Add(b, second.start.parameter, second.end.parameter);
+        if (IsDone() || !MayMeet(a, b)) return;
+        const bool halvesFirst = a.stray >= b.stray;
+        const Piece& longer = halvesFirst ? a : b;
+        const SegmentPosition middle = longer.curve.PositionAt((longer.start.parameter + longer.end.parameter) / 2);
+        if (IsStraight(longer) || middle.point == longer.start.point || middle.point == longer.end.point) {
+            if (!AreWithin(reach_, a, b)) return;
+            Add(a.curve, a.start.parameter, a.end.parameter);
+            Add(b.curve, b.start.parameter, b.end.parameter);
             return;
         }
-        for (const Piece& half : {PieceOf(limb, piece.start, middle), PieceOf(limb, middle, piece.end)}) {
-            if (halvesFirst) Approach(a, half, b, second);
-            else Approach(a, first, b, half);
+        for (const Piece& half : {Piece{longer.curve, longer.start, middle}, Piece{longer.curve, middle, longer.end}}) {
+            if (halvesFirst) Approach(half, b);
+            else Approach(a, half);
         }
     }
-
-    void AddFromEnd(const Limb& limb, bool isStart, double extent) {
-        if (isStart) Add(limb, 0, extent);
-        else Add(limb, 1 - extent, 1);
+    // Beyond the size of the Earth, a share of the curve's own size is straight enough.
+    bool IsStraight(const Piece& piece) const {
+        constexpr double kOfReach = 1.0 / 16, kOfSize = 1e-10;
+        return piece.stray <= std::max(kOfReach * reach_, kOfSize * piece.curve.Size());
     }
-    void Add(const Limb& limb, double from, double to) {
-        if (!limb.isCurve) return;
-        const double length = limb.end - limb.start;
-        contacts_.push_back({limb.vertex, limb.start + from * length, limb.start + to * length});
+
+    void Add(const DividedCurve& curve, double from, double to) {
+        if (!curve.isLine) contacts_.push_back({curve.vertex, from, to});
     }
 
     const PolycurveView& view_;
     const Tolerances tolerances_;
-    const double reach_;
+    const double reach_;  // what is no farther is too near
+    const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
     const SegmentTree tree_;
     const IndexedShape shape_;
@@ -275,14 +338,12 @@ private:
 }  // namespace
 
 bool HasCurveContact(const PolycurveView& view, double tolerance) {
-    return view.HasCurves() &&
-           !ContactSearch(view, tolerance, topology::Net::kSettledReach * tolerance, false).Run().empty();
+    return view.HasCurves() && !ContactSearch(view, tolerance, false).Run().empty();
 }
 
 std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance) {
-    constexpr double kMore = 1.1;
     if (!view.HasCurves()) return {};
-    return ContactSearch(view, tolerance, kMore * topology::Net::kSettledReach * tolerance, true).Run();
+    return ContactSearch(view, tolerance, true).Run();
 }
 
 }  // namespace ZEPH::operators

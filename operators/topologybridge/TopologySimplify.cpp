@@ -43,30 +43,57 @@ static bool ComesBack(const std::span<const WKSPoint> ring, const topology::Grid
 
 // Of rings that are known to meet in vertices only: whether each has its inside on the right, by the odd rule, and comes to
 // no vertex twice.
-static bool AreRingsSound(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances) {
-    constexpr double kAside = 0.05;  // in tolerances
-    const SegmentTree tree(rings, tolerances);
-    const IndexedShape areas(rings, tree);
-    const topology::Grid grid(frame);
-    for (size_t part = 0; part < rings.PartCount(); ++part) {
-        if (ComesBack(rings.Part(part), grid)) return false;
-        // The middle of the longest segment has the most room beside it.
-        PointAndDirection middle{kEmptyPoint, kEmptyPoint};
-        double longest = 0;
-        for (const PolySegment& segment : Segments(rings, part, part + 1)) {
-            VisitCore(segment, tolerances, [&](const auto& core) {
-                if (const double length = core.Size(); length > longest) {
-                    longest = length;
-                    middle = {core.PointAt(0.5), core.DirectionAt(0.5)};
-                }
-            });
+class RingCheck {
+public:
+    RingCheck(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances)
+        : rings_(rings), grid_(frame), tolerances_(tolerances), tree_(rings, tolerances), areas_(rings, tree_) {}
+
+    bool AreSound() const {
+        for (size_t part = 0; part < rings_.PartCount(); ++part) {
+            if (ComesBack(rings_.Part(part), grid_) || !HasInsideOnRight(part)) return false;
         }
-        const WKSPoint right{middle.direction.y, -middle.direction.x};
-        const WKSPoint beside = middle.point + kAside * tolerances.xy * right;
-        if (Locate(areas, beside, {.xy = 0, .xyInForce = true}) != Location::Interior) return false;
+        return true;
     }
-    return true;
-}
+
+private:
+    static constexpr double kRoom = 0.35, kAside = 0.05;  // in tolerances
+
+    // Near their common ends, curves may be so close to each other that a point beside one lies beyond the next.
+    bool HasInsideOnRight(size_t part) const {
+        for (const PolySegment& segment : Segments(rings_, part, part + 1)) {
+            const AnySegment core = CoreOf(segment, tolerances_);
+            for (const double parameter : {0.5, 0.25, 0.75}) {
+                const auto [point, direction] = std::visit(
+                    [&](const auto& own) {
+                        return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
+                    },
+                    core);
+                if (!HasRoom(point, segment.vertex)) continue;
+                const WKSPoint right{direction.y, -direction.x};
+                const Location beside =
+                    Locate(areas_, point + kAside * tolerances_.xy * right, {.xy = 0, .xyInForce = true});
+                return beside == Location::Interior;
+            }
+        }
+        return true;
+    }
+
+    bool HasRoom(const WKSPoint& point, uint32_t ownSegment) const {
+        const double room = kRoom * tolerances_.xy;
+        return std::ranges::none_of(
+            ElementsNear(areas_, Expanded(EnvelopeOf(point, point), room)), [&](uint32_t other) {
+                return other != ownSegment && VisitCore(areas_.Element(other), tolerances_, [&](const auto& core) {
+                           return core.Nearest(point, ExtendNowhere, Tolerances{}).distance < room;
+                       });
+            });
+    }
+
+    const PolycurveView& rings_;
+    const topology::Grid grid_;
+    const Tolerances tolerances_;
+    const SegmentTree tree_;
+    const IndexedShape areas_;
+};
 
 static bool HasShortCurve(const PolycurveView& shape, const Tolerances& tolerances) {
     return std::ranges::any_of(shape.curves, [&](const CurveRecord& curve) {
@@ -83,7 +110,7 @@ static NonSimpleReason ValidateWithCurves(const PolycurveView& shape, const topo
     if (reason != NonSimpleReason::None) return reason;
     if (HasShortCurve(shape, tolerances)) return NonSimpleReason::NoLength;
     const bool isSound =
-        !HasCurveContact(shape, tolerances.xy) && (!shape.areas || AreRingsSound(shape, frame, tolerances));
+        !HasCurveContact(shape, tolerances.xy) && (!shape.areas || RingCheck(shape, frame, tolerances).AreSound());
     return isSound ? NonSimpleReason::None : NonSimpleReason::Crossing;
 }
 
