@@ -103,8 +103,9 @@ JsonWriter& WriterOf(I* writer) {
 }
 
 // A value that starts may not fit where the caller has put it, or lie too deep. What stands within it then fits.
+[[noreturn]] void ThrowMisplaced();
 inline void Begun(bool started) {
-    if (!started) throw FailedCall{E_UNEXPECTED};
+    if (!started) ThrowMisplaced();
 }
 
 }  // namespace ZEPH
