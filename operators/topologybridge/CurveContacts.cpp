@@ -2,14 +2,13 @@
 
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 #include "math/base/NumericSolvers.h"
 #include "math/curves/CurvePieces.h"
-#include "math/search/IndexedShape.h"
 #include "operators/topologybridge/CurveLines.h"
 #include "runtime/WorkLimits.h"
 #include "topology/arrangement/Net.h"
+#include "topology/base/BoxTree.h"
 
 namespace ZEPH::operators {
 
@@ -117,21 +116,20 @@ public:
           tolerances_{.xy = tolerance, .xyInForce = true},
           reach_((findsAll ? kMore : 1) * topology::Net::kSettledReach * tolerance),
           room_(kMore * topology::Net::kSettledReach * tolerance),
-          findsAll_(findsAll),
-          tree_(view, tolerances_),
-          shape_(view, tree_) {}
+          findsAll_(findsAll) {}
 
     std::vector<CurveContact> Run() {
-        for (const CurveRecord& record : view_.curves) {
-            const DividedCurve curve = Divide(static_cast<uint32_t>(view_.CurveStart(record)));
-            Compare(curve, curve);
-            for (const uint32_t other : SegmentsNear(curve)) {
-                const bool hasBeenCompared = other == curve.vertex || (other < curve.vertex && view_.CurveAt(other));
-                if (!hasBeenCompared) Compare(curve, Divide(other));
-                if (IsDone()) break;
-            }
-            if (IsDone()) break;
-        }
+        Divide();
+        topology::BoxTree tree;
+        tree.Build(boxes_);
+        tree.ForEachPair([&](uint32_t i, uint32_t k) {
+            const PieceAt &a = pieces_[i], &b = pieces_[k];
+            if (IsDone() || (a.IsLine() && b.IsLine())) return;
+            if (a.curve == b.curve) Compare(curves_[a.curve], a.piece, curves_[a.curve], b.piece);
+            else if (a.IsLine()) Compare(curves_[b.curve], b.piece, LineFrom(a.piece), 0);
+            else if (b.IsLine()) Compare(curves_[a.curve], a.piece, LineFrom(b.piece), 0);
+            else Compare(curves_[a.curve], a.piece, curves_[b.curve], b.piece);
+        });
         return std::move(contacts_);
     }
 
@@ -139,11 +137,41 @@ private:
     static constexpr double kMore = 1.1;
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
+    // Of a curve, by number; or a line from a vertex.
+    struct PieceAt {
+        uint32_t curve;
+        int piece;
+
+        bool IsLine() const { return curve == topology::kNone; }
+    };
+
+    void Step() {
+        if (++steps_ % 1024 == 0) WorkLimits::Current().GoOn();
+    }
     bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
 
-    DividedCurve Divide(uint32_t vertex) const {
-        const PolySegment segment = shape_.Element(vertex);
-        DividedCurve divided{vertex, segment.IsLine(), CoreOf(segment, tolerances_), {}};
+    void Divide() {
+        const double margin = (room_ + kHook * tolerances_.xy) / 2;
+        const auto add = [&](const PieceAt& piece, const WKSPoint& from, const WKSPoint& to) {
+            pieces_.push_back(piece);
+            boxes_.push_back(topology::Box::Round(from, to, margin));
+        };
+        curves_.reserve(view_.curves.size());
+        pieces_.reserve(view_.points.size());
+        boxes_.reserve(view_.points.size());
+        for (const PolySegment& segment : Segments(view_)) {
+            if (segment.IsLine()) {
+                add({topology::kNone, static_cast<int>(segment.vertex)}, segment.from, segment.to);
+                continue;
+            }
+            const auto number = static_cast<uint32_t>(curves_.size());
+            const DividedCurve& curve = curves_.emplace_back(Divided(segment));
+            for (int i = 0; i < curve.last; ++i) { add({number, i}, curve.ends[i].point, curve.ends[i + 1].point); }
+        }
+    }
+
+    DividedCurve Divided(const PolySegment& segment) const {
+        DividedCurve divided{segment.vertex, false, CoreOf(segment, tolerances_), {}};
         divided.ends[0] = {0, segment.from};
         const auto isFar = [&](const WKSPoint& a, const WKSPoint& b) {
             return Distance(a, b) > kHook * tolerances_.xy;
@@ -156,39 +184,22 @@ private:
                 divided.ends[++divided.last] = {curve.breaks[i], point};
             }
         };
-        if (!divided.isLine) std::visit(divide, divided.core);
+        std::visit(divide, divided.core);
         divided.ends[++divided.last] = {1, segment.to};
         return divided;
     }
-
-    // Each piece has a window of its own: the box round a long curve holds much that is not near to it.
-    std::vector<uint32_t> SegmentsNear(const DividedCurve& curve) const {
-        std::vector<uint32_t> near;
-        for (int i = 0; i < curve.last; ++i) {
-            const std::vector<uint32_t> found = ElementsNear(shape_, WindowOf(curve, i));
-            near.insert(near.end(), found.begin(), found.end());
-        }
-        std::ranges::sort(near);
-        near.erase(std::unique(near.begin(), near.end()), near.end());
-        return near;
-    }
-    WKSEnvelope WindowOf(const DividedCurve& curve, int piece) const {
-        return Expanded(EnvelopeOf(curve.ends[piece].point, curve.ends[piece + 1].point),
-                        reach_ + kHook * tolerances_.xy);
+    DividedCurve LineFrom(int vertex) const {
+        const auto start = static_cast<uint32_t>(vertex);
+        const WKSPoint &from = view_.points[start], &to = view_.points[start + 1];
+        return {start, true, LineCore{from, to}, {{0, from}, {1, to}}, 1};
     }
 
-    void Compare(const DividedCurve& a, const DividedCurve& b) {
-        std::optional<std::vector<Tip>> tips;
-        for (int i = 0; i < a.last; ++i) {
-            const WKSEnvelope window = WindowOf(a, i);
-            for (int k = &a == &b ? i + 1 : 0; k < b.last; ++k) {
-                if (!Intersects(window, WindowOf(b, k)) || PartAtCommonEnd(a, i, b, k)) continue;
-                const Piece first{a, a.ends[i], a.ends[i + 1]}, second{b, b.ends[k], b.ends[k + 1]};
-                if (!MayMeet(first, second)) continue;
-                if (!tips && !FindTips(a, b, tips.emplace())) return;
-                CompareBeyond(*tips, first, second);
-            }
-        }
+    void Compare(const DividedCurve& a, int pieceOfA, const DividedCurve& b, int pieceOfB) {
+        Step();
+        if (PartAtCommonEnd(a, pieceOfA, b, pieceOfB)) return;
+        const Piece first{a, a.ends[pieceOfA], a.ends[pieceOfA + 1]}, second{b, b.ends[pieceOfB], b.ends[pieceOfB + 1]};
+        std::vector<Tip> tips;
+        if (MayMeet(first, second) && FindTips(a, b, tips)) CompareBeyond(tips, first, second);
     }
 
     // Ends that two curves share, and those that neighbouring pieces of one curve do.
@@ -210,19 +221,16 @@ private:
         return false;
     }
     bool Part(const Way& a, const Way& b) const {
-        struct Wedge {
-            WKSPoint middle;
-            double half, length;
-        };
-        const auto wedgeOf = [](const Way& way) {
-            const WKSPoint chord = way.Next().point - way.Start().point, tangent = way.Direction(),
-                           middle = Unit(tangent + Unit(chord));
-            return Wedge{middle, AngleBetween(tangent, middle), Length(chord)};
-        };
-        const Wedge first = wedgeOf(a), second = wedgeOf(b);
-        const double between = AngleBetween(first.middle, second.middle) - first.half - second.half;
-        return between > 0 &&
-               std::min(first.length, second.length) * std::sin(std::min(between, std::numbers::pi / 2)) > reach_;
+        const WKSPoint chordOfA = a.Next().point - a.Start().point, chordOfB = b.Next().point - b.Start().point,
+                       tangentOfA = a.Direction(), tangentOfB = b.Direction();
+        const double shorter = std::min(Length(chordOfA), Length(chordOfB));
+        const bool leadOn = Dot(tangentOfA, tangentOfB) <= 0 && Dot(tangentOfA, chordOfB) <= 0 &&
+                            Dot(chordOfA, tangentOfB) <= 0 && Dot(chordOfA, chordOfB) <= 0;
+        if (leadOn) return shorter > reach_;
+        const WKSPoint middleOfA = Unit(tangentOfA + Unit(chordOfA)), middleOfB = Unit(tangentOfB + Unit(chordOfB));
+        const double between = AngleBetween(middleOfA, middleOfB) - AngleBetween(tangentOfA, middleOfA) -
+                               AngleBetween(tangentOfB, middleOfB);
+        return between > 0 && shorter * std::sin(std::min(between, std::numbers::pi / 2)) > reach_;
     }
     static double AngleBetween(const WKSPoint& a, const WKSPoint& b) {
         return std::atan2(std::fabs(Cross(a, b)), Dot(a, b));
@@ -298,7 +306,7 @@ private:
 
     // Halves the pieces until they are far apart, or as good as straight.
     void Approach(const Piece& a, const Piece& b) {
-        if (++steps_ % 1024 == 0) WorkLimits::Current().GoOn();
+        Step();
         if (IsDone() || !MayMeet(a, b)) return;
         const bool halvesFirst = a.stray >= b.stray;
         const Piece& longer = halvesFirst ? a : b;
@@ -329,8 +337,9 @@ private:
     const double reach_;  // what is no farther is too near
     const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
-    const SegmentTree tree_;
-    const IndexedShape shape_;
+    std::vector<DividedCurve> curves_;
+    std::vector<PieceAt> pieces_;
+    std::vector<topology::Box> boxes_;  // of the pieces
     std::vector<CurveContact> contacts_;
     size_t steps_ = 0;
 };
