@@ -58,7 +58,9 @@ public:
 
 class Buffers {
 public:
-    explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {});
+    // Curves of the features that are arcs are buffered as such, if their circles are told by number of curve. One of
+    // radius 0 stands for a curve that is none. The circles have to stay.
+    explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {}, std::span<const Circle> circles = {});
     ~Buffers();
 
     // At distance 0 an area stays as it is, and lines and points have no buffer.

@@ -6,6 +6,18 @@
 
 namespace ZEPH::topology {
 
+// What lies beyond the line is not on its side.
+bool OutlineWalk::IsDividerCrossed(const RawCurves& raw) const {
+    const auto isDivider = [&](const Position& at) {
+        const size_t point = curves_.Segments()[at.segment].firstPoint;
+        return point >= raw.divider && point + 1 < raw.points.size();  // the last one leads on to the side
+    };
+    return raw.divider != SIZE_MAX &&
+           std::ranges::any_of(crossings_.Crossings(), [&](const CurveCrossings::Crossing& crossing) {
+               return std::ranges::any_of(crossing.on, isDivider);
+           });
+}
+
 // ---- Windings
 
 // Puts the passages in order along the rings. False where two crossings cannot be told apart.
@@ -39,8 +51,8 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
     constexpr Direction kWest{-1, 0};
     if (segment.IsArc() && segment.Spans(kWest)) {
         ring.start = {west, segment.PositionOf(kWest)};
-        ring.startPoint = segment.centre + curves_.Radius() * kWest;
-        ring.atStart = {};
+        ring.startPoint = segment.centre + segment.radius * kWest;
+        ring.atStart = {segment.turn < 0 ? 0 : -1, 0};
         return true;
     }
     const bool isAtStart = segment.a.x <= segment.b.x;
@@ -59,11 +71,15 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
 
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
 // lies between the two.
-static int32_t WindingBy(const CurveSegment& segment, double radius, WKSPoint p) {
+static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
     const bool fromAbove = segment.a.y > p.y, toAbove = segment.b.y > p.y;
     const bool isLeft = Cross(segment.b - segment.a, p - segment.a) >= 0;
-    const bool isEnclosed = segment.IsArc() && isLeft && SquaredDistance(p, segment.centre) < radius * radius;
-    return isEnclosed + (fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0);
+    const int32_t byChord = fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0;
+    if (!segment.IsArc()) return byChord;
+    const bool bulgesLeft = segment.turn < 0;
+    const bool isEnclosed =
+        isLeft == bulgesLeft && SquaredDistance(p, segment.centre) < segment.radius * segment.radius;
+    return byChord + (isEnclosed ? bulgesLeft ? 1 : -1 : 0);
 }
 
 // Adds what the other rings wind round the start of this one.
@@ -73,7 +89,7 @@ void OutlineWalk::CountOthers(Ring& ring) {
     crossings_.ForEachWestOf(ring.startPoint, [&](uint32_t segment) {
         if (curves_.RingOf(segment) == number) return;
         const uint32_t group = RingOf(segment).group;
-        const int32_t winding = WindingBy(segments[segment], curves_.Radius(), ring.startPoint);
+        const int32_t winding = WindingBy(segments[segment], ring.startPoint);
         if (group == ring.group) {
             ring.atStart.left += winding;
         } else if (winding != 0) {
@@ -193,20 +209,20 @@ namespace {
 class OutlineDrawing {
 public:
     // The memory of an earlier shape serves again.
-    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance, Shape& shape)
-        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance), shape_(shape) {
+    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double clearance, Shape& shape)
+        : raw_(raw), steps_(steps), clearance_(clearance), shape_(shape) {
         shape.points.clear();
         shape.parts.clear();
         shape.curves.clear();
     }
 
-    // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
+    // An end of a stretch. At a sharp corner the outline comes near itself, and needs no lines there that follow an arc.
     struct End {
         WKSPoint point;
         double clearance;
     };
     End CornerAt(const CurveCrossings::Crossing& crossing) const {
-        return {crossing.point, std::min(clearance_ / crossing.spread, std::sqrt(clearance_ * radius_))};
+        return {crossing.point, clearance_ / crossing.spread};
     }
 
     void StartRing(WKSPoint p) {
@@ -223,11 +239,10 @@ public:
     void AddFrom(End start, const CurveSegment& segment) { AddPart(segment, start, {segment.b, clearance_}); }
     void AddTo(End end, const CurveSegment& segment) { AddPart(segment, {segment.a, clearance_}, end); }
     void AddPart(const CurveSegment& segment, End start, End end) {
-        const double scale = 1 / radius_;
-        const WKSPoint centre = segment.centre;
+        const auto through = [&](End end) { return 1 / segment.radius * (end.point - segment.centre); };
         Add(segment, start, end, [&](auto&& add) {
-            steps_.Between(scale * (start.point - centre), scale * (end.point - centre),
-                           [&](Direction step) { add(centre + radius_ * step); });
+            steps_.Between(through(start), through(end), segment.radius, segment.turn,
+                           [&](Direction step) { add(segment.centre + segment.radius * step); });
         });
     }
 
@@ -237,7 +252,7 @@ public:
 
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
-        if (isTurnedRound) TurnRound();
+        if (isTurnedRound) TurnRingsRound(shape_);
         if (!PutHolesBehindShells(shape_)) return std::nullopt;
         return shape_;
     }
@@ -249,8 +264,10 @@ private:
     void Add(const CurveSegment& segment, End start, End end, ForEachPoint&& forEachPoint) {
         if (segment.IsArc()) {
             const uint32_t first = Count() - 1;
-            const auto isClearOf = [](WKSPoint p, End end) {
-                return SquaredDistance(p, end.point) > end.clearance * end.clearance;
+            const double most = std::sqrt(clearance_ * segment.radius);
+            const auto isClearOf = [most](WKSPoint p, End end) {
+                const double clearance = std::min(end.clearance, most);
+                return SquaredDistance(p, end.point) > clearance * clearance;
             };
             forEachPoint([&](WKSPoint p) {
                 if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
@@ -260,17 +277,9 @@ private:
         shape_.points.push_back(end.point);
     }
 
-    void TurnRound() {
-        std::ranges::reverse(shape_.points);
-        std::ranges::reverse(shape_.parts);
-        std::ranges::reverse(shape_.curves);
-        for (Part& part : shape_.parts) part.first = Count() - part.first - part.count;
-        for (CurvePiece& piece : shape_.curves) piece.first = Count() - 1 - piece.first - piece.count;
-    }
-
     const RawCurves& raw_;
     const ArcSteps& steps_;
-    const double radius_, clearance_;
+    const double clearance_;
     double shortest_ = HUGE_VAL;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
@@ -280,7 +289,7 @@ private:
 
 std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
-    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_, drawn_);
+    OutlineDrawing outline(raw, steps, clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
         if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
         const CurveRings::Ring& curve = curves_.Rings()[i];
@@ -317,20 +326,22 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
 }
 
 bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
-    curves_.Load(rings, 1, 0, 0);
+    curves_.Load(rings, 0, 0);
     return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
 }
 
-std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
-                                        bool shrinks, const Watch& watch) {
+std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double tolerance, bool shrinks,
+                                        const Watch& watch) {
     constexpr double kWorthALine = 0.01;  // of what arcs may stray by
     clearance_ = 2 * tolerance;           // one, and what rounding can move two things
     shrinks_ = shrinks;
-    curves_.Load(raw, radius, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * radius));
+    curves_.Load(raw, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
-    const bool isSure = crossings_.Find(curves_, clearance_, watch) && SortPassages() && Wind() && AreWindingsSound();
-    haveCoincided_ = !isSure && !crossings_.HaveCrowded();
+    const bool isFound = crossings_.Find(curves_, clearance_, watch);
+    const bool isDivided = isFound && IsDividerCrossed(raw);
+    const bool isSure = isFound && !isDivided && SortPassages() && Wind() && AreWindingsSound();
+    haveCoincided_ = !isSure && !isDivided && !crossings_.HaveCrowded();
     if (!isSure) return std::nullopt;
     isClear_ = FindWhetherClear();
     return TraceRings(raw, steps);

@@ -21,8 +21,7 @@ public:
     // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
     // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
     // crowd, or parts of them coincide.
-    std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double radius, double tolerance, bool shrinks,
-                               const Watch&);
+    std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double tolerance, bool shrinks, const Watch&);
 
     bool HaveCoincided() const { return haveCoincided_; }
 
@@ -73,6 +72,7 @@ private:
         return IsOutline(passage.after) || IsOutline(passages_[Twin(passage)].after);
     }
 
+    bool IsDividerCrossed(const RawCurves&) const;
     bool SortPassages();
     bool FindStart(Ring&, const CurveRings::Ring&) const;
     void CountOthers(Ring&);
