@@ -224,7 +224,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
-        std::optional<Shape> outline = walk_.Trace(curves_, steps_, Tolerance(), shrinks, curves_.watch);
+        std::optional<Shape> outline = walk_.Trace(curves_, steps_, Clearance(), shrinks, curves_.watch);
         if (outline && walk_.IsClear()) return std::move(*outline);
         if (outline && !divider) return Clean(*outline, progress);
         if (!walk_.HaveCoincided()) break;

@@ -99,6 +99,8 @@ private:
     Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
+    // What comes no nearer stays apart when it is rounded to the grid.
+    double Clearance() const { return Tolerance() + 1.5 / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, steps_, {radius_}, curves_}; }
 

@@ -99,9 +99,11 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
         along = Dot(segment.along, end - segment.a);
         beyond = std::max(-along, along - segment.length);
     }
-    // What follows straight on is near, too.
-    const bool areNeighbours = segments_[i].next == other || segment.next == i;
-    if (beyond > (areNeighbours ? 0 : clearance_)) return true;
+    // What follows straight on is near, too, and so it may be behind one short segment.
+    const uint32_t next = segments_[i].next;
+    const bool followsOn = next == other || segment.next == i ||
+                           (at == At::Start ? segments_[segment.next].next == i : segments_[next].next == other);
+    if (beyond > (followsOn ? 0 : clearance_)) return true;
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
     return aside > sure_ || beyond > sure_;
 }

@@ -192,7 +192,7 @@ bool OutlineWalk::IsLongEnough(uint32_t number) const {
     return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
 }
 
-bool OutlineWalk::FindWhetherClear() const {
+bool OutlineWalk::IsSurelyClear() const {
     for (uint32_t i = 0; i < passages_.size(); ++i) {
         if (!IsLongEnough(i)) return false;
     }
@@ -231,7 +231,6 @@ public:
     }
 
     void AddWhole(const CurveSegment& segment) {
-        if (!segment.IsArc()) shortest_ = std::min(shortest_, segment.length);
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
         Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
             [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
@@ -246,9 +245,19 @@ public:
         });
     }
 
-    void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
+    void CloseRing() {
+        constexpr uint32_t kFewestPoints = 4;
+        shape_.points.back() = shape_.points[firstOfRing_];
+        if (Count() - firstOfRing_ >= kFewestPoints) {
+            shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false});
+            return;
+        }
+        shape_.points.resize(firstOfRing_);
+        std::erase_if(shape_.curves, [this](const CurvePiece& piece) { return piece.first >= firstOfRing_; });
+    }
 
-    double ShortestLine() const { return shortest_; }  // of the whole ones
+    // Whether points have become one.
+    bool HaveMerged() const { return haveMerged_; }
 
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
@@ -260,10 +269,11 @@ public:
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
 
+    // What is no longer than the clearance becomes its start.
     template <class ForEachPoint>
     void Add(const CurveSegment& segment, End start, End end, ForEachPoint&& forEachPoint) {
+        const uint32_t first = Count() - 1;
         if (segment.IsArc()) {
-            const uint32_t first = Count() - 1;
             const double most = std::sqrt(clearance_ * segment.radius);
             const auto isClearOf = [most](WKSPoint p, End end) {
                 const double clearance = std::min(end.clearance, most);
@@ -272,15 +282,19 @@ private:
             forEachPoint([&](WKSPoint p) {
                 if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
             });
-            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
         }
+        if (Count() - 1 == first && SquaredDistance(shape_.points.back(), end.point) <= clearance_ * clearance_) {
+            haveMerged_ = true;
+            return;
+        }
+        if (segment.IsArc()) shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
         shape_.points.push_back(end.point);
     }
 
     const RawCurves& raw_;
     const ArcSteps& steps_;
     const double clearance_;
-    double shortest_ = HUGE_VAL;
+    bool haveMerged_ = false;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
 };
@@ -321,8 +335,26 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         }
         outline.CloseRing();
     }
-    isClear_ = isClear_ && outline.ShortestLine() > clearance_ / 2;
-    return outline.Take(shrinks_);
+    isClear_ = !outline.HaveMerged() && IsSurelyClear();
+    std::optional<Shape> shape = outline.Take(shrinks_);
+    isClear_ = isClear_ || (shape && IsClear(*shape, raw.circles));
+    return shape;
+}
+
+// Looks at the outline alone.
+bool OutlineWalk::IsClear(const Shape& outline, std::span<const Circle> circles) {
+    traced_.Clear();
+    traced_.points = outline.points;
+    traced_.circles.assign(circles.begin(), circles.end());
+    auto piece = outline.curves.begin();
+    for (const Part& part : outline.parts) {
+        for (; piece != outline.curves.end() && piece->first < part.first + part.count; ++piece) {
+            traced_.runs.push_back({piece->first - part.first, piece->count, piece->curve});
+        }
+        traced_.rings.push_back({part.first + part.count, traced_.runs.size(), 0});
+    }
+    curves_.Load(traced_, 0, 0);
+    return crossings_.Find(curves_, clearance_, {}) && crossings_.Crossings().empty() && crossings_.Encounters().empty();
 }
 
 bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
@@ -330,12 +362,12 @@ bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch&
     return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
 }
 
-std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double tolerance, bool shrinks,
+std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double clearance, bool shrinks,
                                         const Watch& watch) {
     constexpr double kWorthALine = 0.01;  // of what arcs may stray by
-    clearance_ = 2 * tolerance;           // one, and what rounding can move two things
+    clearance_ = clearance;
     shrinks_ = shrinks;
-    curves_.Load(raw, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * steps.Radius()));
+    curves_.Load(raw, clearance, std::max(clearance, kWorthALine * steps.Sag() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);
@@ -343,7 +375,6 @@ std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& st
     const bool isSure = isFound && !isDivided && SortPassages() && Wind() && AreWindingsSound();
     haveCoincided_ = !isSure && !isDivided && !crossings_.HaveCrowded();
     if (!isSure) return std::nullopt;
-    isClear_ = FindWhetherClear();
     return TraceRings(raw, steps);
 }
 
