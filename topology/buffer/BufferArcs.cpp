@@ -51,8 +51,9 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
 // point, which lies on the arc well enough.
 void Buffers::Work::DrawArcEnd(const Stop& stop, double leastRadius) {
     const double gap = radius_ * Distance(stop.in, stop.out);
-    if (Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius) {
-        Pen().Mitre(stop.at, stop.in, stop.out);
+    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+    if (isInLine && (stop.corner == Corner::Inner || (stop.before > 0 && stop.after > 0))) {
+        Pen().DipInLine(stop);
     } else if (stop.corner == Corner::Outer || stop.corner == Corner::RoundEnd) {
         Pen().Arc(stop.at, stop.in, stop.out);
     } else if (stop.corner == Corner::Inner && !stop.isWhole) {

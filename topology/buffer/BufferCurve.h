@@ -182,16 +182,19 @@ public:
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
     // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
-        const double beyondCircle = SquaredDistance(from, to) / 8;  // the mitre, in radii
-        Dot(from, to) > 0 && beyondCircle < 0.01 * steps_.Sag() ? Mitre(centre, from, to) : Notch(centre, from, to);
+        IsFlat(from, to) ? Add(centre, MitreOf(from, to)) : Notch(centre, from, to);
     }
     void Notch(WKSPoint centre, Direction from, Direction to) { Notch(centre, from, to, 1 - 2 * steps_.Sag()); }
     void Notch(WKSPoint centre, Direction from, Direction to, double reach) {
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
 
-    // Where the far sides of the strips cross that lie in the two directions.
-    void Mitre(WKSPoint centre, Direction from, Direction to) { Add(centre, MitreOf(from, to)); }
+    // The same where the curve goes on nearly in line. Where the hub rests in a pit, that is where it goes on from.
+    void DipInLine(const Stop& stop) {
+        const bool leavesPit = stop.before == 0, entersPit = stop.after == 0;
+        if (leavesPit && entersPit) return Notch(stop.at, stop.in, stop.out);
+        Add(stop.at, leavesPit ? stop.in : entersPit ? stop.out : MitreOf(stop));
+    }
 
     // From the far side of one strip to that of the next, so that the curve winds round both and the piece between.
     void Turn(const Stop& stop, bool mayCut = true) {
@@ -228,7 +231,7 @@ public:
         const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
         if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
-        Dip(stop.at, stop.in, stop.out);
+        IsFlat(stop.in, stop.out) ? DipInLine(stop) : Notch(stop.at, stop.in, stop.out);
     }
 
     // Turns at each stop of a ring.
@@ -262,6 +265,11 @@ public:
 
 private:
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
+
+    // Whether the mitre is hardly farther out than the circle.
+    bool IsFlat(Direction from, Direction to) const {
+        return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < 0.01 * steps_.Sag();
+    }
 
     // To where the far sides of the two strips cross.
     static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
