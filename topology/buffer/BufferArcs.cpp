@@ -7,7 +7,8 @@
 namespace ZEPH::topology {
 
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
-// the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
+// the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is, but
+// for the directions at its ends.
 void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
     if (line.arcs.empty()) return;
     const size_t count = stops.size();
@@ -26,7 +27,11 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         const double turn =
             Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
         const double radius = circle.radius - turn * radius_;
-        if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
+        if (radius * length <= kShortestArc * Tolerance() * circle.radius) {
+            stops[first].out = turn * Unit(circle.centre - stops[first].at);
+            stopAt(last).in = turn * Unit(circle.centre - stopAt(last).at);
+            continue;
+        }
         if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);
         const auto arc = static_cast<int32_t>(offsetArcs_.size());
         offsetArcs_.push_back({{circle.centre, radius}, turn});
@@ -45,6 +50,25 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         const bool isHairpin = Dot(stop.in, stop.out) <= 0;
         if (!isHairpin) stop.corner = Cross(stop.in, stop.out) > 0 ? Corner::Inner : Corner::Outer;
     }
+}
+
+// A sketch knows lines alone. So that a flat end stands square on an arc, the arc's last line there is very short.
+void Buffers::Work::ShortenLinesAtEnds() {
+    constexpr double kShort = 3;  // tolerances
+    auto& [points, arcs] = line_;
+    if (arcs.empty() || points.size() < 2) return;
+    const auto addBeside = [&](size_t end, size_t next, size_t position) {
+        const int32_t arc = arcs[std::max(end, next)];
+        const double reach = kShort * Tolerance();
+        if (arc == Stop::kNoArc || Distance(points[end], points[next]) < 2 * reach) return;
+        const auto [centre, radius] = sourceCircles_[arc];
+        const double turn = Cross(points[end] - centre, points[next] - centre) > 0 ? 1 : -1;
+        const WKSPoint beside = centre + Rotate(points[end] - centre, turn * reach / radius);
+        points.insert(points.begin() + static_cast<ptrdiff_t>(position), beside);
+        arcs.insert(arcs.begin() + static_cast<ptrdiff_t>(position), arc);
+    };
+    addBeside(0, 1, 1);
+    addBeside(points.size() - 1, points.size() - 2, points.size() - 1);
 }
 
 // From what the hub draws before a corner to what it draws after it. Where the two are nearly in line, they meet in one

@@ -75,6 +75,7 @@ private:
 
     // BufferArcs.cpp
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
+    void ShortenLinesAtEnds();
     void DrawStops(std::span<const Stop> cycle);
     void DrawArcEnd(const Stop&, double leastRadius);
     void DrawAlong(const SourceLine&);
