@@ -291,7 +291,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     }
 
     SetRadius(std::fabs(distance));
-    const double tidied = isArea ? 0.2 : 0;  // of the work
+    const double tidied = isArea ? 0.6 : 0;  // of the work, unless the area is known to be simple
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
     const double filled = isBand ? 0.7 : 1;
