@@ -195,7 +195,7 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     const std::vector<topology::Circle> circles = CirclesOf(job);
     topology::BufferShape buffer = topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles)
                                        .Unite(features, distances);
-    ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
+    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
     return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true) : WithArcs(buffer);
 }
 

@@ -218,14 +218,15 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     constexpr int kMostTrials = 4;
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
-    isSketched_ = false;
+    isSketched_ = isTraced_ = false;
     for (int i = 0; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
         std::optional<Shape> outline = walk_.Trace(curves_, steps_, Clearance(), shrinks, curves_.watch);
-        if (outline && walk_.IsClear()) return std::move(*outline);
+        isTraced_ = outline && walk_.IsClear();
+        if (isTraced_) return std::move(*outline);
         if (outline && !divider) return Clean(*outline, progress);
         if (!walk_.HaveCoincided()) break;
     }
@@ -254,7 +255,7 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
         }
     }
     constexpr double kFarApart = 8;  // tolerances
-    if (radius_ > kFarApart * Tolerance()) {
+    if (radius_ > (isTraced_ ? Clearance() : kFarApart * Tolerance())) {
         Shape band = shrinks ? given : buffer, rest = shrinks ? buffer : given;
         TurnRingsRound(rest);
         const auto first = static_cast<uint32_t>(band.points.size());
@@ -265,6 +266,7 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
         band.curves.insert(band.curves.end(), rest.curves.begin(), rest.curves.end());
         if (PutHolesBehindShells(band)) return band;
     }
+    isTraced_ = false;
     const ShapePaths before(given), after(buffer);
     const Feature changed = after.AsArea(), unchanged = before.AsArea();
     return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&unchanged, 1}, Kind::Area, progress).areas;
@@ -297,9 +299,13 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     const double filled = isBand ? 0.7 : 1;
     Shape shape = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
     if (isBand) shape = BandBetween(std::move(shape), input, shrinks, Share(progress, filled, 1));
-    if (style_.arcs) return TakeArcs(std::move(shape), curves_.circles);
-    shape.curves.clear();
-    return {std::move(shape), {}};
+    if (!style_.arcs) {
+        shape.curves.clear();
+        return {std::move(shape), {}};
+    }
+    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles);
+    buffer.isExact = isTraced_;
+    return buffer;
 }
 
 BufferBatch::BufferBatch() { Buffers::Work::StartBatch(); }

@@ -44,6 +44,9 @@ struct Circle {
 struct BufferShape {
     Shape shape;
     std::vector<Circle> circles;
+    // Arcs end where the curves themselves cross. Otherwise lines stood for some of them, which cross a little inside of
+    // their circles.
+    bool isExact = false;
 };
 
 inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};  // for points and lines

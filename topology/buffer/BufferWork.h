@@ -126,6 +126,7 @@ private:
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
     uint32_t perturbed_ = 0;   // points
+    bool isTraced_ = false;    // the last buffer, by a walk round its outline
     bool isSketched_ = false;  // lines with flat ends, or on one side
     std::vector<Stop> stops_;
     std::vector<OffsetArc> offsetArcs_;

@@ -132,9 +132,11 @@ bool OutlineWalk::Wind() {
     const auto isOwn = [this](const Passage& passage) {
         return RingOf(passage.at.segment).group == RingOf(passages_[Twin(passage)].at.segment).group;
     };
+    // All round a ring, the windings come back to what they were.
     for (const Ring& ring : rings_) {
         int32_t left = ring.atStart.left;
         Follow(ring, [&](Passage& passage) { passage.after.left = left += isOwn(passage) ? TurnOf(passage) : 0; });
+        if (left != ring.atStart.left) return false;
     }
     if (rings_.size() == 1) return true;
     // Where another group begins or ends, the curve that does so has none of its windings on the left.
@@ -144,6 +146,7 @@ bool OutlineWalk::Wind() {
             const bool isBoundary = !isOwn(passage) && passages_[Twin(passage)].after.left == 0;
             passage.after.covers = covers += isBoundary ? TurnOf(passage) : 0;
         });
+        if (covers != ring.atStart.covers) return false;
     }
     return true;
 }
