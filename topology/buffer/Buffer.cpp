@@ -241,7 +241,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
 }
 
 // The outlines of an area and of its buffer are a distance apart. So the band between them has the rings of the larger one,
-// and those of the other turned round.
+// and those of the other turned round. One that is hardly wider than the tolerance has no room for arcs.
 Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress& progress) {
     const auto firstCircle = static_cast<int32_t>(curves_.circles.size());
     curves_.circles.insert(curves_.circles.end(), sourceCircles_.begin(), sourceCircles_.end());
@@ -254,8 +254,8 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
             if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
         }
     }
-    constexpr double kFarApart = 8;  // tolerances
-    if (radius_ > (isTraced_ ? Clearance() : kFarApart * Tolerance())) {
+    const double width = radius_ / Tolerance();
+    if (width > (isTraced_ ? 4 : 8)) {
         Shape band = shrinks ? given : buffer, rest = shrinks ? buffer : given;
         TurnRingsRound(rest);
         const auto first = static_cast<uint32_t>(band.points.size());
@@ -269,7 +269,10 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
     isTraced_ = false;
     const ShapePaths before(given), after(buffer);
     const Feature changed = after.AsArea(), unchanged = before.AsArea();
-    return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&unchanged, 1}, Kind::Area, progress).areas;
+    Shape band =
+        Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&unchanged, 1}, Kind::Area, progress).areas;
+    if (width <= 4) band.curves.clear();
+    return band;
 }
 
 bool Buffers::Work::FitsGrid(const Feature& feature, double distance) const {
