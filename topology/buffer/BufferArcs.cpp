@@ -71,50 +71,55 @@ void Buffers::Work::ShortenLinesAtEnds() {
     addBeside(points.size() - 1, points.size() - 2, points.size() - 1);
 }
 
-// From what the hub draws before a corner to what it draws after it. Where the two are nearly in line, they meet in one
-// point, which lies on the arc well enough.
-void Buffers::Work::DrawArcEnd(const Stop& stop, double leastRadius) {
-    const double gap = radius_ * Distance(stop.in, stop.out);
-    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
-    if (isInLine && (stop.corner == Corner::Inner || (stop.before > 0 && stop.after > 0))) {
-        Pen().DipInLine(stop);
-    } else if (stop.corner == Corner::Outer || stop.corner == Corner::RoundEnd) {
-        Pen().Arc(stop.at, stop.in, stop.out);
-    } else if (stop.corner == Corner::Inner && !stop.isWhole) {
-        Pen().Notch(stop.at, stop.in, stop.out);
-    } else {
-        Pen().TurnApart(stop);
-    }
-}
-
 // What the hub draws from each stop to the next, with the joins between.
 void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
     const size_t count = cycle.size();
-    const auto follow = [&](const Stop& from, const Stop& to) {
-        const auto& [circle, turn] = offsetArcs_[from.arc];
-        Pen().Follow(circle, turn, -turn * from.out, -turn * to.in);
-    };
     const auto hasArc = [](const Stop& stop) { return stop.arc != Stop::kNoArc; };
+    const auto stopAt = [&](size_t i) -> const Stop& { return cycle[i < count ? i : 0]; };
+    // Where an arc and what follows it are nearly in line they meet in one point, which lies on both well enough.
+    const auto pointInLine = [&](size_t i) -> std::optional<Direction> {
+        const Stop &stop = stopAt(i), &before = cycle[i % count > 0 ? i - 1 : count - 1];
+        double leastRadius = radius_;
+        for (const Stop* side : {&stop, &before}) {
+            if (hasArc(*side)) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
+        }
+        const double gap = radius_ * Distance(stop.in, stop.out);
+        const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+        const bool isBesidePit = stop.before == 0 || stop.after == 0;
+        if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
+        return PlanePen::PointInLine(stop);
+    };
+    const auto follow = [&](size_t first, size_t last) {
+        const auto& [circle, turn] = offsetArcs_[cycle[first].arc];
+        const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
+            return Unit(stop.at + radius_ * vector - centre);
+        };
+        const Stop &from = cycle[first], &to = stopAt(last);
+        Pen().Follow(circle, turn, through(from, pointInLine(first).value_or(from.out)),
+                     through(to, pointInLine(last).value_or(to.in)));
+    };
+
     // A whole circle has no corner to begin at.
     if (hasArc(cycle[0]) && std::ranges::all_of(cycle, [&](const Stop& stop) { return stop.arc == cycle[0].arc; })) {
         Pen().Add(cycle[0].at, cycle[0].out);
-        return follow(cycle[0], cycle[0]);
+        return follow(0, count);
     }
-    for (size_t i = 0; i < count;) {
-        const Stop &stop = cycle[i], &before = cycle[i > 0 ? i - 1 : count - 1];
-        if (hasArc(stop) || hasArc(before)) {
-            double leastRadius = radius_;
-            for (const Stop* side : {&stop, &before}) {
-                if (hasArc(*side)) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
-            }
-            DrawArcEnd(stop, leastRadius);
+    for (size_t first = 0, last; first < count; first = last) {
+        const Stop &stop = cycle[first], &before = cycle[first > 0 ? first - 1 : count - 1];
+        const bool isArcEnd = hasArc(stop) || hasArc(before);
+        if (const auto point = isArcEnd ? pointInLine(first) : std::nullopt) {
+            Pen().Add(stop.at, *point);
+        } else if (isArcEnd && (stop.corner == Corner::Outer || stop.corner == Corner::RoundEnd)) {
+            Pen().Arc(stop.at, stop.in, stop.out);
+        } else if (isArcEnd && stop.corner == Corner::Inner && !stop.isWhole) {
+            Pen().Notch(stop.at, stop.in, stop.out);
         } else {
-            stop.isWhole ? Pen().TurnApart(stop) : Pen().Skirt(stop);
+            stop.isWhole || isArcEnd ? Pen().TurnApart(stop) : Pen().Skirt(stop);
         }
-        ++i;
+        last = first + 1;
         if (!hasArc(stop)) continue;
-        while (i < count && cycle[i].arc == stop.arc) ++i;
-        follow(stop, cycle[i < count ? i : 0]);
+        while (last < count && cycle[last].arc == stop.arc) ++last;
+        follow(first, last);
     }
 }
 

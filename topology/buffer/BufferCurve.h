@@ -189,11 +189,10 @@ public:
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
 
-    // The same where the curve goes on nearly in line. Where the hub rests in a pit, that is where it goes on from.
-    void DipInLine(const Stop& stop) {
-        const bool leavesPit = stop.before == 0, entersPit = stop.after == 0;
-        if (leavesPit && entersPit) return Notch(stop.at, stop.in, stop.out);
-        Add(stop.at, leavesPit ? stop.in : entersPit ? stop.out : MitreOf(stop));
+    // Where the curve goes on nearly in line across an inner corner: the one point between. Where the hub rests in a pit,
+    // that is where it goes on from.
+    static Direction PointInLine(const Stop& stop) {
+        return stop.before == 0 ? stop.in : stop.after == 0 ? stop.out : MitreOf(stop);
     }
 
     // From the far side of one strip to that of the next, so that the curve winds round both and the piece between.
@@ -231,7 +230,9 @@ public:
         const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
         if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
-        IsFlat(stop.in, stop.out) ? DipInLine(stop) : Notch(stop.at, stop.in, stop.out);
+        const bool isBetweenPits = stop.before == 0 && stop.after == 0;
+        if (!isBetweenPits && IsFlat(stop.in, stop.out)) return Add(stop.at, PointInLine(stop));
+        Notch(stop.at, stop.in, stop.out);
     }
 
     // Turns at each stop of a ring.

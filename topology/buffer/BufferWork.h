@@ -77,7 +77,6 @@ private:
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     void DrawStops(std::span<const Stop> cycle);
-    void DrawArcEnd(const Stop&, double leastRadius);
     void DrawAlong(const SourceLine&);
 
     struct SpareWork {

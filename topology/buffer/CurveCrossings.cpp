@@ -66,8 +66,17 @@ bool CurveCrossings::Test(uint32_t i, uint32_t j) {
     constexpr size_t kMany = 1 << 16;
     if (testsLeft_ == 0) return false;
     if (--testsLeft_ % kMany == 0) watch_.Spend(kMany);
+    if (segments_[i].next == j && segments_[j].next == i) return TestRingOfTwo(i, j);
     if (segments_[i].IsArc()) return segments_[j].IsArc() ? TestArcs(i, j) : TestLineAndArc(j, i);
     return segments_[j].IsArc() ? TestLineAndArc(i, j) : TestLines(i, j);
+}
+
+// They meet at their ends alone, and may be next to each other all the way.
+bool CurveCrossings::TestRingOfTwo(uint32_t i, uint32_t j) {
+    if (SquaredDistance(segments_[i].Middle(), segments_[j].Middle()) <= clearance_ * clearance_) {
+        encounters_.push_back({Position{i, 0}, Position{j, 0}});
+    }
+    return true;
 }
 
 // ---- Ends
@@ -157,9 +166,7 @@ bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
     if (line.next == j || arc.next == i) {
         // The line's other intersection with the circle lies as far beyond the foot as the common end before it.
         const double common = line.next == j ? line.length : 0, other = 2 * foot - common;
-        if (line.next != j || arc.next != i) {
-            if (std::fabs(other - common) > sure_) add(other);
-        }
+        if (std::fabs(other - common) > sure_) add(other);
         return true;
     }
     if (height > arc.radius - clearance_) {
@@ -198,8 +205,7 @@ bool CurveCrossings::TestArcs(uint32_t i, uint32_t j) {
         // The circles' other intersection is the mirror image of the common end.
         const WKSPoint common = (p.next == j ? p.b : p.a) - p.centre;
         const WKSPoint other = 2 * Dot(common, towards) * towards - common;
-        const bool haveBothInCommon = p.next == j && q.next == i;
-        if (!haveBothInCommon && SquaredDistance(other, common) > sure_ * sure_) add(other);
+        if (SquaredDistance(other, common) > sure_ * sure_) add(other);
         return true;
     }
     // They touch from outside, or one the other from within. What is nearly one circle comes near it everywhere, and so at

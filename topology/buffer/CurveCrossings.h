@@ -65,6 +65,7 @@ private:
 
     // Each is false when the two cannot be told apart.
     bool Test(uint32_t i, uint32_t j);
+    bool TestRingOfTwo(uint32_t i, uint32_t j);
     bool TestLines(uint32_t i, uint32_t j);
     bool TestLineAndArc(uint32_t i, uint32_t j);
     bool TestArcs(uint32_t i, uint32_t j);

@@ -28,6 +28,8 @@ struct CurveSegment {
     Direction StartDirection() const { return IsArc() ? HeadingAt(from) : along; }
     Direction EndDirection() const { return IsArc() ? HeadingAt(to) : along; }
 
+    WKSPoint Middle() const { return IsArc() ? centre - turn * radius * LeftNormal(Unit(b - a)) : Midpoint(a, b); }
+
     // Whether an arc runs through a direction from its centre.
     bool Spans(Direction through) const {
         const bool isAfterStart = turn * Cross(from, through) > 0, isBeforeEnd = turn * Cross(through, to) > 0;
