@@ -65,8 +65,9 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     return arrangement.Faces(isKept);
 }
 
-// Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
-BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
+// Arcs that go on in each other become one, and circles without an arc are dropped. So are arcs that were cut short by
+// lines, and are as good as these. What has been traced ends in the right points: it may bend by `leastBend`.
+BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastBend = HUGE_VAL) {
     std::vector<CurvePiece> pieces;
     pieces.reserve(shape.curves.size());
     for (const CurvePiece& piece : shape.curves) {
@@ -77,7 +78,11 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
             pieces.push_back(piece);
         }
     }
-    std::erase_if(pieces, [](const CurvePiece& piece) { return piece.count < kFewestArcLines; });
+    std::erase_if(pieces, [&](const CurvePiece& piece) {
+        const WKSPoint &first = shape.points[piece.first], &last = shape.points[piece.first + piece.count];
+        const double bend = SquaredDistance(first, last) / (8 * circles[piece.curve].radius);
+        return piece.count < kFewestArcLines && bend < leastBend;
+    });
     BufferShape result;
     result.circles.reserve(pieces.size());
     for (CurvePiece& piece : pieces) {
@@ -306,7 +311,9 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
         shape.curves.clear();
         return {std::move(shape), {}};
     }
-    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles);
+    constexpr double kHardlyBent = 0.1;  // tolerances
+    BufferShape buffer =
+        TakeArcs(std::move(shape), curves_.circles, isTraced_ ? kHardlyBent * Tolerance() : HUGE_VAL);
     buffer.isExact = isTraced_;
     return buffer;
 }

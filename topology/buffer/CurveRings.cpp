@@ -67,6 +67,14 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
         const uint32_t end = i + run->count, middle = run->count == count ? i + run->count / 2 : i;
         const Circle& circle = circles[run->curve];
         const double turn = Cross(points[i] - circle.centre, pointAt(i + 1) - circle.centre) > 0 ? 1 : -1;
+        // Where its start has moved past its end, a short arc would lead all round the circle.
+        const bool isShort = run->count < kFewestArcLines;
+        if (isShort && (SquaredDistance(at, pointAt(end)) <= shortest * shortest ||
+                        turn * Cross(at - circle.centre, pointAt(end) - circle.centre) <= 0)) {
+            i = end;
+            ++run;
+            continue;
+        }
         for (uint32_t to : {middle, end}) {
             if (to == i) continue;
             AddArc(at, pointAt(to), circle, turn, run->curve, firstPoint + i, to - i);
