@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "math/base/Rings.h"
 #include "topology/base/RingOrder.h"
 
 namespace ZEPH::topology {
@@ -248,10 +249,12 @@ public:
         });
     }
 
+    // A ring that is nowhere wider than the clearance is left out.
     void CloseRing() {
         constexpr uint32_t kFewestPoints = 4;
         shape_.points.back() = shape_.points[firstOfRing_];
-        if (Count() - firstOfRing_ >= kFewestPoints) {
+        const std::span ring = std::span(shape_.points).subspan(firstOfRing_);
+        if (ring.size() >= kFewestPoints && 2 * std::fabs(RingArea(ring)) > clearance_ * PathLength(ring)) {
             shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false});
             return;
         }
