@@ -140,7 +140,11 @@ void Buffers::Work::DrawRoundRing(const SourceLine& ring) {
     FollowArcs(stops_, ring, true);
     const bool hasInnerCorner =
         std::ranges::any_of(stops_, [](const Stop& stop) { return stop.corner == Corner::Inner; });
-    if (hasInnerCorner && MayBeNearOnePoint(stops_, radius_)) return Pen().TurnRound(stops_);
+    if (hasInnerCorner && MayBeNearOnePoint(stops_, radius_)) {
+        const bool hasArcs = std::ranges::any_of(stops_, [](const Stop& stop) { return stop.arc != Stop::kNoArc; });
+        if (!hasArcs) return Pen().TurnRound(stops_);
+        for (Stop& stop : stops_) stop.isWhole = true;
+    }
     DrawStops(stops_);
 }
 

@@ -289,37 +289,37 @@ private:
                 if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
             });
         }
-        if (Count() - 1 == first && SquaredDistance(shape_.points.back(), end.point) <= clearance_ * clearance_) {
+        if (Count() - 1 > first) {
+            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
+            shape_.points.push_back(end.point);
+            return;
+        }
+        if (!segment.IsArc()) CutSpike(end.point);
+        if (SquaredDistance(shape_.points.back(), end.point) <= clearance_ * clearance_) {
             haveMerged_ = true;
             return;
         }
-        if (segment.IsArc()) {
-            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
-        } else if (CutSpike(end.point)) {
-            return;
-        }
+        if (segment.IsArc()) shape_.curves.push_back({first, 1, segment.circle, 0, 1});
         shape_.points.push_back(end.point);
     }
 
-    // Where a line leads back along what has been drawn last, the spike between them is cut off. True if that ends at the
-    // line's own end then.
-    bool CutSpike(WKSPoint end) {
+    // Where a line leads back along what has been drawn last, the spike between them is cut off.
+    void CutSpike(WKSPoint end) {
         while (Count() > firstOfRing_ + 1) {
             const WKSPoint tip = shape_.points.back();
             const WKSPoint back = shape_.points[Count() - 2] - tip, line = end - tip;
             const double length = Length(line), lengthBack = Length(back);
             const double apart = std::fabs(Cross(line, back)) / std::max(length, lengthBack);
-            if (Dot(line, back) <= 0 || apart > clearance_) return false;
+            if (Dot(line, back) <= 0 || apart > clearance_) return;
             haveMerged_ = true;
             if (length < lengthBack) {
                 shape_.points.back() = end;
-                return true;
+                return;
             }
             shape_.points.pop_back();
             if (shape_.curves.empty() || shape_.curves.back().first + shape_.curves.back().count < Count()) continue;
             if (--shape_.curves.back().count == 0) shape_.curves.pop_back();
         }
-        return false;
     }
 
     const RawCurves& raw_;
