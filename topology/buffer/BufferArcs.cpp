@@ -7,8 +7,7 @@
 namespace ZEPH::topology {
 
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
-// the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is, but
-// for the directions at its ends.
+// the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
 void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
     if (line.arcs.empty()) return;
     const size_t count = stops.size();
@@ -27,11 +26,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         const double turn =
             Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
         const double radius = circle.radius - turn * radius_;
-        if (radius * length <= kShortestArc * Tolerance() * circle.radius) {
-            stops[first].out = turn * Unit(circle.centre - stops[first].at);
-            stopAt(last).in = turn * Unit(circle.centre - stopAt(last).at);
-            continue;
-        }
+        if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
         if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);
         const auto arc = static_cast<int32_t>(offsetArcs_.size());
         offsetArcs_.push_back({{circle.centre, radius}, turn});
@@ -52,7 +47,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
     }
 }
 
-// A sketch knows lines alone. So that a flat end stands square on an arc, the arc's last line there is very short.
+// So that a flat end stands square on an arc that is drawn as lines, the last of these is very short.
 void Buffers::Work::ShortenLinesAtEnds() {
     constexpr double kShort = 3;  // tolerances
     auto& [points, arcs] = line_;

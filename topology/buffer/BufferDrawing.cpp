@@ -273,8 +273,8 @@ void Buffers::Work::DrawLine(const Path& path) {
     SetLine(path);
     std::vector<WKSPoint>& points = line_.points;
     if (!points.empty()) Perturb(points);
-    if (isSketched_) ShortenLinesAtEnds();
     const bool bothSides = style_.side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
+    if (!bothSides || !roundEnds) ShortenLinesAtEnds();
     if (points.size() < 2) {
         if (bothSides && roundEnds && !points.empty()) Pen().Disc(points[0]);
     } else if (!bothSides) {

@@ -312,7 +312,7 @@ private:
             const double apart = std::fabs(Cross(line, back)) / std::max(length, lengthBack);
             if (Dot(line, back) <= 0 || apart > clearance_) return;
             haveMerged_ = true;
-            if (length < lengthBack) {
+            if (length < lengthBack && SquaredDistance(shape_.points[Count() - 2], end) > clearance_ * clearance_) {
                 shape_.points.back() = end;
                 return;
             }
