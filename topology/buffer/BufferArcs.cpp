@@ -89,9 +89,13 @@ void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
         const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
             return Unit(stop.at + radius_ * vector - centre);
         };
-        const Stop &from = cycle[first], &to = stopAt(last);
-        Pen().Follow(circle, turn, through(from, pointInLine(first).value_or(from.out)),
-                     through(to, pointInLine(last).value_or(to.in)));
+        const Direction from = through(cycle[first], pointInLine(first).value_or(cycle[first].out)),
+                        to = through(stopAt(last), pointInLine(last).value_or(stopAt(last).in));
+        double length = 0;  // of the source's arc
+        for (size_t i = first; i < last; ++i) length += cycle[i].after;
+        const bool isShort = length < circle.radius + turn * radius_;
+        // The ends of a short one may have passed each other, and it must not lead all round the circle.
+        if (!isShort || turn * Cross(from, to) > 0) Pen().Follow(circle, turn, from, to);
     };
 
     // A whole circle has no corner to begin at.
