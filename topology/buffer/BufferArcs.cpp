@@ -110,8 +110,8 @@ void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
             Pen().Add(stop.at, *point);
         } else if (isArcEnd && (stop.corner == Corner::Outer || stop.corner == Corner::RoundEnd)) {
             Pen().Arc(stop.at, stop.in, stop.out);
-        } else if (isArcEnd && stop.corner == Corner::Inner && !stop.isWhole) {
-            Pen().Notch(stop.at, stop.in, stop.out);
+        } else if (isArcEnd && stop.corner == Corner::Inner) {
+            stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
         } else {
             stop.isWhole || isArcEnd ? Pen().TurnApart(stop) : Pen().Skirt(stop);
         }

@@ -217,7 +217,9 @@ public:
 
     // As Turn, but without touching an inner corner, where others may.
     void TurnApart(const Stop& stop) {
-        if (stop.corner != Corner::Inner || HasShortCut(stop)) return Turn(stop);
+        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop);
+    }
+    void DeepNotch(const Stop& stop) {
         Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2);
     }
 
