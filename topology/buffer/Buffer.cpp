@@ -312,8 +312,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
         return {std::move(shape), {}};
     }
     constexpr double kHardlyBent = 0.1;  // tolerances
-    BufferShape buffer =
-        TakeArcs(std::move(shape), curves_.circles, isTraced_ ? kHardlyBent * Tolerance() : HUGE_VAL);
+    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced_ ? kHardlyBent * Tolerance() : HUGE_VAL);
     buffer.isExact = isTraced_;
     return buffer;
 }

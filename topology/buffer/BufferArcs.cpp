@@ -23,8 +23,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         }
         if (number == Stop::kNoArc) continue;
         Circle circle = sourceCircles_[number];
-        const double turn =
-            Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
+        const double turn = Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
         const double radius = circle.radius - turn * radius_;
         if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
         if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);

@@ -219,9 +219,7 @@ public:
     void TurnApart(const Stop& stop) {
         stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop);
     }
-    void DeepNotch(const Stop& stop) {
-        Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2);
-    }
+    void DeepNotch(const Stop& stop) { Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2); }
 
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece

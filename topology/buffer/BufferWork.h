@@ -104,7 +104,7 @@ private:
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, steps_, {radius_}, curves_}; }
 
-    static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
+    static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
 
     Frame frame_{};

@@ -161,7 +161,8 @@ bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
         if (along <= 0 || along >= line.length) return;
         const WKSPoint point = line.a + along * line.along;
         const Direction through = 1 / arc.radius * (point - arc.centre);
-        if (arc.Spans(through)) Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, arc.HeadingAt(through));
+        if (arc.Spans(through))
+            Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, arc.HeadingAt(through));
     };
     if (line.next == j || arc.next == i) {
         // The line's other intersection with the circle lies as far beyond the foot as the common end before it.

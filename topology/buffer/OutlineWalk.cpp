@@ -385,7 +385,8 @@ bool OutlineWalk::IsClear(const Shape& outline, std::span<const Circle> circles)
         traced_.rings.push_back({part.first + part.count, traced_.runs.size(), 0});
     }
     curves_.Load(traced_, 0, 0);
-    return crossings_.Find(curves_, clearance_, {}) && crossings_.Crossings().empty() && crossings_.Encounters().empty();
+    return crossings_.Find(curves_, clearance_, {}) && crossings_.Crossings().empty() &&
+           crossings_.Encounters().empty();
 }
 
 bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
