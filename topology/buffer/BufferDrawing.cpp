@@ -110,17 +110,17 @@ void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends)
     const size_t there = stops_.size();
     RollAlong(WayBack(line), ends);
     // Each end is the last stop of one side and the first of the other.
-    const auto join = [ends](Stop& last, const Stop& first) {
-        last.out = first.out;
-        last.after = first.after;
-        last.arc = first.arc;
-        last.corner = ends == BufferStyle::End::Round ? Corner::RoundEnd : Corner::FlatEnd;
+    const auto join = [ends](const Stop& last, Stop& first) {
+        first.in = last.in;
+        first.before = last.before;
+        first.corner = ends == BufferStyle::End::Round ? Corner::RoundEnd : Corner::FlatEnd;
     };
     join(stops_[there - 1], stops_[there]);
     join(stops_.back(), stops_[0]);
-    stops_.erase(stops_.begin() + there);
+    stops_.pop_back();
+    stops_.erase(stops_.begin() + there - 1);
     curves_.BeginGroup();
-    DrawStops(std::span(stops_).subspan(1));
+    DrawStops(stops_);
 }
 
 void Buffers::Work::DrawRoundLine(const SourceLine& line) {

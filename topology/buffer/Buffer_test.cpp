@@ -349,7 +349,7 @@ TEST(Buffer, FollowsTrueArcs) {
         {"the band round a disc", Kind::Area, 2 * pi, 3, {.outsideOnly = true}, 69 * pi, 2},
     };
     for (auto [name, kind, sweep, distance, style, area, arcs] : cases) {
-        constexpr uint32_t kLines = 200;
+        constexpr uint32_t kLines = 1000;
         samples::Points points;
         for (uint32_t i = 0; i <= kLines; ++i) points.push_back(Rotate({-10, 0}, -sweep * i / kLines));
         if (kind == Kind::Area) points.back() = points[0];
