@@ -29,6 +29,7 @@ public:
     const topology::Progress& Progress() const { return progress_; }
 
     std::span<const topology::Feature> Features() const { return features_; }
+    const TopologyCurves& Curves() const { return curves_; }  // by the numbers that features carry
     // Whether a true curve meets another segment elsewhere than at common vertices.
     bool HasCurveBreaks() const { return hasCurveBreaks_; }
 
