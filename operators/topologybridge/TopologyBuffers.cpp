@@ -128,8 +128,8 @@ std::vector<topology::Circle> CirclesOf(const TopologyJob& job) {
     std::vector<topology::Circle> circles;
     for (const AnySegment& curve : job.Curves()) {
         const auto* const arc = std::get_if<CircularArcCore>(&curve);
-        const bool isArc = arc && arc->form == CircularArcCore::Form::Arc &&
-                           arc->radius < kFarthest * job.Frame().tolerance;
+        const bool isArc =
+            arc && arc->form == CircularArcCore::Form::Arc && arc->radius < kFarthest * job.Frame().tolerance;
         circles.push_back(isArc ? topology::Circle{arc->center, arc->radius} : topology::Circle{{0, 0}, 0});
     }
     return circles;
@@ -181,11 +181,11 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
         if (distances[distances.size() == 1 ? 0 : i] != 0) features[i].simple = inputs[i].isSimple;
     }
     const std::vector<topology::Circle> circles = CirclesOf(job);
-    topology::BufferShape buffer = topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles)
-                                       .Unite(features, distances);
+    topology::BufferShape buffer =
+        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer);
-    return FromTopology(std::move(buffer.shape), arcs, 0, true, job.Frame());
+    return FromTopology(std::move(buffer.shape), arcs, 0, true, buffer.isExact ? 0 : ToleranceOf(job.Frame()));
 }
 
 }  // namespace ZEPH::operators

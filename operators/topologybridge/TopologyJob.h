@@ -40,7 +40,7 @@ public:
     topology::Feature Outline(size_t operand) const;
 
     PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
-        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, frame_);
+        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, ToleranceOf(frame_));
     }
     PolycurveData Take(topology::Shape&& result, topology::Kind kind) const {
         return Take(std::move(result), kind, attributes_);
