@@ -151,28 +151,16 @@ static CircularArcCore ArcOf(const topology::BufferShape& buffer, const topology
     return isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc;
 }
 
-static PolycurveData WithArcs(const topology::BufferShape& buffer) {
-    const topology::Shape& shape = buffer.shape;
-    PolycurveData result{.areas = true};
-    size_t vertices = shape.points.size();
-    for (const topology::CurvePiece& piece : shape.curves) vertices -= piece.count - 1;
-    result.points.reserve(vertices);
-    result.partStarts.reserve(shape.parts.size());
-    result.curves.reserve(shape.curves.size());
-    auto piece = shape.curves.begin();
-    for (const topology::Part& part : shape.parts) {
-        result.StartPart();
-        for (uint32_t i = part.first; i < part.first + part.count; ++i) {
-            result.Add(shape.points[i]);
-            if (piece == shape.curves.end() || piece->first != i) continue;
-            if (const CircularArcCore arc = ArcOf(buffer, *piece); !arc.IsEmpty()) {
-                result.curves.push_back(RecordOf(arc, result.points.size() - 1));
-                i += piece->count - 1;
-            }
-            ++piece;
-        }
+// The arc of each piece as its curve.
+static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
+    TopologyCurves arcs;
+    arcs.reserve(buffer.shape.curves.size());
+    for (topology::CurvePiece& piece : buffer.shape.curves) {
+        const CircularArcCore arc = ArcOf(buffer, piece);
+        piece = {piece.first, piece.count, static_cast<int32_t>(arcs.size()), 0, 1};
+        arcs.push_back(arc);
     }
-    return result;
+    return arcs;
 }
 
 // How far the lines that are buffered may stray from true curves. Beside circular arcs, the outline has arcs too.
@@ -196,7 +184,8 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     topology::BufferShape buffer =
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
-    return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true) : WithArcs(buffer);
+    const TopologyCurves arcs = TakeArcs(buffer);
+    return FromTopology(std::move(buffer.shape), arcs, 0, true, buffer.isExact ? 0 : ToleranceOf(job.Frame()));
 }
 
 }  // namespace ZEPH::operators

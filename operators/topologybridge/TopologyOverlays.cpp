@@ -1,20 +1,11 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/topologybridge/TopologySimplify.h"
 
 namespace ZEPH::operators {
 
 using topology::Kind;
 using topology::Operation;
-
-static PolycurveData TakeAreas(const TopologyJob& job, topology::Shape&& shape, uint32_t attributes,
-                               ISpatialReference* reference) {
-    PolycurveData areas = job.Take(std::move(shape), Kind::Area, attributes);
-    if (!job.HaveSlivers() || areas.curves.empty()) return areas;
-    std::optional<PolycurveData> simple = TopologySimplifyShape(areas.View(), reference);
-    return simple ? std::move(*simple) : areas;
-}
 
 // Simple polygons that lie apart stand side by side as they are.
 static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
@@ -34,7 +25,7 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
                          reference, polygons[0], polygons[1]);
     }
     const TopologyJob job(reference, polygons, attributes);
-    return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
+    return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes);
 }
 
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
@@ -60,7 +51,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {
         case GeometryDimension::Areas:
-            return TakeAreas(job, overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, overlay.kept, reference);
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
         case GeometryDimension::Curves: {
             const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
             if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);
