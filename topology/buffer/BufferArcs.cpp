@@ -40,7 +40,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
     for (size_t i = isClosed ? 0 : 1; i + !isClosed < count; ++i) {
         Stop& stop = stops[i];
         const Stop& before = stops[i > 0 ? i - 1 : count - 1];
-        if (stop.arc == Stop::kNoArc && before.arc == Stop::kNoArc) continue;
+        if (!stop.HasArc() && !before.HasArc()) continue;
         const bool isHairpin = Dot(stop.in, stop.out) <= 0;
         if (!isHairpin) stop.corner = Cross(stop.in, stop.out) > 0 ? Corner::Inner : Corner::Outer;
     }
@@ -65,59 +65,66 @@ void Buffers::Work::ShortenLinesAtEnds() {
     addBeside(points.size() - 1, points.size() - 2, points.size() - 1);
 }
 
-// What the hub draws from each stop to the next, with the joins between.
+// Where an arc and what it meets are nearly in line, one point is enough, which lies on both well enough: how far it is from
+// the stop, in radii.
+std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle, size_t i) const {
+    const Stop &stop = cycle[i], &before = cycle[i > 0 ? i - 1 : cycle.size() - 1];
+    double leastRadius = radius_;
+    for (const Stop* side : {&stop, &before}) {
+        if (side->HasArc()) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
+    }
+    const double gap = radius_ * Distance(stop.in, stop.out);
+    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+    const bool isBesidePit = stop.before == 0 || stop.after == 0;
+    if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
+    return PlanePen::PointInLine(stop);
+}
+
+// From one stop to another on the same arc of the source.
+void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last) {
+    const auto& [circle, turn] = offsetArcs_[cycle[first].arc];
+    const Stop &start = cycle[first], &end = cycle[last % cycle.size()];
+    const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
+        return Unit(stop.at + radius_ * vector - centre);
+    };
+    const Direction from = through(start, PointInLine(cycle, first).value_or(start.out)),
+                    to = through(end, PointInLine(cycle, last % cycle.size()).value_or(end.in));
+    double length = 0;  // of the source's arc
+    for (const Stop& stop : cycle.subspan(first, last - first)) length += stop.after;
+    const bool isShort = length < circle.radius + turn * radius_;
+    // The ends of a short one may have passed each other, and it must not lead all round the circle.
+    if (!isShort || turn * Cross(from, to) > 0) Pen().Follow(circle, turn, from, to);
+}
+
+// Where an arc begins or ends.
+void Buffers::Work::DrawArcEnd(std::span<const Stop> cycle, size_t i) {
+    const Stop& stop = cycle[i];
+    if (const auto point = PointInLine(cycle, i)) return Pen().Add(stop.at, *point);
+    if (stop.corner == Corner::FlatEnd) return Pen().Turn(stop);
+    if (stop.corner != Corner::Inner) return Pen().Arc(stop.at, stop.in, stop.out);
+    stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
+}
+
+// What the hub draws from each stop to the next, with the joins between. An arc does not lead over the end of the cycle,
+// unless it is a whole circle: that has no corner to begin at.
 void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
     const size_t count = cycle.size();
-    const auto hasArc = [](const Stop& stop) { return stop.arc != Stop::kNoArc; };
-    const auto stopAt = [&](size_t i) -> const Stop& { return cycle[i < count ? i : 0]; };
-    // Where an arc and what follows it are nearly in line they meet in one point, which lies on both well enough.
-    const auto pointInLine = [&](size_t i) -> std::optional<Direction> {
-        const Stop &stop = stopAt(i), &before = cycle[i % count > 0 ? i - 1 : count - 1];
-        double leastRadius = radius_;
-        for (const Stop* side : {&stop, &before}) {
-            if (hasArc(*side)) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
-        }
-        const double gap = radius_ * Distance(stop.in, stop.out);
-        const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
-        const bool isBesidePit = stop.before == 0 || stop.after == 0;
-        if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
-        return PlanePen::PointInLine(stop);
-    };
-    const auto follow = [&](size_t first, size_t last) {
-        const auto& [circle, turn] = offsetArcs_[cycle[first].arc];
-        const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
-            return Unit(stop.at + radius_ * vector - centre);
-        };
-        const Direction from = through(cycle[first], pointInLine(first).value_or(cycle[first].out)),
-                        to = through(stopAt(last), pointInLine(last).value_or(stopAt(last).in));
-        double length = 0;  // of the source's arc
-        for (size_t i = first; i < last; ++i) length += cycle[i].after;
-        const bool isShort = length < circle.radius + turn * radius_;
-        // The ends of a short one may have passed each other, and it must not lead all round the circle.
-        if (!isShort || turn * Cross(from, to) > 0) Pen().Follow(circle, turn, from, to);
-    };
-
-    // A whole circle has no corner to begin at.
-    if (hasArc(cycle[0]) && std::ranges::all_of(cycle, [&](const Stop& stop) { return stop.arc == cycle[0].arc; })) {
+    const auto isOnFirstArc = [&](const Stop& stop) { return stop.arc == cycle[0].arc; };
+    if (cycle[0].HasArc() && std::ranges::all_of(cycle, isOnFirstArc)) {
         Pen().Add(cycle[0].at, cycle[0].out);
-        return follow(0, count);
+        return DrawOffsetArc(cycle, 0, count);
     }
     for (size_t first = 0, last; first < count; first = last) {
-        const Stop &stop = cycle[first], &before = cycle[first > 0 ? first - 1 : count - 1];
-        const bool isArcEnd = hasArc(stop) || hasArc(before);
-        if (const auto point = isArcEnd ? pointInLine(first) : std::nullopt) {
-            Pen().Add(stop.at, *point);
-        } else if (isArcEnd && (stop.corner == Corner::Outer || stop.corner == Corner::RoundEnd)) {
-            Pen().Arc(stop.at, stop.in, stop.out);
-        } else if (isArcEnd && stop.corner == Corner::Inner) {
-            stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
+        const Stop& stop = cycle[first];
+        if (stop.HasArc() || cycle[first > 0 ? first - 1 : count - 1].HasArc()) {
+            DrawArcEnd(cycle, first);
         } else {
-            stop.isWhole || isArcEnd ? Pen().TurnApart(stop) : Pen().Skirt(stop);
+            stop.isWhole ? Pen().TurnApart(stop) : Pen().Skirt(stop);
         }
         last = first + 1;
-        if (!hasArc(stop)) continue;
+        if (!stop.HasArc()) continue;
         while (last < count && cycle[last].arc == stop.arc) ++last;
-        follow(first, last);
+        DrawOffsetArc(cycle, first, last);
     }
 }
 

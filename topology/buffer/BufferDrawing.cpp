@@ -141,7 +141,7 @@ void Buffers::Work::DrawRoundRing(const SourceLine& ring) {
     const bool hasInnerCorner =
         std::ranges::any_of(stops_, [](const Stop& stop) { return stop.corner == Corner::Inner; });
     if (hasInnerCorner && MayBeNearOnePoint(stops_, radius_)) {
-        const bool hasArcs = std::ranges::any_of(stops_, [](const Stop& stop) { return stop.arc != Stop::kNoArc; });
+        const bool hasArcs = std::ranges::any_of(stops_, &Stop::HasArc);
         if (!hasArcs) return Pen().TurnRound(stops_);
         for (Stop& stop : stops_) stop.isWhole = true;
     }

@@ -32,6 +32,8 @@ struct Stop {
     Corner corner = Corner::Outer;
     bool isWhole = false;  // of an inner corner: both lines beside it show up to their ends
     int32_t arc = kNoArc;  // that the hub runs along from here to the next stop
+
+    bool HasArc() const { return arc != kNoArc; }
 };
 
 class Wheel {

@@ -76,6 +76,9 @@ private:
     // BufferArcs.cpp
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
+    std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
+    void DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last);
+    void DrawArcEnd(std::span<const Stop> cycle, size_t);
     void DrawStops(std::span<const Stop> cycle);
     void DrawAlong(const SourceLine&);
 
