@@ -294,7 +294,7 @@ private:
     }
 
     void AddRun(const Circle& circle, size_t first, size_t lines) {
-        if (!style_.arcs) return;
+        if (!style_.arcs || lines < kFewestArcLines) return;
         const auto curve = static_cast<int32_t>(curves_.circles.size());
         curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
         curves_.circles.push_back(circle);

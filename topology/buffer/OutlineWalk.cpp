@@ -254,7 +254,7 @@ public:
         constexpr uint32_t kFewestPoints = 4;
         shape_.points.back() = shape_.points[firstOfRing_];
         const std::span ring = std::span(shape_.points).subspan(firstOfRing_);
-        if (ring.size() >= kFewestPoints && 2 * std::fabs(RingArea(ring)) > clearance_ * PathLength(ring)) {
+        if (ring.size() >= kFewestPoints && !IsSliver(ring)) {
             shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false});
             return;
         }
@@ -274,6 +274,11 @@ public:
 
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
+
+    bool IsSliver(std::span<const WKSPoint> ring) const {
+        constexpr size_t kFewPoints = 32;  // slivers lie between a few segments
+        return ring.size() < kFewPoints && 2 * std::fabs(RingArea(ring)) <= clearance_ * PathLength(ring);
+    }
 
     // What is no longer than the clearance becomes its start.
     template <class ForEachPoint>
@@ -308,9 +313,9 @@ private:
         while (Count() > firstOfRing_ + 1) {
             const WKSPoint tip = shape_.points.back();
             const WKSPoint back = shape_.points[Count() - 2] - tip, line = end - tip;
+            if (Dot(line, back) <= 0) return;
             const double length = Length(line), lengthBack = Length(back);
-            const double apart = std::fabs(Cross(line, back)) / std::max(length, lengthBack);
-            if (Dot(line, back) <= 0 || apart > clearance_) return;
+            if (std::fabs(Cross(line, back)) > clearance_ * std::max(length, lengthBack)) return;
             haveMerged_ = true;
             if (length < lengthBack && SquaredDistance(shape_.points[Count() - 2], end) > clearance_ * clearance_) {
                 shape_.points.back() = end;
