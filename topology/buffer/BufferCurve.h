@@ -144,7 +144,8 @@ public:
     const ArcSteps& Steps() const { return steps_; }
 
     void BeginGroup() { curves_.BeginGroup(); }
-    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
+    // Inline: a call would pass both points on the stack in halves and wait for these, millions of times.
+    [[gnu::always_inline]] void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
     void Pass(WKSPoint position) { curves_.points.push_back(position); }
     void Close() { curves_.CloseRing(); }
 
