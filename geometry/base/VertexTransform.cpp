@@ -14,6 +14,13 @@
 
 namespace ZEPH {
 
+HRESULT WayAlong(IVector3D* vector, WKSPointZ* way) {
+    if (!vector) return E_POINTER;
+    const HRESULT result = vector->QueryComponents(&way->x, &way->y, &way->z);
+    if (Failed(result)) return result;
+    return IsEmpty(*way) || !HasValue(way->z) ? GEOMETRY_E_EMPTY : S_OK;
+}
+
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
     if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);
