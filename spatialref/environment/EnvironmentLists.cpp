@@ -1,6 +1,7 @@
 // All that the registry knows of a kind, and coordinate systems by name.
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/foundation/Containers.h"
 #include "platform/base/Text.h"
@@ -104,14 +105,16 @@ HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t* name
     *reference = nullptr;
     if (!*name) return E_INVALIDARG;
     return AtBoundary([&] {
-        HRESULT result = E_FAIL;
+        std::optional<HRESULT> result;
         const std::string wanted = ToUtf8(name);
         for (const projection::ListedSystem& system : projection::Listing(kinds)) {
             if (!EqualNoCase(std::string_view(system.name), std::string_view(wanted))) continue;
             result = CreateSystem(*this, system.code, kinds, reference);
             if (*reference) break;
         }
-        return result;
+        return result ? *result
+                      : PostError(kClass, ISpatialReferenceFactory4::Id, E_FAIL,
+                                  u"No such system has this name: they are written as in \"WGS_84\".");
     });
 }
 
