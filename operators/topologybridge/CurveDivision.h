@@ -19,6 +19,7 @@ struct DividedSegment {
 
     // Of its lines before there are breaks, and so the most that those between breaks may have.
     double stray = HUGE_VAL;
+    double finest = 0;  // stray of lines that are never halved
 
     bool IsLine() const { return segment.IsLine(); }
     bool IsEllipticArc() const { return core.index() == 3; }
