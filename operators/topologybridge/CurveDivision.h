@@ -87,6 +87,7 @@ private:
     // Halves pieces until they may not meet, or follow their curves within half the tolerance.
     void Separate(uint32_t a, uint32_t b);
     // Pieces that coincide need no finer lines, but the same ones.
+    bool LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const;
     bool AreTwins(uint32_t a, uint32_t b);
     // Whether that took a new division.
     bool Match(uint32_t a, uint32_t b, bool areOpposed);

@@ -106,10 +106,24 @@ void CurveDivision::Separate(uint32_t a, uint32_t b) {
     if (AreTwins(a, b)) return;
     const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && (isFineB || (!isFineA && pieces_[a].stray >= pieces_[b].stray)));
     const uint32_t divided = dividesA ? a : b, other = dividesA ? b : a;
+    if (IsLeaf(divided) && LeavesSlowly(pieces_[divided], pieces_[other])) return;
     if (IsLeaf(divided) && !Halve(divided)) return;
     const uint32_t halves = pieces_[divided].halves;
     Separate(halves, other);
     Separate(halves + 1, other);
+}
+
+// Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology engine
+// would make the two one.
+bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
+    constexpr double kClear = 2.5;  // in tolerances
+    if (CommonEndsOf(piece, other).count != 1) return false;
+    const WKSPoint middle = MiddleOf(piece).point;
+    return std::visit(
+        [&](const auto& core) {
+            return core.Nearest(middle, ExtendNowhere, tolerances_).distance <= kClear * Tolerance();
+        },
+        SegmentOf(other).core);
 }
 
 bool CurveDivision::AreTwins(uint32_t a, uint32_t b) {
