@@ -86,8 +86,10 @@ private:
     void DivideAtBreaks();
     // Halves pieces until they may not meet, or follow their curves within half the tolerance.
     void Separate(uint32_t a, uint32_t b);
-    // Pieces that coincide need no finer lines, but the same ones.
+    // Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology
+    // engine would make the two one.
     bool LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const;
+    // Pieces that coincide need no finer lines, but the same ones.
     bool AreTwins(uint32_t a, uint32_t b);
     // Whether that took a new division.
     bool Match(uint32_t a, uint32_t b, bool areOpposed);

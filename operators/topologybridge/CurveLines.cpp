@@ -113,11 +113,9 @@ void CurveDivision::Separate(uint32_t a, uint32_t b) {
     Separate(halves + 1, other);
 }
 
-// Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology engine
-// would make the two one.
 bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
     constexpr double kClear = 2.5;  // in tolerances
-    if (CommonEndsOf(piece, other).count != 1) return false;
+    if (piece.stray > kClear * Tolerance() || CommonEndsOf(piece, other).count != 1) return false;
     const WKSPoint middle = MiddleOf(piece).point;
     return std::visit(
         [&](const auto& core) {
