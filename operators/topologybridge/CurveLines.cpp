@@ -100,10 +100,11 @@ void CurveDivision::DivideAtBreaks() {
 }
 
 void CurveDivision::Separate(uint32_t a, uint32_t b) {
-    const bool areClose = std::max(pieces_[a].stray, pieces_[b].stray) <= Tolerance() / 2;
-    if (areClose || !MayMeet(pieces_[a], pieces_[b])) return;
+    const auto isFine = [&](uint32_t piece) { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; };
+    const bool isFineA = isFine(a), isFineB = isFine(b);
+    if ((isFineA && isFineB) || !MayMeet(pieces_[a], pieces_[b])) return;
     if (AreTwins(a, b)) return;
-    const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && pieces_[a].stray >= pieces_[b].stray);
+    const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && (isFineB || (!isFineA && pieces_[a].stray >= pieces_[b].stray)));
     const uint32_t divided = dividesA ? a : b, other = dividesA ? b : a;
     if (IsLeaf(divided) && LeavesSlowly(pieces_[divided], pieces_[other])) return;
     if (IsLeaf(divided) && !Halve(divided)) return;
@@ -112,11 +113,9 @@ void CurveDivision::Separate(uint32_t a, uint32_t b) {
     Separate(halves + 1, other);
 }
 
-// Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology engine
-// would make the two one.
 bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
     constexpr double kClear = 2.5;  // in tolerances
-    if (CommonEndsOf(piece, other).count != 1) return false;
+    if (piece.stray > kClear * Tolerance() || CommonEndsOf(piece, other).count != 1) return false;
     const WKSPoint middle = MiddleOf(piece).point;
     return std::visit(
         [&](const auto& core) {
