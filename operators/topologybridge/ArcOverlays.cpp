@@ -2,8 +2,8 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
-#include "operators/topologybridge/CurveContacts.h"
 #include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "runtime/WorkLimits.h"
 
 namespace ZEPH::operators {
@@ -30,9 +30,9 @@ static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpati
 }
 
 ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference)
-    : ArcOverlays(FrameOf(all, reference)) {}
-ArcOverlays::ArcOverlays(const topology::Frame& frame)
-    : tolerance_(ToleranceOf(frame)), progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
+    : ArcOverlays(FrameOf(all, reference), reference) {}
+ArcOverlays::ArcOverlays(const topology::Frame& frame, ISpatialReference* reference)
+    : reference_(reference), progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
 
 bool ArcOverlays::Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second) {
     graph_.Clear();
@@ -66,7 +66,10 @@ std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<co
                                                std::span<const TopologyOperand> second) {
     if (!Build(first, second)) return std::nullopt;
     std::optional<PolycurveData> areas = Outline(operation);
-    if (areas && !graph_.DoBoundariesMeet() && HasCurveContact(areas->View(), tolerance_)) return std::nullopt;
+    // What is cut out between two boundaries can be too narrow to be simple. A union only is where they miss each other.
+    const bool mayBeNarrow = operation != Operation::Union || !graph_.DoBoundariesMeet();
+    const auto isSimple = [&] { return TopologyValidateShape(areas->View(), reference_) == NonSimpleReason::None; };
+    if (areas && mayBeNarrow && !areas->IsEmpty() && !isSimple()) return std::nullopt;
     return areas;
 }
 

@@ -27,11 +27,11 @@ public:
     std::optional<topology::Matrix> Relate(const TopologyOperand& first, const TopologyOperand& second);
 
 private:
-    explicit ArcOverlays(const topology::Frame& frame);
+    ArcOverlays(const topology::Frame& frame, ISpatialReference* reference);
     bool Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second);
     std::optional<PolycurveData> Outline(topology::Operation operation);
 
-    double tolerance_;
+    ISpatialReference* reference_;
     topology::Progress progress_;
     topology::CurveGraph graph_;
 };

@@ -156,6 +156,8 @@ bool CurveGraph::Seed(uint32_t stretch) {
     std::vector<uint32_t> own;  // areas
     for (uint32_t i = twins.first; i < twins.end; ++i) {
         const uint32_t number = sides_[i].number, area = segments_[stops_[number / 2].segment].area;
+        // Both sides of a sliver: whether there is more of its area round them cannot be seen from here.
+        if (std::ranges::find(own, area) != own.end()) return false;
         own.push_back(area);
         ++(number & 1 ? left : right)[operands_[area]];
     }
