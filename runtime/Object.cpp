@@ -85,16 +85,17 @@ Identity::~Identity() { liveObjects.End(); }
 
 HRESULT Identity::QueryInterface(const GUID& id, void** object) {
     if (!object) return E_POINTER;
-    if (const InterfaceSlot* const slot = Interfaces().SlotOf(id)) {
-        *object = slot->cast(object_);
-        if (!*object) return operations_.info.withheld;
-        outer_ ? outer_->AddRef() : AddRef();
+    *object = nullptr;
+    if (FirstHalf(id) == kOwnClassMark) {  // asked more often than any interface
+        if (id != detail::OwnClassKey(operations_.info)) return E_NOINTERFACE;
+        *object = object_;  // not counted, as Own says
         return S_OK;
     }
-    *object = nullptr;
-    if (FirstHalf(id) != kOwnClassMark) return QueryCommonInterface(id, object);
-    if (id != detail::OwnClassKey(operations_.info)) return E_NOINTERFACE;
-    *object = object_;  // not counted, as Own says
+    const InterfaceSlot* const slot = Interfaces().SlotOf(id);
+    if (!slot) return QueryCommonInterface(id, object);
+    *object = slot->cast(object_);
+    if (!*object) return operations_.info.withheld;
+    outer_ ? outer_->AddRef() : AddRef();
     return S_OK;
 }
 

@@ -30,7 +30,8 @@ struct ThreadState {
     }
 };
 
-constinit thread_local ThreadState* state = nullptr;
+// Every operation asks several times. With this model that is one load instead of a call, also in a shared library.
+[[gnu::tls_model("initial-exec")]] constinit thread_local ThreadState* state = nullptr;
 
 ThreadState& Current() {
     if (!state) {

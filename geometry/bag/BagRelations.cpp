@@ -10,8 +10,6 @@
 
 namespace ZEPH {
 
-static constexpr uint16_t kRelationFailed = 305;
-
 // IRelationalOperator. Where indexing is allowed, members that lie far from the other geometry are not asked.
 
 template <class Test>
@@ -76,7 +74,7 @@ HRESULT GeometryBag::Relation(IGeometry* other, const char16_t* relation, VARIAN
     *result = VARIANT_FALSE;
     for (const ComPtr<IGeometry>& member : members_) {
         const HRESULT asked = operators::Relation(member.Get(), other, relation, result);
-        if (Failed(asked)) return Report<IRelationalOperator>({asked, kRelationFailed});
+        if (Failed(asked)) return asked;
         if (*result) return S_OK;
     }
     return S_FALSE;
@@ -128,13 +126,7 @@ HRESULT GeometryBag::RelationNxM(IGeometryBag* other, const char16_t* relation, 
     if (!other || !relation) return E_POINTER;
     return GiveMade(pairs, [&]() -> ComPtr<IRelationResult> {
         const Members theirs = MembersOf(*RequiredInterface<IGeometryCollection>(other));
-        std::vector<RelationPair> related;
-        const HRESULT asked = AtBoundary([&] {
-            related = operators::RelatedPairs(members_, theirs, relation);
-            return S_OK;
-        });
-        if (Failed(asked)) throw FailedCall{Report<IRelationalOperatorNxM>({asked, kRelationFailed})};
-        return Create<RelationResult>(std::move(related));
+        return Create<RelationResult>(operators::RelatedPairs(members_, theirs, relation));
     });
 }
 

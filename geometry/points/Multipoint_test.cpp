@@ -40,6 +40,8 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
     WKSEnvelope extent;
     multipoint->QueryWKSEnvelope(&extent);
     point->PutCoords(5, 7);
+    multipoint->QueryWKSEnvelope(&extent);
+    EXPECT_EQ(extent, (WKSEnvelope{0, 0, 5, 7})) << "though nobody has said that a point changed";
     EXPECT_EQ(PositionsOf(*multipoint), (std::vector<WKSPoint>{{0, 0}, {5, 7}, {2, 2}}));
     multipoint->GeometriesChanged();
     multipoint->QueryWKSEnvelope(&extent);

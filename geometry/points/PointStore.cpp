@@ -27,13 +27,14 @@ const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
     return vertices_;
 }
 
+// Whoever holds an object may have moved it.
 const WKSEnvelope& PointStore::Extent() {
-    if (!extent_) extent_ = EnvelopeOf(Vertices().positions);
+    if (!extent_ || !objects_.empty()) extent_ = EnvelopeOf(Vertices().positions);
     return *extent_;
 }
 
 const AttributeSummary& PointStore::Summary() {
-    if (!summary_) summary_ = Summarize(Vertices());
+    if (!summary_ || !objects_.empty()) summary_ = Summarize(Vertices());
     return *summary_;
 }
 

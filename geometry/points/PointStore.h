@@ -32,7 +32,7 @@ public:
     const VertexArrays& Vertices() { return Vertices(0, Count()); }
     const VertexArrays& Vertices(size_t first, size_t count);
 
-    // Kept until the store changes, or until its owner hears that a point has.
+    // Kept until the store changes, and only while nobody holds its points.
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     void ForgetSummaries();

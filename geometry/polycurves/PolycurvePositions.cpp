@@ -363,31 +363,43 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             if (measure == Measure::Space) return E_NOTIMPL;
             const WKSPoint centroid = MeasuredArea().centroid;
             const double distance = Distance(centroid, {p.x, p.y});
-            if (!(radius > distance)) return S_FALSE;
-            if (answers.point) Check(answers.point->PutCoords(centroid.x, centroid.y));
-            return answers.Tell(distance, 0, 0);
+            if (radius > distance) {
+                if (answers.point) Check(answers.point->PutCoords(centroid.x, centroid.y));
+                return answers.Tell(distance, 0, 0);
+            }
         }
-        // One kind is looked for, in this order.
-        const bool wantsEnds = !isPolygon_ && hitParts == HitEndpoint;
-        const auto target = hitParts & HitVertex     ? std::optional(HitTarget::Vertex)
-                            : hitParts & HitMidpoint ? std::optional(HitTarget::Midpoint)
-                            : hitParts & HitBoundary ? std::optional(HitTarget::Boundary)
-                            : wantsEnds              ? std::optional(HitTarget::Endpoint)
-                                                     : std::nullopt;
-        if (!target) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
-        std::optional<PolycurveHit> found;
-        if (target != HitTarget::Boundary || measure == Measure::Space || view.SegmentCount() == 0) {
-            found = FindNearest(view, *target, p, radius, measure, tolerances);
-        } else if (HasValue(p.x + p.y)) {
-            const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+        const auto find = [&](HitTarget target) {
+            const bool hasIndex = target == HitTarget::Boundary || target == HitTarget::Vertex;
+            if (!hasIndex || measure == Measure::Space || view.SegmentCount() == 0) {
+                return FindNearest(view, target, p, radius, measure, tolerances);
+            }
+            std::optional<PolycurveHit> found;
+            if (!HasValue(p.x + p.y)) return found;
             const WKSPoint position{p.x, p.y};
-            const NearestElement nearest = FindNearest(shape, position, radius, tolerances);
-            if (nearest) {
+            if (target == HitTarget::Vertex) {
+                if (const auto vertex = NearestVertexInPlane(view, store_.Index(), position, radius, tolerances)) {
+                    found = HitOnVertex(view, *vertex, Distance(view.points[*vertex], position));
+                }
+                return found;
+            }
+            const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+            if (const NearestElement nearest = FindNearest(shape, position, radius, tolerances)) {
                 found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, position, false, tolerances),
                                       tolerances);
             }
+            return found;
+        };
+        // A vertex counts before the line that it lies on, and the line where no vertex is near enough.
+        constexpr std::pair<uint32_t, HitTarget> kInOrder[] = {{HitVertex, HitTarget::Vertex},
+                                                               {HitEndpoint, HitTarget::Endpoint},
+                                                               {HitMidpoint, HitTarget::Midpoint},
+                                                               {HitBoundary, HitTarget::Boundary}};
+        std::optional<PolycurveHit> found;
+        for (const auto& [part, target] : kInOrder) {
+            const bool isAskedFor = hitParts & part && !(isPolygon_ && part == HitEndpoint);
+            if (isAskedFor && !found) found = find(target);
         }
         if (!found) return S_FALSE;
         if (rightSide) *rightSide = ToVariantBool(found->right);

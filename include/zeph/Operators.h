@@ -157,9 +157,9 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
 };
 
 // Hits. A radius of -1 reaches however far. Outputs may be null; a miss (S_FALSE) leaves `hitPoint` and `hitDistance` as
-// they are. Polylines and polygons look for one kind alone: of several they take vertices before midpoints, and these before
-// the boundary, even where only the boundary is near. Envelopes take the boundary first. For a vertex, `segmentIndex` is its
-// index; `rightSide` counts for the boundary alone.
+// they are. Of several kinds the first one that is near enough counts: for polylines and polygons vertices, then ends,
+// midpoints and the boundary, and the centroid before all; for envelopes the boundary first. For a vertex, `segmentIndex` is
+// its index; `rightSide` counts for the boundary alone.
 
 enum HitPart : uint32_t {
     HitVertex = 1,

@@ -105,29 +105,23 @@ BoundaryPoint BoundaryPointAt(const WKSEnvelope& e, double distance) {
 }
 
 std::optional<EnvelopeHit> HitTest(const WKSEnvelope& e, const WKSPoint& p, double radius, uint32_t parts) {
-    const WKSPoint center = Center(e);
-    std::array<WKSPoint, 4> candidates{};
-    size_t count = 1;
-    int index = 0;
-    if (parts & HitBoundary) {
-        candidates[0] = ProjectToBoundary(e, p);
-        index = (BoundaryPointAt(e, BoundaryDistance(e, p)).side + 1) & 3;
-    } else if (parts & HitMidpoint) {
-        candidates = {{{center.x, e.yMin}, {e.xMin, center.y}, {center.x, e.yMax}, {e.xMax, center.y}}};
-        count = 4;
-    } else if (parts & HitVertex) {
-        candidates = Corners(e);
-        count = 4;
-    } else if (parts & HitCentroid) {
-        candidates[0] = center;
-    } else {
-        return std::nullopt;
-    }
     std::optional<EnvelopeHit> hit;
-    for (size_t i = 0; i < count; ++i) {
-        const double distance = Distance(candidates[i], p);
-        if (distance < (hit ? hit->distance : radius)) hit = {candidates[i], distance, index + static_cast<int>(i)};
-    }
+    const auto consider = [&](uint32_t part, std::span<const WKSPoint> candidates, int firstIndex) {
+        if (!(parts & part) || hit) return;
+        for (size_t i = 0; i < candidates.size(); ++i) {
+            const double distance = Distance(candidates[i], p);
+            if (!(distance < (hit ? hit->distance : radius))) continue;
+            hit = {candidates[i], distance, firstIndex + static_cast<int>(i)};
+        }
+    };
+    const WKSPoint center = Center(e);
+    const std::array onBoundary{ProjectToBoundary(e, p)}, centers{center};
+    const std::array<WKSPoint, 4> midpoints{
+        {{center.x, e.yMin}, {e.xMin, center.y}, {center.x, e.yMax}, {e.xMax, center.y}}};
+    consider(HitBoundary, onBoundary, (BoundaryPointAt(e, BoundaryDistance(e, p)).side + 1) & 3);
+    consider(HitMidpoint, midpoints, 0);
+    consider(HitVertex, Corners(e), 0);
+    consider(HitCentroid, centers, 0);
     return hit;
 }
 

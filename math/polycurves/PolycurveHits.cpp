@@ -40,6 +40,12 @@ static WKSPointZ WithHeight(const WKSPoint& p, const VertexAttributeRecord& attr
     return {p.x, p.y, attributes.z};
 }
 
+PolycurveHit HitOnVertex(const PolycurveView& view, size_t vertex, double distance) {
+    const size_t part = view.PartOfVertex(vertex);
+    return {view.PointZ(vertex), view.AttributesAt(vertex), distance, static_cast<uint32_t>(part),
+            static_cast<uint32_t>(vertex - view.PartStart(part))};
+}
+
 PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position,
                            const Tolerances& tolerances) {
     const auto attributes =

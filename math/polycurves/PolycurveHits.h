@@ -17,6 +17,7 @@ struct PolycurveHit {
     uint32_t part, index;  // of the vertex, or the segment, within the part
     bool right = false;    // of the segment that was hit, as far as the boundary is asked for
 };
+PolycurveHit HitOnVertex(const PolycurveView& view, size_t vertex, double distance);
 PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position, const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.

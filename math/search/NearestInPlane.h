@@ -1,6 +1,8 @@
-// The nearest point of a polycurve that is asked again and again.
+// The nearest point or vertex of a polycurve that is asked again and again.
 
 #pragma once
+
+#include <optional>
 
 #include "math/polycurves/DistanceIndex.h"
 #include "math/search/TreeSlot.h"
@@ -10,5 +12,9 @@ namespace ZEPH {
 // As NearestPointOn in the plane, without extensions. There are segments. Without `wantsDistanceAlong` that stays 0.
 NearestOnPolycurve NearestInPlane(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
                                   const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances);
+
+// The first of several that are equally near, no farther away than the radius.
+std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,
+                                             double radius, const Tolerances& tolerances);
 
 }  // namespace ZEPH

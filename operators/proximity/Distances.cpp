@@ -14,31 +14,31 @@ namespace ZEPH::operators {
 
 using Type = GeometryTypeCode;
 
-// Checks that every distance begins with; nothing is posted.
-static HRESULT CheckOperands(IGeometry& a, IGeometry& b) {
-    if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) return GEOMETRY_E_EMPTY;
-    return SpatialReferencesMatch(&a, &b) ? S_OK : GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+static HRESULT Refuse(const Failure& failure) { return PostOperatorError(IProximityOperator::Id, failure); }
+
+// What every distance begins with.
+static void RequireDistance(IGeometry& a, IGeometry& b) {
+    if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) throw FailedCall{Refuse(kEmptyGeometry)};
+    if (!SpatialReferencesMatch(&a, &b)) throw FailedCall{Refuse(kDifferentSpatialReferences)};
 }
 
 static void RequireServed(Type type) {
     const bool isServed =
         (type >= Type::Point && type <= Type::Envelope) || (type >= Type::Line && type <= Type::EllipticArc);
-    if (!isServed) throw FailedCall{PostOperatorError(IProximityOperator::Id, kWrongGeometryKind)};
+    if (!isServed) throw FailedCall{Refuse(kWrongGeometryKind)};
 }
 
 HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
     if (!a || !b || !distance) return E_POINTER;
     *distance = kNoValue;
     return AtBoundary([&] {
-        const HRESULT checked = CheckOperands(*a, *b);
-        if (Failed(checked)) return checked;
+        RequireDistance(*a, *b);
         if (space == Space::ThreeDimensions) return Give(distance, NearestInSpace(*a, *b, kNoLimit).distance);
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
-        RequireServed(typeA);
-        RequireServed(typeB);
-        const ToleranceScope tolerances(a, b);
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        const PlanarForm formA(*a), formB(*b);
+        RequireServed(formA.Type());
+        RequireServed(formB.Type());
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
         return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances, true).distance);
     });
 }
@@ -74,9 +74,9 @@ static void GiveIndex(IGeometry& geometry, uint32_t element, bool overAllParts, 
     if (!index || element == Approach::kNoElement) return;
     if (type == Type::Point || type == Type::Multipoint) *index = static_cast<int32_t>(element);
     if (type != Type::Polyline && type != Type::Polygon) return;
-    const Operand operand(geometry, type);
-    const size_t part = operand.View().PartOfVertex(element);
-    *index = static_cast<int32_t>(overAllParts ? element - part : element - operand.View().PartStart(part));
+    const GeometryView view = ViewOf(geometry);
+    const size_t part = view.PartOfVertex(element);
+    *index = static_cast<int32_t>(overAllParts ? element - part : element - view.PartStart(part));
 }
 
 static bool IsSegment(Type type) { return type >= Type::Line && type <= Type::EllipticArc; }
@@ -88,8 +88,7 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
     if (indexOnA) *indexOnA = -1;
     if (indexOnB) *indexOnB = -1;
     return AtBoundary([&] {
-        const HRESULT checked = CheckOperands(*a, *b);
-        if (Failed(checked)) return checked;
+        RequireDistance(*a, *b);
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
         if (space == Space::ThreeDimensions) {
             const ApproachZ found = NearestInSpace(*a, *b, limit);
@@ -103,26 +102,25 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
             GiveIndex(*b, found.elementB, areLines, indexOnB);
             return Give(distance, found.distance);
         }
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
-        RequireServed(typeA);
-        RequireServed(typeB);
-        const ToleranceScope tolerances(a, b);
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        const PlanarForm formA(*a), formB(*b);
+        RequireServed(formA.Type());
+        RequireServed(formB.Type());
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
         Approach found = NearestPointPairs(first, second, limit, tolerances);
         *distance = found.distance;
         if (!found) return S_OK;
         const bool haveSegments = !first.ArePoints() && !second.ArePoints();
-        if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(typeA) && !IsSegment(typeB) &&
-            !(first.IsEnvelope() && second.IsEnvelope())) {
-            found = {0, SharedPoint(*planarA, *planarB, found.onA), kEmptyPoint};
+        if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(formA.Type()) &&
+            !IsSegment(formB.Type()) && !(first.IsEnvelope() && second.IsEnvelope())) {
+            found = {0, SharedPoint(*formA, *formB, found.onA), kEmptyPoint};
             found.onB = found.onA;
         }
         if (onA) Check(onA->PutCoords(found.onA.x, found.onA.y));
         if (onB) Check(onB->PutCoords(found.onB.x, found.onB.y));
         const bool overAllParts = haveSegments && !first.IsEnvelope() && !second.IsEnvelope();
-        GiveIndex(*planarA, found.elementA, overAllParts, indexOnA);
-        GiveIndex(*planarB, found.elementB, overAllParts, indexOnB);
+        GiveIndex(*formA, found.elementA, overAllParts, indexOnA);
+        GiveIndex(*formB, found.elementB, overAllParts, indexOnB);
         return S_OK;
     });
 }

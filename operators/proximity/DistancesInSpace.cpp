@@ -27,7 +27,8 @@ namespace {
 // A geometry with the heights of its vertices.
 class OperandInSpace {
 public:
-    OperandInSpace(IGeometry& geometry, const Tolerances& tolerances) : planar_(geometry), view_(planar_.View()) {
+    OperandInSpace(IGeometry& geometry, const Tolerances& tolerances)
+        : form_(geometry), planar_(form_), view_(planar_.View()) {
         if (planar_.ArePoints()) {
             const auto points = Query<IPointCollection4>(&geometry);
             positions_.resize(view_.points.size());
@@ -43,6 +44,7 @@ public:
     const IndexedShape& Shape() const { return *shape_; }
 
 private:
+    const PlanarForm form_;
     Operand planar_;
     PolycurveView view_;
     std::vector<WKSPointZ> positions_;

@@ -155,8 +155,9 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto segments = static_cast<projection::CurveType>(segmentType);
         const auto way = static_cast<projection::CurveType>(distanceType);
-        const ToleranceScope tolerances(onGlobeA.Get(), onGlobeB.Get());
-        Operand first(*onGlobeA), second(*onGlobeB);
+        const PlanarForm formA(*onGlobeA), formB(*onGlobeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
         // In the coordinates of the geometry that it lies on.
         const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
             if (!point || IsEmpty(position)) return;

@@ -1,6 +1,7 @@
 #include "operators/proximity/NearestPointPairs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace ZEPH::operators {
@@ -26,6 +27,21 @@ static Approach FromPoints(Operand& points, Operand& other, double limit, const 
     return best;
 }
 
+// A few points need no index of the others.
+static Approach BetweenPoints(std::span<const WKSPoint> a, std::span<const WKSPoint> b, double limit) {
+    Approach best;
+    double least = limit * limit;
+    for (uint32_t i = 0; i < a.size(); ++i) {
+        for (uint32_t k = 0; k < b.size(); ++k) {
+            const double squared = SquaredDistance(a[i], b[k]);
+            if (!(best ? squared < least : squared <= least)) continue;
+            least = squared;
+            best = {std::sqrt(squared), a[i], b[k], i, k};
+        }
+    }
+    return best;
+}
+
 std::pair<double, double> NearestInRanges(double aMin, double aMax, double bMin, double bMax) {
     if (aMin > bMax) return {aMin, bMax};
     if (bMin > aMax) return {aMax, bMin};
@@ -45,6 +61,10 @@ Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerance
     if (a.IsEnvelope() && b.IsEnvelope()) {
         const Approach found = BetweenBoxes(a.Extent(), b.Extent());
         return found.distance <= limit ? found : Approach();
+    }
+    constexpr size_t kFew = 8;
+    if (a.ArePoints() && b.ArePoints() && std::min(a.Points().size(), b.Points().size()) < kFew) {
+        return BetweenPoints(a.Points(), b.Points(), limit);
     }
     if (a.ArePoints()) return FromPoints(a, b, limit, tolerances, anyNearest);
     if (b.ArePoints()) return FromPoints(b, a, limit, tolerances, anyNearest).Exchanged();

@@ -15,7 +15,8 @@ using Piece = SolidPieces::Piece;
 
 // In space a curve counts as its chord.
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
-    const Operand operand(geometry);
+    const PlanarForm form(geometry);
+    const Operand operand(form);
     std::vector<Piece> pieces;
     if (operand.ArePoints()) {
         std::vector<WKSPointZ> positions(operand.Points().size());

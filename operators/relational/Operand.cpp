@@ -4,45 +4,72 @@
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
-#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/Polygon.h"
+#include "geometry/polycurves/Polyline.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/DefaultReferences.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Collections.h"
 
 namespace ZEPH::operators {
 
-Operand::Operand(IGeometry& geometry) : Operand(geometry, GeometryTypeOf(geometry)) {}
+using Type = GeometryTypeCode;
 
-Operand::Operand(IGeometry& geometry, GeometryTypeCode type) : type_(type) {
-    switch (type) {
-        case GeometryTypeCode::Point:
-            if (const Point* const own = Own<Point>(&geometry)) point_ = own->Position();
-            else point_ = PositionOf(RequiredInterface<IPoint>(&geometry).Get());
-            if (!IsEmpty(point_)) view_.points = {&point_, 1};
-            return;
-        case GeometryTypeCode::Multipoint:
-            if (auto* const own = Own<Multipoint>(&geometry)) {
-                view_.points = own->Points().Vertices().positions;
-                return;
-            } else {
-                const auto collection = RequiredInterface<IPointCollection>(&geometry);
-                int32_t count = 0;
-                Check(collection->PointCount(&count));
-                copiedPoints_.resize(static_cast<size_t>(std::max(count, 0)));
-                if (count > 0) Check(collection->QueryWKSPoints(0, count, copiedPoints_.data()));
-                view_.points = copiedPoints_;
-                return;
-            }
+PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(GeometryTypeOf(geometry)) {
+    if (type_ == Type::MultiPatch) {
+        if (MultiPatch* const own = Own<MultiPatch>(&geometry)) {  // keeps its footprint, and that its index
+            geometry_ = &own->Footprint();
+        } else {
+            Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr,
+                                                                             footprint_.Receive()));
+            if (!footprint_) throw FailedCall{E_FAIL};
+            geometry_ = footprint_.Get();
+        }
+        type_ = GeometryTypeOf(*geometry_);
+    }
+    switch (type_) {
+        case Type::Point: point_ = Own<Point>(geometry_); break;
+        case Type::Multipoint: multipoint_ = Own<Multipoint>(geometry_); break;
+        case Type::Polyline: polycurve_ = Own<Polyline>(geometry_); break;
+        case Type::Polygon: polycurve_ = Own<Polygon>(geometry_); break;
         default: break;
     }
-    if (PolyBase* const own = OwnPolycurve(&geometry)) {
-        view_ = own->View();
-        extent_ = own->Extent();
-        keptSlot_ = &own->Parts().Index();
+    if (polycurve_) reference_ = polycurve_->Reference();
+    else reference_ = (heldReference_ = SpatialReferenceOf(*geometry_)).Get();
+}
+
+Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
+    if (form.point_) {
+        point_ = form.point_->Position();
+        if (!IsEmpty(point_)) view_.points = {&point_, 1};
+    } else if (form.multipoint_) {
+        view_.points = form.multipoint_->Points().Vertices().positions;
+    } else if (form.polycurve_) {
+        view_ = form.polycurve_->View();
+        extent_ = form.polycurve_->Extent();
+        keptSlot_ = &form.polycurve_->Parts().Index();
+    } else if (type_ == Type::Point) {
+        point_ = PositionOf(RequiredInterface<IPoint>(form.Get()).Get());
+        if (!IsEmpty(point_)) view_.points = {&point_, 1};
+    } else if (type_ == Type::Multipoint) {
+        const auto collection = RequiredInterface<IPointCollection>(form.Get());
+        std::vector<WKSPoint>& points = Held().points;
+        int32_t count = 0;
+        Check(collection->PointCount(&count));
+        points.resize(static_cast<size_t>(std::max(count, 0)));
+        if (count > 0) Check(collection->QueryWKSPoints(0, count, points.data()));
+        view_.points = points;
     } else {
-        held_.emplace(ViewOf(geometry));
-        view_ = *held_;
+        view_ = Held().view.emplace(ViewOf(*form));
     }
-    kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+    if (type_ != Type::Point && type_ != Type::Multipoint) kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+}
+
+Operand::~Operand() = default;
+
+Operand::Storage& Operand::Held() {
+    if (!storage_) storage_ = std::make_unique<Storage>();
+    return *storage_;
 }
 
 const WKSEnvelope& Operand::Extent() {
@@ -52,8 +79,9 @@ const WKSEnvelope& Operand::Extent() {
 
 IndexedShape Operand::Shape(const Tolerances& tolerances) {
     if (!ArePoints()) return {view_, Slot().For(view_, tolerances), kind_};
-    if (!pointTree_) pointTree_.emplace(view_.points);
-    return {view_, *pointTree_, kind_};
+    std::optional<SegmentTree>& tree = Held().pointTree;
+    if (!tree) tree.emplace(view_.points);
+    return {view_, *tree, kind_};
 }
 
 IndexedShape Operand::Outline(const Tolerances& tolerances) {
@@ -61,17 +89,25 @@ IndexedShape Operand::Outline(const Tolerances& tolerances) {
     return {shape.view, shape.tree, AreAreas() ? Kind::Curves : kind_};
 }
 
-PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(GeometryTypeOf(geometry)) {
-    if (type_ != GeometryTypeCode::MultiPatch) return;
-    if (MultiPatch* const own = Own<MultiPatch>(&geometry)) {  // keeps its footprint, and that its index
-        geometry_ = &own->Footprint();
-        type_ = GeometryTypeCode::Polygon;
-        return;
+CommonReference::CommonReference(const PlanarForm& a, const PlanarForm& b)
+    : exists_(SpatialReferencesEqual(a.Reference(), b.Reference())),
+      reference_(a.Reference() ? a.Reference() : b.Reference()) {}
+
+CommonReference::CommonReference(std::span<const PlanarForm> some, std::span<const PlanarForm> others)
+    : exists_(true), reference_(nullptr) {
+    for (const auto forms : {some, others}) {
+        for (const PlanarForm& form : forms) {
+            exists_ = exists_ && SpatialReferencesEqual(reference_, form.Reference());
+            if (!reference_) reference_ = form.Reference();
+        }
     }
-    Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr, footprint_.Receive()));
-    if (!footprint_) throw FailedCall{E_FAIL};
-    geometry_ = footprint_.Get();
-    type_ = GeometryTypeOf(*geometry_);
+}
+
+double CommonReference::XYTolerance(Operand& a, Operand& b) const {
+    if (ThreadSettings::Current().HasXYTolerance()) return kNoValue;  // and that stays
+    double tolerance = kNoValue;
+    if (const auto stated = Query<ISpatialReferenceTolerance>(reference_)) stated->GetXYTolerance(&tolerance);
+    return HasValue(tolerance) ? tolerance : DefaultXYTolerance(Union(a.Extent(), b.Extent()));
 }
 
 }  // namespace ZEPH::operators

@@ -1,13 +1,46 @@
-// One of the two geometries that a question is about, in the form that the searches take.
+// One of the two geometries that a question is about: first what it is, then the form that the searches take.
 
 #pragma once
 
 #include "geometry/polycurves/ViewOf.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/TreeSlot.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/ComPtr.h"
 
+namespace ZEPH {
+class Multipoint;
+class Point;
+class PolyBase;
+}  // namespace ZEPH
+
 namespace ZEPH::operators {
+
+// What a geometry is in the plane. A surface counts as what it covers, seen from above. Of the library's own geometries
+// nothing is counted or copied: this comes before every question, and many take no longer themselves.
+class PlanarForm {
+public:
+    explicit PlanarForm(IGeometry& geometry);
+
+    IGeometry* Get() const { return geometry_; }
+    IGeometry& operator*() const { return *geometry_; }
+    GeometryTypeCode Type() const { return type_; }
+    ISpatialReference* Reference() const { return reference_; }
+
+private:
+    friend class Operand;
+
+    IGeometry* geometry_;
+    GeometryTypeCode type_;
+    ISpatialReference* reference_;
+    Point* point_ = nullptr;  // at most one of these three, if it is the library's own
+    Multipoint* multipoint_ = nullptr;
+    PolyBase* polycurve_ = nullptr;
+    ComPtr<IGeometry> footprint_;
+    ComPtr<ISpatialReference> heldReference_;
+};
+
+inline ComPtr<IGeometry> InPlane(IGeometry& geometry) { return ComPtr<IGeometry>(PlanarForm(geometry).Get()); }
 
 // Nothing of the geometry is copied if it is the library's own, and its index is kept with it for the questions to come.
 // The geometry must stay as it is meanwhile.
@@ -16,8 +49,8 @@ public:
     using Kind = IndexedShape::Kind;
 
     // Throws FailedCall for bags and others that are neither points nor made of segments.
-    explicit Operand(IGeometry& geometry);
-    Operand(IGeometry& geometry, GeometryTypeCode type);
+    explicit Operand(const PlanarForm& form);
+    ~Operand();
     Operand(const Operand&) = delete;
 
     GeometryTypeCode Type() const { return type_; }
@@ -29,40 +62,47 @@ public:
     const PolycurveView& View() const { return view_; }
     std::span<const WKSPoint> Points() const { return view_.points; }  // all vertices
     const WKSEnvelope& Extent();                                       // of an envelope: its own
-
     IndexedShape Shape(const Tolerances& tolerances);
     IndexedShape Outline(const Tolerances& tolerances);  // areas as the lines round them
     Location Locate(const WKSPoint& p, const Tolerances& tolerances) { return Slot().Locate(view_, p, tolerances); }
 
 private:
-    TreeSlot& Slot() { return keptSlot_ ? *keptSlot_ : ownSlot_; }
+    // What geometries of others, and sets of points, need besides.
+    struct Storage {
+        std::vector<WKSPoint> points;
+        std::optional<GeometryView> view;
+        TreeSlot slot;
+        std::optional<SegmentTree> pointTree;
+    };
+    Storage& Held();
+    TreeSlot& Slot() { return keptSlot_ ? *keptSlot_ : Held().slot; }
 
     GeometryTypeCode type_;
     Kind kind_ = Kind::Points;
     WKSPoint point_{};
-    std::vector<WKSPoint> copiedPoints_;
-    std::optional<GeometryView> held_;
     PolycurveView view_;
     WKSEnvelope extent_ = kEmptyEnvelope;
     TreeSlot* keptSlot_ = nullptr;  // the geometry's
-    TreeSlot ownSlot_;
-    std::optional<SegmentTree> pointTree_;
+    std::unique_ptr<Storage> storage_;
 };
 
-// A geometry in the plane: what a surface covers, seen from above, or any other geometry itself.
-class PlanarForm {
+// Whether geometries may be asked about each other, and the reference that holds for all of them, if any has one.
+class CommonReference {
 public:
-    explicit PlanarForm(IGeometry& geometry);
+    CommonReference(const PlanarForm& a, const PlanarForm& b);
+    CommonReference(std::span<const PlanarForm> some, std::span<const PlanarForm> others);
 
-    IGeometry* Get() const { return geometry_; }
-    IGeometry& operator*() const { return *geometry_; }
-    GeometryTypeCode Type() const { return type_; }
+    bool Exists() const { return exists_; }  // though it may be null
+    ISpatialReference* Get() const { return reference_; }
+
+    // The tolerances for a question about both. Without a reference they suit the extent of both.
+    ToleranceScope Tolerances(Operand& a, Operand& b) const { return ToleranceScope(XYTolerance(a, b)); }
 
 private:
-    IGeometry* geometry_;
-    GeometryTypeCode type_;
-    ComPtr<IGeometry> footprint_;
+    double XYTolerance(Operand& a, Operand& b) const;
+
+    bool exists_;
+    ISpatialReference* reference_;
 };
-inline ComPtr<IGeometry> InPlane(IGeometry& geometry) { return ComPtr<IGeometry>(PlanarForm(geometry).Get()); }
 
 }  // namespace ZEPH::operators

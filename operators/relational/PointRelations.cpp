@@ -46,6 +46,7 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
 namespace {
 
 enum class LinePosition : uint8_t { Off, End, Along };
+
 // A path that runs straight up has no length in the plane. Where heights count, such segments are passed over.
 enum class UprightSegments : uint8_t { Count, PassedOver };
 
@@ -62,24 +63,23 @@ public:
           tolerances_(tolerances) {}
 
     LinePosition Find(const WKSPoint& p) const {
-        const NearestElement first = FindNearest(shape_, p, reach_, tolerances_, Choice::First);
-        if (!first) return LinePosition::Off;
-        if (!passesOver_) return PositionAt(first.element, first.parameter);
+        bool isOnLine = false, isEnd = false;
         for (const uint32_t element : ElementsNear(shape_, BoxAround(p, reach_))) {
             const PolySegment segment = shape_.Element(element);
-            if (HasNoExtent(segment, reach_)) continue;
-            const NearestPosition position = VisitCore(
-                segment, tolerances_, [&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances_); });
-            if (reach_ >= position.distance) return PositionAt(element, position.parameter);
+            if (passesOver_ && HasNoExtent(segment, reach_)) continue;
+            if (!isOnLine) {
+                isOnLine = VisitCore(segment, tolerances_, [&](const auto& core) {
+                    return reach_ >= core.Nearest(p, ExtendNowhere, tolerances_).distance;
+                });
+            }
+            // Where an even number of paths end, the line goes on.
+            if (IsFirst(element) && reach_ >= Distance(segment.from, p)) isEnd = !isEnd;
+            if (IsLast(element) && reach_ >= Distance(segment.to, p)) isEnd = !isEnd;
         }
-        return LinePosition::Off;
+        return isEnd ? LinePosition::End : isOnLine ? LinePosition::Along : LinePosition::Off;
     }
 
 private:
-    LinePosition PositionAt(uint32_t element, double parameter) const {
-        const bool isEnd = (parameter == 0 && IsFirst(element)) || (parameter == 1 && IsLast(element));
-        return isEnd && !HasNoExtent(shape_.Element(element), reach_) ? LinePosition::End : LinePosition::Along;
-    }
     bool IsFirst(uint32_t element) const {
         const size_t start = shape_.view.PartStart(shape_.view.PartOfVertex(element));
         while (element > start && passesOver_ && HasNoExtent(shape_.Element(element - 1), reach_)) --element;

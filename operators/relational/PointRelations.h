@@ -10,8 +10,8 @@ namespace ZEPH::operators {
 // Whether two operands of any kinds come so near to each other. Areas count with their insides.
 bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& tolerances);
 
-// The boundary of an area is what comes within the tolerance of its sides, and that of a line are the ends of its paths.
-// A closed path has ends too. Where a point comes near several segments, the first one counts.
+// The boundary of an area is what comes within the tolerance of its sides, and that of a line are the points where an odd
+// number of its paths end: a closed one has none.
 
 // Some point lies on the boundary, and none in the interior.
 bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances);

@@ -46,17 +46,16 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
-        const ToleranceScope tolerances(a, b);
-        if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b)))
-            return S_OK;  // which still says no
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
+        const PlanarForm formA(*a), formB(*b);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
+        const Type typeA = formA.Type(), typeB = formB.Type();
         if (!(IsPoints(typeA) && IsExtended(typeB)) && !(IsExtended(typeA) && (IsPoints(typeB) || IsExtended(typeB)))) {
             return RefuseUnlessLenient(kWrongKinds);
         }
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        if (AreApart(first, second, tolerances)) return S_OK;  // which still says no
         if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
         if (second.ArePoints()) return Answer(result, PointsTouch(first, second, tolerances));
         if (first.IsEnvelope() && second.IsEnvelope()) {
@@ -108,27 +107,30 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         Check(a->Dimension(&dimensionA));
         Check(b->Dimension(&dimensionB));
         if (dimensionB > dimensionA) return RefuseUnlessLenient(kDimensionTooHigh);
-        ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
-        const ToleranceScope tolerances(a, b);
+        const PlanarForm formA(*a), formB(*b);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
+        const Type typeA = formA.Type(), typeB = formB.Type();
 
         // Bags ask their members.
-        if (typeB == Type::GeometryBag && (IsPoints(typeA) || IsPolycurve(typeA))) {
-            return RequiredInterface<IRelationalOperator>(planarB.Get())->Within(planarA.Get(), result);
+        const auto canAskBag = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
+        if (typeB == Type::GeometryBag && canAskBag(typeA)) {
+            const ToleranceScope tolerances(a, b);
+            return RequiredInterface<IRelationalOperator>(formB.Get())->Within(formA.Get(), result);
         }
-        if (typeA == Type::GeometryBag && (IsPoints(typeB) || IsPolycurve(typeB))) {
-            return RequiredInterface<IRelationalOperator>(planarA.Get())->Contains(planarB.Get(), result);
+        if (typeA == Type::GeometryBag && canAskBag(typeB)) {
+            const ToleranceScope tolerances(a, b);
+            return RequiredInterface<IRelationalOperator>(formA.Get())->Contains(formB.Get(), result);
         }
         const bool isServed = (IsPoints(typeB) && (IsPoints(typeA) || IsExtended(typeA))) ||
                               (typeA == Type::Ring && typeB == Type::Point) ||
                               (typeA == Type::Polyline && typeB == Type::Polyline) ||
                               ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
         if (!isServed) return Refuse(kWrongKinds);
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = reference.Tolerances(first, second);
         if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
         if (first.IsEnvelope()) return Answer(result, BoxContains(first, second, mode, tolerances));
         if (second.IsEnvelope()) return Answer(result, ContainsBox(first, second, mode, tolerances));
@@ -152,14 +154,17 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_TRUE;
     return AtRelationBoundary([&]() -> HRESULT {
-        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (space == Space::ThreeDimensions) {
+            if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
+            return IsEmptyGeometry(*a) || IsEmptyGeometry(*b) ? S_OK : AnswerDisjointInSpace(*a, *b, result);
+        }
+        const PlanarForm formA(*a), formB(*b);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
-        if (space == Space::ThreeDimensions) return AnswerDisjointInSpace(*a, *b, result);
-        const ToleranceScope tolerances(a, b);
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
-        if (!IsDisjointServed(typeA, typeB)) return Refuse(kWrongKinds);
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = reference.Tolerances(first, second);
         if (AreApart(first, second, tolerances)) return Answer(result, true);
         return Answer(result, !ComeWithin(first, second, ReachOf(tolerances), tolerances));
     });
@@ -171,19 +176,17 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        const PlanarForm formA(*a), formB(*b);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const PlanarForm planarA(*a), planarB(*b);
-        const ToleranceScope tolerances(planarA.Get(), planarB.Get());
-        if (ZEPH::Disjoint(Expanded(ExtentOf(planarA.Get()), ReachOf(tolerances)), ExtentOf(planarB.Get()))) {
-            return S_FALSE;
-        }
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
+        const Type typeA = formA.Type(), typeB = formB.Type();
         const bool isServed =
             IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        if (AreApart(first, second, tolerances)) return S_FALSE;
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
                                   TopologyRelates(Relation::Crosses, first, second, reference.Get()));
     });
@@ -193,17 +196,17 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        const PlanarForm formA(*a), formB(*b);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
+        const Type typeA = formA.Type(), typeB = formB.Type();
         const auto isArea = [](Type type) { return type == Type::Polygon || type == Type::Envelope; };
         const bool isServed = (typeA == Type::Multipoint && typeB == Type::Multipoint) ||
                               (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
-        const ToleranceScope tolerances(planarA.Get(), planarB.Get());
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = reference.Tolerances(first, second);
         if (first.ArePoints()) {
             return Answer(result, ComeWithin(first, second, ReachOf(tolerances), tolerances) &&
                                       !ContainsPoints(first, second, ContainsMode::Closed, tolerances) &&
@@ -237,60 +240,50 @@ static void RequireMatrix(const Operand& operand) {
     throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506})};
 }
 
-static bool Matches(const topology::Matrix& matrix, const char16_t* relation) {
-    try {
-        return matrix.Matches(ToUtf8(relation));
-    } catch (const topology::Status&) {
-        throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_UNKNOWN, 0})};
-    }
+// Throws FailedCall for what is no pattern of nine characters.
+static std::string PatternOf(const char16_t* relation) {
+    const std::string pattern = ToUtf8(relation);
+    if (pattern.size() == 9 && pattern.find_first_not_of("TF*012") == std::string::npos) return pattern;
+    throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_UNKNOWN, 274})};
 }
 
 HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result) {
     if (!a || !b || !relation || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
-        if (!HasMatrix(typeA) || !HasMatrix(typeB)) return Refuse(kWrongFirstKind);
-        ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
-        if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        const std::string pattern = PatternOf(relation);
+        const PlanarForm formA(*a), formB(*b);
+        if (!HasMatrix(formA.Type()) || !HasMatrix(formB.Type())) return Refuse(kWrongFirstKind);
+        const CommonReference reference(formA, formB);
+        if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
+        if (IsEmptyGeometry(*formA) || IsEmptyGeometry(*formB)) return S_FALSE;
+        Operand first(formA), second(formB);
         RequireMatrix(first);
         RequireMatrix(second);
-        return Answer(result, Matches(TopologyMatrix(first, second, reference.Get()), relation));
+        return Answer(result, TopologyMatrix(first, second, reference.Get()).Matches(pattern));
     });
 }
 
 // Pairs that do not meet have few different matrices: each needs one look.
 std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
                                        const std::vector<ComPtr<IGeometry>>& second, const char16_t* relation) {
+    const std::string pattern = PatternOf(relation);
     std::vector<RelationPair> pairs;
-    if (first.empty() || second.empty()) return pairs;
-    ComPtr<ISpatialReference> reference;
-    for (const auto* members : {&first, &second}) {
-        IGeometry* const other = (members == &first ? second : first).front().Get();
-        for (const ComPtr<IGeometry>& member : *members) {
-            if (!HasMatrix(PlanarForm(*member).Type())) throw FailedCall{Refuse(kWrongFirstKind)};
-            if (!SpatialReferencesMatch(member.Get(), other, &reference)) {
-                throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
-            }
-        }
-    }
     const MemberList a(first), b(second);
     for (const MemberList* list : {&a, &b}) {
-        for (const auto& operand : list->operands) RequireMatrix(*operand);
+        for (const auto& operand : list->operands) {
+            if (!HasMatrix(operand->Type())) throw FailedCall{Refuse(kWrongFirstKind)};
+            RequireMatrix(*operand);
+        }
     }
     if (a.operands.empty() || b.operands.empty()) return pairs;
+    const CommonReference reference = ReferenceOf(a, b);
     const std::vector<topology::RelatedPair> related = TopologyMatrices(a, b, reference.Get());
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
-    constexpr topology::Matrix kMostlyDisjoint{{-1, -1, 2, -1, -1, 1, 2, 1, 2}};
-    const std::u16string_view pattern(relation);
-    const auto isEmptyIn = [&](size_t i) { return pattern[i] == u'F' || pattern[i] == u'*'; };
-    Matches(kMostlyDisjoint, relation);  // refuses what is no pattern
+    const auto isEmptyIn = [&](size_t i) { return pattern[i] == 'F' || pattern[i] == '*'; };
     if (!(isEmptyIn(0) && isEmptyIn(1) && isEmptyIn(3) && isEmptyIn(4))) {
         for (const auto& [i, k, matrix] : related) {
-            if (Matches(matrix, relation)) add(i, k);
+            if (matrix.Matches(pattern)) add(i, k);
         }
         return pairs;
     }
@@ -307,14 +300,14 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
     const std::vector<size_t> kindsOfA = kindsOf(a), kindsOfB = kindsOf(b);
     std::vector<bool> answers;  // by both kinds
     for (const topology::Matrix& one : kinds) {
-        for (const topology::Matrix& other : kinds) answers.push_back(Matches(DisjointMatrix(one, other), relation));
+        for (const topology::Matrix& other : kinds) answers.push_back(DisjointMatrix(one, other).Matches(pattern));
     }
     auto next = related.begin();
     for (uint32_t i = 0; i < a.operands.size(); ++i) {
         WorkLimits::Current().GoOn();
         for (uint32_t k = 0; k < b.operands.size(); ++k) {
             const bool areRelated = next != related.end() && next->first == i && next->second == k;
-            if (areRelated ? Matches((next++)->matrix, relation) : answers[kindsOfA[i] * kinds.size() + kindsOfB[k]]) {
+            if (areRelated ? (next++)->matrix.Matches(pattern) : answers[kindsOfA[i] * kinds.size() + kindsOfB[k]]) {
                 add(i, k);
             }
         }
@@ -334,24 +327,26 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
     }
     if (!a || !b) return E_POINTER;
     return AtRelationBoundary([&]() -> HRESULT {
-        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
         const Type givenA = GeometryTypeOf(*a), givenB = GeometryTypeOf(*b);
         // Inwards there is a distance only from the side of an area.
         const bool isPointsAndPolygon =
             (IsPoints(givenA) && givenB == Type::Polygon) || (IsPoints(givenB) && givenA == Type::Polygon);
-        if (distance < 0 && !isPointsAndPolygon) return GEOMETRY_E_NEGATIVE_DISTANCE;
+        if (distance < 0 && !isPointsAndPolygon) {
+            return PostOperatorError(IRelationalOperator2::Id, GEOMETRY_E_NEGATIVE_DISTANCE,
+                                     u"A negative distance is one between points and the side of a polygon.");
+        }
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
         if (space == Space::ThreeDimensions) {
             if (givenA == Type::Envelope || givenB == Type::Envelope) return Refuse(kWrongKinds);
             return AnswerWithinInSpace(*a, *b, distance, result);
         }
-        const ToleranceScope tolerances(a, b);
-        const PlanarForm planarA(*a), planarB(*b);
-        const Type typeA = planarA.Type(), typeB = planarB.Type();
+        const PlanarForm formA(*a), formB(*b);
         const auto isServed = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
-        if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongKinds);
+        if (!isServed(formA.Type()) || !isServed(formB.Type())) return Refuse(kWrongKinds);
         if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside
-        Operand first(*planarA, typeA), second(*planarB, typeB);
+        Operand first(formA), second(formB);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
         const double reach = distance + ReachOf(tolerances);
         if (ZEPH::Disjoint(Expanded(first.Extent(), reach), second.Extent())) return S_FALSE;
         return Answer(result, ComeWithin(first, second, reach, tolerances));

@@ -66,10 +66,19 @@ static Relation TopologyRelationOf(GeometryRelation relation) {
 MemberList::MemberList(const std::vector<ComPtr<IGeometry>>& members) {
     for (size_t i = 0; i < members.size(); ++i) {
         if (IsEmptyGeometry(*members[i])) continue;
+        if (GeometryTypeOf(*members[i]) == GeometryTypeCode::GeometryBag) {
+            throw FailedCall{PostOperatorError(IRelationalOperatorNxM::Id, kWrongGeometryKind)};
+        }
         planar.emplace_back(*members[i]);
-        operands.push_back(std::make_unique<Operand>(*planar.back()));
+        operands.push_back(std::make_unique<Operand>(planar.back()));
         indexes.push_back(static_cast<int32_t>(i));
     }
+}
+
+CommonReference ReferenceOf(const MemberList& a, const MemberList& b) {
+    const CommonReference reference(a.planar, b.planar);
+    if (reference.Exists()) return reference;
+    throw FailedCall{PostOperatorError(IRelationalOperatorNxM::Id, kDifferentSpatialReferences)};
 }
 
 std::vector<topology::RelatedPair> TopologyMatrices(const MemberList& a, const MemberList& b,
@@ -171,10 +180,11 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
     const MemberList a(first), b(second);
     std::vector<RelationPair> pairs;
     if (a.operands.empty() || b.operands.empty()) return pairs;
+    const CommonReference reference = ReferenceOf(a, b);
 
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     if (wanted == Relation::Intersects || wanted == Relation::Disjoint) {
-        const ToleranceScope tolerances(first.front().Get(), second.front().Get());
+        const ToleranceScope tolerances = reference.Tolerances(*a.operands.front(), *b.operands.front());
         const auto intersection = IntersectionPairs(a, b, tolerances);
         if (wanted == Relation::Intersects) {
             for (const auto& [i, k] : intersection) add(i, k);
@@ -190,7 +200,7 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
         return pairs;
     }
 
-    for (const auto& [i, k, matrix] : TopologyMatrices(a, b, SpatialReferenceOf(*first.front()).Get())) {
+    for (const auto& [i, k, matrix] : TopologyMatrices(a, b, reference.Get())) {
         const auto kindOf = [](const Operand& operand) { return TopologyOperandOf(operand).kind; };
         if (topology::Holds(wanted, matrix, kindOf(*a.operands[i]), kindOf(*b.operands[k]))) add(i, k);
     }

@@ -23,7 +23,7 @@ bool TopologyRelates(topology::Relation relation, Operand& a, Operand& b, ISpati
 
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference);
 
-// Members without a point have no relations; the others keep their numbers.
+// Members without a point have no relations; the others keep their numbers. Throws FailedCall for members that are bags.
 struct MemberList {
     explicit MemberList(const std::vector<ComPtr<IGeometry>>& members);
 
@@ -31,6 +31,9 @@ struct MemberList {
     std::vector<std::unique_ptr<Operand>> operands;
     std::vector<int32_t> indexes;
 };
+
+// Throws FailedCall unless there is one for all.
+CommonReference ReferenceOf(const MemberList& a, const MemberList& b);
 
 // Of all pairs that are not disjoint, by their positions among the operands.
 std::vector<topology::RelatedPair> TopologyMatrices(const MemberList& a, const MemberList& b,

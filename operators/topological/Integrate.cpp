@@ -1,5 +1,7 @@
 // Geometries as overlays see them, and collections of geometries that are made to meet exactly.
 
+#include <deque>
+
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -111,35 +113,30 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const CurveVert
 }
 
 // Those that have changed. True curves stay curves, and get a vertex where another operand meets them.
-static std::vector<IntegratedOperand> Integrated(std::span<const TopologyOperand> operands,
-                                                 ISpatialReference* reference) {
+static std::deque<IntegratedOperand> Integrated(std::vector<TopologyOperand> operands, ISpatialReference* reference) {
+    std::vector<IntegratedOperand> broken;
+    if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
+        const CurveVertices breaks = FindCurveBreaks(operands, TopologyJob(reference, operands, 0).Frame().tolerance);
+        for (size_t i = 0; i < operands.size(); ++i) {
+            if (!breaks[i].empty()) broken.push_back({i, Broken(operands[i].view, breaks[i])});
+        }
+        for (const IntegratedOperand& one : broken) operands[one.operand].view = one.data.View();
+    }
     uint32_t attributes = 0;
-    std::vector<PolycurveView> views;
-    for (const TopologyOperand& operand : operands) {
-        views.push_back(operand.view);
-        attributes |= operand.view.Attributes();
-    }
-    CurveVertices breaks(operands.size());
-    if (std::ranges::any_of(views, &PolycurveView::HasCurves)) {
-        breaks = FindCurveBreaks(operands, TopologyJob(reference, operands, 0).Frame().tolerance);
-    }
-    std::vector<IntegratedOperand> changed;
-    std::vector<size_t> changedAs(operands.size(), SIZE_MAX);
-    for (size_t i = 0; i < operands.size(); ++i) {
-        if (breaks[i].empty()) continue;
-        changedAs[i] = changed.size();
-        changed.push_back({i, Broken(views[i], breaks[i])});
-    }
-    std::vector<TopologyOperand> broken(operands.begin(), operands.end());
-    for (const IntegratedOperand& one : changed) broken[one.operand].view = one.data.View();
+    for (const TopologyOperand& operand : operands) attributes |= operand.view.Attributes();
 
-    const TopologyJob job(reference, broken, attributes);
-    for (topology::ChangedFeature& feature : topology::Integrate(job.Frame(), job.Features(), job.Progress())) {
-        PolycurveData data =
-            job.Take(std::move(feature.shape), broken[feature.feature].kind, views[feature.feature].Attributes());
-        if (const size_t known = changedAs[feature.feature]; known < changed.size())
-            changed[known].data = std::move(data);
-        else changed.push_back({feature.feature, std::move(data)});
+    std::deque<IntegratedOperand> changed;  // a vector would get its memory several times over
+    const TopologyJob job(reference, operands, attributes);
+    const auto take = [&](uint32_t i, topology::Shape&& shape) {
+        changed.push_back({i, job.Take(std::move(shape), operands[i].kind, operands[i].view.Attributes())});
+    };
+    topology::Integrate(job.Frame(), job.Features(), take, job.Progress());
+    const size_t count = changed.size();
+    for (IntegratedOperand& one : broken) {
+        const auto end = changed.begin() + static_cast<ptrdiff_t>(count);
+        const bool hasChangedAgain =
+            std::ranges::binary_search(changed.begin(), end, one.operand, {}, &IntegratedOperand::operand);
+        if (!hasChangedAgain) changed.push_back(std::move(one));
     }
     return changed;
 }
@@ -161,10 +158,10 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
                 if (!restoreCurves) StraightenAll(members, TopologyTolerancesOf(*known.Get()).snap);
                 return;
             }
-            std::vector<GeometryView> views;
             std::vector<TopologyOperand> operands;
-            for (PolyBase* member : members) operands.emplace_back(views.emplace_back(ViewOf(*member->This())));
-            std::vector<IntegratedOperand> changed = Integrated(operands, reference.Get());
+            operands.reserve(members.size());
+            for (PolyBase* member : members) operands.emplace_back(member->View());
+            std::deque<IntegratedOperand> changed = Integrated(std::move(operands), reference.Get());
             if (!restoreCurves) {
                 const double deviation = TopologyTolerancesOf(*known.Get()).snap;
                 for (IntegratedOperand& one : changed) {

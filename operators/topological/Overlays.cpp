@@ -26,21 +26,26 @@ namespace {
 
 using enum GeometryTypeCode;
 
+[[noreturn]] void Refuse(const Failure& failure) {
+    throw FailedCall{PostOperatorError(ITopologicalOperator::Id, failure)};
+}
+
+// What no overlay of this name is defined for.
+constexpr Failure kWrongKinds{E_NOTIMPL, 368};
+
 struct Operands {
     OverlayOperand a, b;
     ComPtr<ISpatialReference> reference;  // that holds for both, or null
 
     Operands(IGeometry* first, IGeometry* second) : a(first), b(second) {
-        if (a.Is(GeometryBag) || b.Is(GeometryBag)) throw FailedCall{E_NOTIMPL};
+        if (a.Is(GeometryBag) || b.Is(GeometryBag)) Refuse(kWrongKinds);
     }
 
     void RequireOneReference() {
-        if (!SpatialReferencesMatch(a.geometry, b.geometry, &reference)) {
-            throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
-        }
+        if (!SpatialReferencesMatch(a.geometry, b.geometry, &reference)) Refuse(kDifferentSpatialReferences);
     }
     void RequireKnownSimple() const {
-        if (!a.IsKnownSimple() || !b.IsKnownSimple()) throw FailedCall{GEOMETRY_E_NOT_SIMPLE};
+        if (!a.IsKnownSimple() || !b.IsKnownSimple()) Refuse(kNotSimple);
     }
 
     bool ArePoints() const { return a.IsPoints() && b.IsPoints(); }
@@ -194,7 +199,10 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     } else {
         const bool areAreas = da == GeometryDimension::Areas && db == GeometryDimension::Areas;
         const bool fits = leaveCut ? !areAreas && dimension <= std::max(da, db) : dimension <= std::min(da, db);
-        if (!fits) throw FailedCall{GEOMETRY_E_UNSUITABLE_ARGUMENTS};
+        if (!fits) {
+            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, GEOMETRY_E_UNSUITABLE_ARGUMENTS,
+                                               u"These geometries have no intersection of such a high dimension.")};
+        }
     }
     if (operands.a.isEmpty || operands.b.isEmpty) {
         const OverlayOperand& lower = da < db ? operands.a : operands.b;
@@ -211,7 +219,7 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
     };
-    if (!isKnown(operands.a) || !isKnown(operands.b)) throw FailedCall{E_NOTIMPL};
+    if (!isKnown(operands.a) || !isKnown(operands.b)) Refuse(kWrongKinds);
     if (operands.ArePoints()) return IntersectPoints(operands, tolerances);
     return PickPoints(operands, true, tolerances);
 }
@@ -221,8 +229,10 @@ HRESULT Intersect(bool leaveCut, IGeometry* a, IGeometry* b, GeometryDimension d
     *result = nullptr;
     const bool isDimension = dimension == GeometryDimension::Unknown || dimension == GeometryDimension::Points ||
                              dimension == GeometryDimension::Curves || dimension == GeometryDimension::Areas;
-    if (!isDimension) return E_INVALIDARG;
-    return GiveMade(result, [&] { return IntersectionOf(leaveCut, a, b, dimension); });
+    return GiveMade(result, [&] {
+        if (!isDimension) Refuse(InvalidArgument(230));
+        return IntersectionOf(leaveCut, a, b, dimension);
+    });
 }
 
 HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
@@ -238,7 +248,7 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
         const PairScope tolerances(operands);
         if (operands.AreFarApart(tolerances.xy)) return bag;
         operands.RequireKnownSimple();
-        if (!operands.Are(Polyline, Polygon) && !operands.Are(Polygon, Polyline)) throw FailedCall{E_NOTIMPL};
+        if (!operands.Are(Polyline, Polygon) && !operands.Are(Polygon, Polyline)) Refuse(kWrongKinds);
         const auto members = RequiredInterface<IGeometryCollection>(bag);
         for (const GeometryDimension dimension : {GeometryDimension::Points, GeometryDimension::Curves}) {
             const auto found = OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
@@ -290,7 +300,7 @@ HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
         if (operands.ArePoints()) return UnitePoints(operands);
         if (operands.Are(Polyline, Polyline)) return UnionOfPolylines(operands, leaveCut);
         if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(topology::Operation::Union, operands);
-        throw FailedCall{E_INVALIDARG};
+        Refuse(InvalidArgument(368));
     });
 }
 

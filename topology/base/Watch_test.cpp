@@ -26,7 +26,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
         {"unite by levels", [&](auto& p) { Unite(kFrame, blobs.all, p); }},
         {"unite a coverage", [&](auto& p) { Unite(kFrame, parcels.all, p); }},
         {"relate all", [&](auto& p) { RelateAll(kFrame, blobs.all, blobs.all, p); }},
-        {"integrate", [&](auto& p) { Integrate(kFrame, blobs.all, p); }},
+        {"integrate", [&](auto& p) { Integrate(kFrame, blobs.all, [](uint32_t, Shape&&) {}, p); }},
         {"bevels", [&](auto& p) { Buffers(kFrame, {.joins = BufferStyle::Join::Bevel}, p).Make(lines, 90); }},
         {"a band", [&](auto& p) { Buffers(kFrame, {.outsideOnly = true}, p).Make(tangle, -20); }},
         {"buffers", [&](auto& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},

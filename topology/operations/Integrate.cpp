@@ -92,7 +92,8 @@ private:
 
 }  // namespace
 
-std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
+void Integrate(const Frame& frame, std::span<const Feature> features, const TakeChanged& take,
+               const Progress& progress) {
     Arrangement arrangement(frame, Sources::All);
     for (uint32_t f = 0; f < features.size(); ++f) {
         if (features[f].kind == Kind::Points) throw kWrongKind;
@@ -105,17 +106,16 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
     const auto hasChanged = [&](const Inputs::Entry& path) { return HasChanged(state, lines, path); };
     AreaTracer areaOf(state);
 
-    std::vector<ChangedFeature> changed;
     Entries rest = state.inputs.Entries();
     for (uint32_t f = 0; f < features.size(); ++f) {
         tracing.Step(f, features.size());
         const Entries own = rest.first(features[f].paths.size());
         rest = rest.subspan(own.size());
         if (std::ranges::none_of(own, hasChanged)) continue;
-        changed.push_back({f, features[f].kind == Kind::Area ? areaOf(lines, own) : LinesOf(state, lines, own)});
-        tracing.Spend(changed.back().shape.points.size());
+        Shape shape = features[f].kind == Kind::Area ? areaOf(lines, own) : LinesOf(state, lines, own);
+        tracing.Spend(shape.points.size());
+        take(f, std::move(shape));
     }
-    return changed;
 }
 
 }  // namespace ZEPH::topology

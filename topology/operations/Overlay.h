@@ -60,13 +60,11 @@ Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines, con
 // The new areas that the lines close off against the given ones, each with a label of its own.
 Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const Feature> lines, const Progress& = {});
 
-// Makes lines and areas meet exactly where they come within the tolerance of each other. The result
-// has one shape for each feature that changed.
-struct ChangedFeature {
-    uint32_t feature;
-    Shape shape;
-};
-std::vector<ChangedFeature> Integrate(const Frame&, std::span<const Feature>, const Progress& = {});
+// Makes lines and areas meet exactly where they come within the tolerance of each other. Each feature that changes is
+// handed out by its number, in order, as soon as its shape is made: thousands together would take more memory than the
+// work itself.
+using TakeChanged = std::function<void(uint32_t feature, Shape&& shape)>;
+void Integrate(const Frame&, std::span<const Feature>, const TakeChanged&, const Progress& = {});
 
 // The lines of all features, cut where they meet, each stretch once.
 Shape Arcs(const Frame&, std::span<const Feature>, const Progress& = {});

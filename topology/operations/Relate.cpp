@@ -130,6 +130,21 @@ bool IsBroad(const Frame& frame, const Feature& feature) {
     });
 }
 
+// The points in the window, and one of all others: it says as much as thousands.
+std::vector<WKSPoint> PointsFor(const WKSEnvelope& window, double margin, const Feature& feature) {
+    std::vector<WKSPoint> points;
+    bool hasOther = false;
+    for (const Path& path : feature.paths) {
+        for (const WKSPoint& p : path.points) {
+            const bool isNear = p.x >= window.xMin - margin && p.x <= window.xMax + margin &&
+                                p.y >= window.yMin - margin && p.y <= window.yMax + margin;
+            if (isNear || !hasOther) points.push_back(p);
+            hasOther |= !isNear;
+        }
+    }
+    return points;
+}
+
 // Where the extents of both have little in common, their lines elsewhere are drawn more simply. That an operand reaches
 // out beyond the other is known beforehand. None when one could not be told from what is thinner than the tolerance.
 std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std::span<const Feature> first,
@@ -137,17 +152,28 @@ std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std:
     if (first.size() != 1 || second.size() != 1) return std::nullopt;
     const Collections::Windows windows = Collections::WindowsFor(Operation::Intersection, first, second);
     if (!windows[0] || !IsBroad(frame, first[0]) || !IsBroad(frame, second[0])) return std::nullopt;
-    pair.Load(frame, first, second, windows, watch);
-    if (!pair.HasSurvived(0) || !pair.HasSurvived(1)) return std::nullopt;
-    Matrix matrix = MatrixOf(pair, EndsOf(pair.State(), first, second));
     const double margin = Inputs::kMargin * Grid(frame).Tolerance() / frame.units;
+    std::array<Feature, 2> features{first[0], second[0]};
+    std::array<std::vector<WKSPoint>, 2> points;
+    std::array<Path, 2> paths;
+    for (size_t i : {0, 1}) {
+        if (features[i].kind != Kind::Points) continue;
+        paths[i] = {points[i] = PointsFor(*windows[i], margin, features[i])};
+        features[i].paths = {&paths[i], 1};
+    }
+    pair.Load(frame, {&features[0], 1}, {&features[1], 1}, windows, watch);
+    Matrix matrix = MatrixOf(pair, EndsOf(pair.State(), first, second));
     for (int operand : {0, 1}) {
         const Feature& feature = operand ? second[0] : first[0];
+        if (feature.kind == Kind::Points) continue;  // all of them are there
         const Box extent = ExtentOf({&feature, 1});
         const WKSEnvelope& window = *windows[operand];
+        const bool isElsewhere = !pair.HasSurvived(static_cast<uint32_t>(operand));
+        const bool isSmall = std::max(extent.x1 - extent.x0, extent.y1 - extent.y0) <= margin;
+        if (isElsewhere && isSmall) return std::nullopt;
         const bool reachesOut = extent.x0 < window.xMin - margin || extent.x1 > window.xMax + margin ||
                                 extent.y0 < window.yMin - margin || extent.y1 > window.yMax + margin;
-        if (!reachesOut || feature.kind == Kind::Points) continue;
+        if (!isElsewhere && !reachesOut) continue;
         matrix.dimensions[operand ? 6 : 2] = static_cast<int8_t>(feature.kind);
         if (feature.kind == Kind::Area) matrix.dimensions[operand ? 7 : 5] = 1;
     }

@@ -140,11 +140,16 @@ TEST(Polycurve, PositionsAndHits) {
         double distance;
         int32_t part, index;
     } hits[] = {
-        {HitVertex, -1, S_OK, 5, 1, 0},   {HitVertex, 5, S_OK, 5, 1, 0},    {HitVertex, 4.9, S_FALSE, 0, 0, 0},
-        {HitMidpoint, -1, S_OK, 3, 1, 0}, {HitBoundary, -1, S_OK, 3, 1, 0}, {HitEndpoint, -1, S_OK, 5, 1, 0},
+        {HitVertex, -1, S_OK, 5, 1, 0},
+        {HitVertex, 5, S_OK, 5, 1, 0},
+        {HitVertex, 4.9, S_FALSE, 0, 0, 0},
+        {HitMidpoint, -1, S_OK, 3, 1, 0},
+        {HitBoundary, -1, S_OK, 3, 1, 0},
+        {HitEndpoint, -1, S_OK, 5, 1, 0},
+        {HitVertex | HitBoundary, 4.9, S_OK, 3, 1, 0},  // no vertex is near enough
     };
     for (const auto& c : hits) {
-        const double x = c.parts == HitMidpoint || c.parts == HitBoundary ? 25 : 24, y = 3;
+        const double x = c.parts & (HitMidpoint | HitBoundary) ? 25 : 24, y = 3;
         double distance = 0;
         int32_t part = 0, index = 0;
         EXPECT_EQ(line->HitTest(Create<Point>(WKSPoint{x, y}).Get(), c.radius, c.parts, nullptr, &distance, &part,
