@@ -22,10 +22,13 @@ inline JsonToken Next(IJSONReader& reader) {
     return token;
 }
 
-// Calls read(name) for each member of the object that comes next; read takes the member's value from the reader.
+// Calls read(name) for each member of the object that comes next; read takes the member's value from the reader. Null
+// has none.
 template <class Read>
 inline void ForEachMember(IJSONReader& reader, Read read) {
+    const bool isNull = Next(reader) == JsonToken::Null;
     Try(reader.SkipToken());  // {
+    if (isNull) return;
     while (Next(reader) != JsonToken::EndOfObject) {
         Text name;
         Try(reader.ReadMemberName(name.Receive()));
@@ -45,7 +48,7 @@ inline Feature ReadFeature(IJSONReader& reader) {
     const auto converter = New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry);
     Feature feature;
     ForEachMember(reader, [&](std::u16string_view member) {
-        if (member == u"geometry") {
+        if (member == u"geometry" && Next(reader) != JsonToken::Null) {
             Try(converter->GeoJSONToGeometry(&reader, 0, kAnyGeometryType, feature.geometry.Receive()));
         } else if (member == u"properties") {
             ForEachMember(reader, [&](std::u16string_view property) {
@@ -61,15 +64,19 @@ inline Feature ReadFeature(IJSONReader& reader) {
     return feature;
 }
 
+// Those that lie somewhere.
 inline std::vector<Feature> ReadFeatures(const std::string& path) {
     std::ifstream file(path);
+    if (!file) throw std::runtime_error("cannot read " + path);
     const auto reader = New<IJSONReader>(CLSID_JSONReader);
     Try(reader->SetText(Text(std::string(std::istreambuf_iterator<char>(file), {}))));
     std::vector<Feature> features;
     ForEachMember(*reader, [&](std::u16string_view member) {
         if (member != u"features") return SkipValue(*reader);
         Try(reader->SkipToken());  // [
-        while (Next(*reader) != JsonToken::EndOfArray) features.push_back(ReadFeature(*reader));
+        while (Next(*reader) != JsonToken::EndOfArray) {
+            if (Feature feature = ReadFeature(*reader); feature.geometry) features.push_back(std::move(feature));
+        }
         Try(reader->SkipToken());  // ]
     });
     return features;

@@ -19,7 +19,7 @@ int main(int count, char** arguments) try {
         Try(As<IRelationalOperator>(country.geometry)->Contains(place.Get(), &isInside));
         if (isInside) std::cout << "The place lies in " << country.name << "\n";
     }
-} catch (const CallFailed& failure) {
+} catch (const std::exception& failure) {
     std::cerr << failure.what() << "\n";
     return 1;
 }

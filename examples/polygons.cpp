@@ -97,7 +97,7 @@ int main(int count, char** arguments) try {
 
     Try(withZone->Project(globe.Get()));
     std::cout << "as GeoJSON: " << ToGeoJson(*withZone).substr(0, 100) << "...\n";
-} catch (const CallFailed& failure) {
+} catch (const std::exception& failure) {
     std::cerr << failure.what() << "\n";
     return 1;
 }

@@ -17,8 +17,7 @@ static constexpr int16_t kStreamVersion = 1;
 // IPersistStream
 
 HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
-    if (!stream) return E_POINTER;
-    return AtBoundary([&] {
+    return SaveWhole(stream, [&] {
         const int16_t version = SaveVersion(*stream, {-1, kStreamVersion});
         if (version < 0) return S_OK;
         for (const ComPtr<IGeometry>& member : members_) {
@@ -67,7 +66,7 @@ HRESULT GeometryBag::Serialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
     return AtBoundary([&] {
         for (const ComPtr<IGeometry>& member : members_) {
-            if (!HasXmlForm(*member)) return E_INVALIDARG;
+            if (!HasXmlForm(*member)) return Report<IXMLSerialize>(InvalidArgument(kWrongGeometryKind.text));
         }
         const bool withReference = !IsSet(*data, kXmlNoSpatialReferenceOption);
         Check(data->PutTypeNamespace(kXmlNamespace));

@@ -69,6 +69,31 @@ TEST(GeometryBag, WithoutAReferenceLeavesItsMembersWhereTheyAre) {
     EXPECT_EQ(CodeOf(*loaded), 4326);
 }
 
+TEST(GeometryBag, LeavesAStreamAsItWasWhenAMemberCannotBeSaved) {
+    const auto inner = BagOf({"POINT (1 2)"}), outer = BagOf({"POINT (3 4)"});
+    EXPECT_EQ(inner->AddGeometry(CreateObject<IGeometry>(CLSID_Line).Get(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(outer->AddGeometry(inner->This(), nullptr, nullptr), S_OK);
+    const auto stream = StreamOf(SavedBytes(FromText("POINT (5 6)").Get()));
+    StreamStatus before, after;
+    uint64_t end = 0, position = 0;
+    EXPECT_EQ(stream->Stat(&before, 0), S_OK);
+    EXPECT_EQ(stream->Seek(0, SeekOrigin::End, &end), S_OK);
+    EXPECT_EQ(outer->Save(stream.Get(), false), E_FAIL);
+    EXPECT_EQ(stream->Stat(&after, 0), S_OK);
+    EXPECT_EQ(stream->Seek(0, SeekOrigin::Current, &position), S_OK);
+    EXPECT_EQ(after.size, before.size);
+    EXPECT_EQ(position, end);
+}
+
+// On its own, a geometry takes a clean end for an empty one.
+TEST(GeometryBag, MissesAMemberThatTheStreamNoLongerHolds) {
+    const ByteList bytes = RecordOf(*BagOf({"POINT (1 2)"}));
+    const size_t head = sizeof(int16_t) + sizeof(int32_t) + 2 * kSavedNull.size();  // up to the bytes of the point
+    const ByteList cut(bytes.begin(), bytes.begin() + head);
+    EXPECT_EQ(LoadRecord(*Create<GeometryBag>(), cut), E_FAIL);
+    EXPECT_EQ(LoadRecord(*Create<Point>(), {}), S_FALSE);
+}
+
 TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {
     const auto bag = BagOf(
         {"POINT (1 2)", "LINESTRING (0 0, 0 1, 1 1)", "LINESTRING EMPTY", "POLYGON EMPTY", "MULTIPOINT (1 2, 3 4)"});

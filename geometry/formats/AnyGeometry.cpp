@@ -10,6 +10,8 @@ namespace ZEPH {
 static constexpr Failure kUnknownShape{GEOMETRY_E_UNKNOWN_KIND, 284}, kNullShape{GEOMETRY_E_NULL_GEOMETRY, 224},
     kUnknownWkb = GeneralFailure(463), kWkbCollection = GeneralFailure(464);
 
+static constexpr const char16_t* kDamagedBuffer = u"The buffer is damaged, or ends before the geometry does.";
+
 // By type code
 
 static const GUID* ClassOf(GeometryTypeCode type) {
@@ -64,7 +66,7 @@ HRESULT GiveGeometryFromShape(const ClassInfo& source, uint32_t importFlags, int
     int64_t unwanted;
     if (!bytesRead) bytesRead = &unwanted;
     *bytesRead = 0;
-    if (size < 4) return E_INVALIDARG;
+    if (size < 4) return PostError(source, IGeometryFactory::Id, E_INVALIDARG, kDamagedBuffer);
     if (!buffer) return E_POINTER;
     if (KindOfShape(*buffer) == 0) {
         *bytesRead = 4;
@@ -73,7 +75,10 @@ HRESULT GiveGeometryFromShape(const ClassInfo& source, uint32_t importFlags, int
     const HRESULT made = GiveEmptyGeometryOfShapeType(source, *buffer, geometry);
     if (Failed(made)) return made;
     const auto shape = Query<IZEPHShape3>(*geometry);
-    return shape ? shape->ReadShapeEx(importFlags, size, buffer, bytesRead) : E_NOINTERFACE;
+    if (!shape) return E_NOINTERFACE;
+    const HRESULT read = shape->ReadShapeEx(importFlags, size, buffer, bytesRead);
+    const bool isDamaged = read == E_INVALIDARG && !(importFlags & kUnknownImportFlags);
+    return isDamaged ? PostError(source, IGeometryFactory::Id, read, kDamagedBuffer) : read;
 }
 
 // By well-known binary
@@ -139,14 +144,12 @@ HRESULT GiveGeometryFromWkb(std::span<const uint8_t> bytes, uint32_t* bytesRead,
     if (!bytesRead || !geometry) return E_POINTER;
     *geometry = nullptr;
     *bytesRead = 0;
-    if (bytes.size() < kWkbHeadBytes) return E_INVALIDARG;
-    if (bytes[0] != kWkbBigEndian && bytes[0] != kWkbLittleEndian) return E_INVALIDARG;
-    ByteReader head(bytes);
+    ByteReader head(bytes), reader(bytes);
+    // Of an unknown type, the call below tells what is wrong.
     const GeometryTypeCode type = TypeOfWkb(static_cast<uint32_t>(TakeWkbHead(head)));
-    if (type != GeometryTypeCode::None) {  // else the call below tells what is wrong
-        ByteReader reader(bytes);
-        SkipWkb(reader);
-        if (!reader.Good()) return E_INVALIDARG;
+    if (type != GeometryTypeCode::None) SkipWkb(reader);
+    if (!head.Good() || !reader.Good() || bytes[0] > kWkbLittleEndian) {
+        return PostOperatorError(IGeometryFactory::Id, E_INVALIDARG, kDamagedBuffer);
     }
     return GiveGeometryFromWkb(bytes.data(), bytesRead, geometry);
 }

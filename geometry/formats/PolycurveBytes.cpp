@@ -150,7 +150,8 @@ static std::vector<CurveRecord> TakeCurves(ByteReader& reader, std::span<const i
         CurveRecord curve{.start = reader.Take<int32_t>(), .content = {}};
         ByteReader ahead = reader;
         const uint32_t size = SizeOfCurve(ahead.Take<uint32_t>());
-        if (reader.Good() && ahead.Good() && size == 0) throw FailedCall{E_FAIL};
+        Require(ahead.Good());
+        if (size == 0) throw FailedCall{E_FAIL};
         const std::span<const uint8_t> content = reader.Skip(size);
         Require(reader.Good() && curve.start > last && curve.start < pointCount - 1);
         while (next < partStarts.size() && partStarts[next] <= curve.start) ++next;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "platform/com/ErrorWords.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
@@ -32,8 +33,10 @@ void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
         buffer = std::move(larger);
         read += ReadUpTo(stream, buffer.get() + read, room - read);
     } while (read == room && read < size);
-    if (read < size && Query<IPolycurve>(&shape)) throw FailedCall{E_FAIL};
-    Check(shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(read), buffer.get(), nullptr));
+    if (read < size && Query<IPolycurve>(&shape)) ThrowStreamEnded();
+    const HRESULT result = shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(read), buffer.get(), nullptr);
+    if (Failed(result) && read < size) PostWords(u"The stream has ended within a geometry.");
+    Check(result);
 }
 
 }  // namespace ZEPH

@@ -153,7 +153,7 @@ public:
                 Check(this->Self().SetEmpty());
                 return S_FALSE;
             }
-            if (read < sizeof version) return E_FAIL;
+            if (read < sizeof version) ThrowStreamEnded();
             if (version > kShapeStreamVersion) return this->template Report<IPersistStream>(kStreamTooNew);
             const auto size = Read<int32_t>(*stream);
             if (size < 0 || size > this->Kind().mostBytes) return this->Kind().tooManyBytes;
@@ -166,8 +166,7 @@ public:
     }
 
     HRESULT Save(IStream* stream, int32_t) override {
-        if (!stream) return E_POINTER;
-        return AtBoundary([&] {
+        return SaveWhole(stream, [&] {
             SaveShape(*stream, this->Self(), this->reference_.Get());
             return S_OK;
         });

@@ -87,6 +87,10 @@ TEST(XmlLayer, MissingElementsChangeNothing) {
     VARIANT_BOOL isEmpty;
     EXPECT_EQ(point->Deserialize(NewElement(kXmlVersionNewest).Get()), S_OK);
     EXPECT_EQ(point->IsEmpty(&isEmpty), S_OK);
+    const auto half = NewElement(kXmlVersionNewest);
+    half->AddDouble(u"Y", 2);
+    EXPECT_EQ(point->Deserialize(half.Get()), S_OK);
+    EXPECT_EQ(point->IsEmpty(&isEmpty), S_OK) << "its x is not 0";
 
     const auto envelope = Create<Envelope>(WKSEnvelopeZ{kNoValue, 2, 5, 3, 4, 6}, nullptr);
     const auto element = NewElement(kXmlVersionNewest);

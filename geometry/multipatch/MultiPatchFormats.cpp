@@ -430,7 +430,7 @@ HRESULT MultiPatch::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t
 static constexpr uint32_t kFirstDocumentFlags = 0x3E2;  // nothing but heights
 
 HRESULT MultiPatch::Save(IStream* stream, int32_t clearDirty) {
-    return !stream ? E_POINTER : Done([&] {
+    return SaveWhole(stream, [&] {
         const bool isFirst = DocumentVersion(*stream) == 0;
         const std::vector<uint8_t> bytes = Export(isFirst ? kFirstDocumentFlags : uint32_t{ShapeExportWithoutCurves});
         if (bytes.size() > INT32_MAX) throw FailedCall{E_FAIL};
@@ -438,6 +438,7 @@ HRESULT MultiPatch::Save(IStream* stream, int32_t clearDirty) {
         Write(*stream, static_cast<int32_t>(bytes.size()));
         WriteBytes(*stream, bytes.data(), bytes.size());
         SaveObject(*stream, reference_.Get(), clearDirty != 0);
+        return S_OK;
     });
 }
 

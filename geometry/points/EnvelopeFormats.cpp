@@ -167,8 +167,7 @@ HRESULT Envelope::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t
 static constexpr int16_t kStreamVersion = 3;
 
 HRESULT Envelope::Save(IStream* stream, int32_t) {
-    if (!stream) return E_POINTER;
-    return AtBoundary([&] {
+    return SaveWhole(stream, [&] {
         const uint32_t awareness = Awareness();
         Write(*stream, kStreamVersion);
         Write(*stream, rectangle_);

@@ -125,7 +125,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
         Check(PutAware(type, VARIANT_TRUE));
         Check(PutVertexAttribute(type, value));
     };
-    if (x || y) TakePosition({x.value_or(position_.x), y.value_or(position_.y)});
+    if (x || y) TakePosition({x.value_or(Position().x), y.value_or(Position().y)});
     if (HasValue(m)) take(kVertexM, m);
     if (HasValue(z)) take(kVertexZ, z);
     if (id) take(kVertexID, *id);

@@ -2,6 +2,7 @@
 
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
 
@@ -66,6 +67,8 @@ TEST(PolycurveShapes, RefusesWhatIsDamaged) {
         {"a curve that starts at the last vertex", curves(3), E_INVALIDARG},
         {"an unknown kind of curve", Bytes(50 | ShapeHasCurves) + extent + Bytes(1, 4, 0) + points + Bytes(1, 0, 7, 0.),
          E_FAIL},
+        {"cut off after the start of a curve",
+         Bytes(50 | ShapeHasCurves) + extent + Bytes(1, 4, 0) + points + Bytes(2, 0) + arc + Bytes(2), E_INVALIDARG},
         {"parts that do not start at 0", Bytes(3) + extent + Bytes(1, 4, 1) + points, E_INVALIDARG},
         {"parts in no order", Bytes(3) + extent + Bytes(3, 4, 0, 3, 2) + points, E_INVALIDARG},
         {"points without a part", Bytes(3) + extent + Bytes(0, 4) + points, E_INVALIDARG},
@@ -167,6 +170,7 @@ TEST(PolycurveWkb, RingsTurnTheWayThatEachSideExpects) {
         {"several", head + Bytes(6, 2) + head + Bytes(3, 1) + opposite + head + Bytes(3, 1) + opposite, S_OK,
          "MULTIPOLYGON (((0 0, 0 1, 1 1, 1 0, 0 0)), ((0 0, 0 1, 1 1, 1 0, 0 0)))"},
         {"a line", head + Bytes(2, 2, 0., 0., 1., 1.), E_INVALIDARG, "POLYGON EMPTY"},
+        {"of an empty envelope", WkbOf(*Create<Envelope>()), S_OK, "POLYGON EMPTY"},
         {"with heights", head + Bytes(1003, 1) + opposite, E_INVALIDARG, "POLYGON EMPTY"},
     };
     for (const auto& c : cases) {

@@ -80,7 +80,9 @@ static void TakeRecord(ByteReader& reader, PolycurveData& data) {
     Require(reader.Good() && reader.Left() >= uint64_t{rings} * kWkbCountBytes);
     for (uint32_t i = 0; i < rings; ++i) {
         const std::span<WKSPoint> ring = TakePart(reader, data, swapped);
-        if (ring.size() < 2) continue;
+        const bool isNone = !ring.empty() && std::ranges::all_of(ring, [](const WKSPoint& p) { return IsEmpty(p); });
+        if (isNone) data.DropLastPart();  // so an envelope writes that it is empty
+        if (isNone || ring.size() < 2) continue;
         const double turn = SignedTurn(ring);
         const bool isTurned = i == 0 ? turn > 0 : turn < 0;
         if (!isTurned) std::ranges::reverse(ring);

@@ -68,8 +68,8 @@ ZEPH_API HRESULT CreateXmlReader(const char16_t* text, IXMLReader** reader);
 ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer);
 }
 
-// Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the form in which the spatial
-// reference is named tells the order of coordinates; elements that name none are read by "defaultAxisOrder".
+// Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the name of the spatial
+// reference tells the order of coordinates, a short one x first. Elements without a name go by "requestSRSFormat".
 // "NoSpatialReference": it is left out, which only geometry format 1 can do.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     static constexpr GUID Id = Uuid("114F8169-26D4-5243-A970-A5A1CD70A566");
@@ -78,8 +78,9 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
 };
 
-// Writes and reads one element. The markup uses the prefix "gml", which only envelopes declare: write the others inside
-// an element that does. Options, integers (VT_I4) unless said otherwise:
+// Writes and reads one element: x and y alone, curves as lines. The prefix "gml" is declared by envelopes alone: write
+// the others inside an element that does. Read are points, line strings, polygons, envelopes and boxes, and collections
+// of the first three. Options, integers (VT_I4) unless said otherwise:
 //
 //     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
 //     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for

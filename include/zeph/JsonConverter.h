@@ -7,7 +7,8 @@
 //     converter->ReadGeometry(reader.Get(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE, berlin.Receive());
 //
 // Readers, writers and objects are those of zeph/Json.h. A null name writes an item of an array or the outermost value.
-// Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. One converter serves one caller at a time.
+// Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. Vertex IDs are not written. One converter serves one
+// caller at a time.
 
 #pragma once
 
@@ -121,7 +122,7 @@ struct IJSONConverterGeometry2 : Interface<IJSONConverterGeometry2, IJSONConvert
 
 // GeoJSON geometries, with the "crs" member of the older GeoJSON where they have a spatial reference. Without one,
 // coordinates are read as longitude and latitude on WGS 84, and written as they are. Features are left to the caller.
-// Curves, such as those of buffers, are refused: Densify makes lines of them. The flags are reserved: 0.
+// Curves, such as those of buffers, are refused: Densify makes lines of them. Measures are left out. The flags: 0.
 struct IGeoJSONConverterGeometry : Interface<IGeoJSONConverterGeometry> {
     static constexpr GUID Id = Uuid("3A3ADEC3-6FE6-4DFA-926F-47EE8CCA0365");
 

@@ -52,13 +52,13 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
     static constexpr GUID Id = Uuid("00000109-0000-0000-C000-000000000046");
 
     virtual HRESULT IsDirty() = 0;
-    virtual HRESULT Load(IStream* stream) = 0;
+    virtual HRESULT Load(IStream* stream) = 0;  // of a stream that has ended, geometries become empty: S_FALSE
     virtual HRESULT Save(IStream* stream, int32_t clearDirty) = 0;  // without the class: write GetClassID before it
     virtual HRESULT GetSizeMax(uint64_t* size) = 0;
 };
 
-// A stream that knows for which version of a document it is written or was read. Objects choose
-// the form they write by it. A stream without this interface counts as the newest.
+// A stream that knows the version of its document, by which objects choose their form. Some write nothing into old
+// ones: ask IDocumentVersionSupport (Xml.h). A stream without this interface counts as the newest.
 struct IDocumentVersion : Interface<IDocumentVersion> {
     static constexpr GUID Id = Uuid("8ED71EDD-4F35-550E-B8B4-23968C7678F0");
 

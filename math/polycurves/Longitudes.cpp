@@ -78,6 +78,7 @@ static PolycurveData StartedOn(const PolycurveView& ring, double meridian, doubl
 size_t CloseOverPole(PolycurveData& areas, double halfCircle) {
     const PolycurveView view = areas.View();
     const auto turnsOf = [&](size_t part) {
+        if (view.Part(part).empty()) return 0L;
         const double way = view.Part(part).back().x - view.Part(part).front().x;
         return std::lround(way / (2 * halfCircle));
     };

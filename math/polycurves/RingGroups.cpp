@@ -5,6 +5,7 @@
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -30,8 +31,14 @@ public:
     RingSide Locate(const PolycurveView& view, const WKSPoint& p) {
         constexpr int kWorthAnIndex = 8;
         const PolycurveView ring = view.PartView(index);
-        if (ring.HasCurves()) return PartContainsPoint(ring, 0, p, {}) ? RingSide::Inside : RingSide::Outside;
-        if (!sides_ && ++questions_ > kWorthAnIndex) sides_.emplace(ring.points);
+        const bool needsIndex = ++questions_ > kWorthAnIndex;
+        if (ring.HasCurves()) {
+            if (!needsIndex) return PartContainsPoint(ring, 0, p, {}) ? RingSide::Inside : RingSide::Outside;
+            if (!segments_) segments_.emplace(ring, Tolerances{});
+            const Location location = ZEPH::Locate(IndexedShape(ring, *segments_), p, {});
+            return location == Location::Exterior ? RingSide::Outside : RingSide::Inside;
+        }
+        if (!sides_ && needsIndex) sides_.emplace(ring.points);
         return sides_ ? sides_->Locate(p) : LocateInRing(p, ring.points);
     }
 
@@ -42,6 +49,7 @@ public:
 private:
     int questions_ = 0;
     std::optional<RingIndex> sides_;
+    std::optional<SegmentTree> segments_;  // of a ring with curves
 };
 
 }  // namespace

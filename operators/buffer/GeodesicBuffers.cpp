@@ -221,7 +221,7 @@ GeodesicBuffers::Line GeodesicBuffers::Divided(std::span<const WKSPoint> line, d
         const WKSPoint way = line[i] - line[i - 1];
         const double middle = (line[i].y + line[i - 1].y) / 2 * frame_.RadiansPerUnit();
         const double pieces = std::ceil(std::hypot(way.x * std::cos(middle), way.y) * axis / reach);
-        WorkLimits::Current().Expect(pieces);
+        WorkLimits::Current().Add(pieces);
         for (double k = 1; k < pieces; ++k) divided.push_back(line[i - 1] + (k / pieces) * way);
         divided.push_back(line[i]);
     }

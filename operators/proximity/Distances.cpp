@@ -38,7 +38,7 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
         RequireServed(formA.Type());
         RequireServed(formB.Type());
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
         return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances, true).distance);
     });
 }
@@ -106,7 +106,7 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         RequireServed(formA.Type());
         RequireServed(formB.Type());
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
         Approach found = NearestPointPairs(first, second, limit, tolerances);
         *distance = found.distance;
         if (!found) return S_OK;

@@ -157,7 +157,7 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const auto way = static_cast<projection::CurveType>(distanceType);
         const PlanarForm formA(*onGlobeA), formB(*onGlobeB);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
         // In the coordinates of the geometry that it lies on.
         const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
             if (!point || IsEmpty(position)) return;

@@ -38,16 +38,23 @@ PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(Geomet
     else reference_ = (heldReference_ = SpatialReferenceOf(*geometry_)).Get();
 }
 
+WKSEnvelope PlanarForm::Extent() const {
+    if (polycurve_) return polycurve_->Extent();
+    if (!point_) return ExtentOf(geometry_);
+    const WKSPoint p = point_->Position();
+    return {p.x, p.y, p.x, p.y};
+}
+
 Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
-    if (form.point_) {
-        point_ = form.point_->Position();
+    if (const Point* const point = form.OwnPoint()) {
+        point_ = point->Position();
         if (!IsEmpty(point_)) view_.points = {&point_, 1};
-    } else if (form.multipoint_) {
-        view_.points = form.multipoint_->Points().Vertices().positions;
-    } else if (form.polycurve_) {
-        view_ = form.polycurve_->View();
-        extent_ = form.polycurve_->Extent();
-        keptSlot_ = &form.polycurve_->Parts().Index();
+    } else if (Multipoint* const multipoint = form.OwnMultipoint()) {
+        view_.points = multipoint->Points().Vertices().positions;
+    } else if (PolyBase* const polycurve = form.OwnPolycurve()) {
+        view_ = polycurve->View();
+        extent_ = polycurve->Extent();
+        keptSlot_ = &polycurve->Parts().Index();
     } else if (type_ == Type::Point) {
         point_ = PositionOf(RequiredInterface<IPoint>(form.Get()).Get());
         if (!IsEmpty(point_)) view_.points = {&point_, 1};
@@ -90,11 +97,13 @@ IndexedShape Operand::Outline(const Tolerances& tolerances) {
 }
 
 CommonReference::CommonReference(const PlanarForm& a, const PlanarForm& b)
-    : exists_(SpatialReferencesEqual(a.Reference(), b.Reference())),
+    : first_(a),
+      second_(b),
+      exists_(SpatialReferencesEqual(a.Reference(), b.Reference())),
       reference_(a.Reference() ? a.Reference() : b.Reference()) {}
 
 CommonReference::CommonReference(std::span<const PlanarForm> some, std::span<const PlanarForm> others)
-    : exists_(true), reference_(nullptr) {
+    : first_(some.front()), second_(others.front()), exists_(true), reference_(nullptr) {
     for (const auto forms : {some, others}) {
         for (const PlanarForm& form : forms) {
             exists_ = exists_ && SpatialReferencesEqual(reference_, form.Reference());
@@ -103,11 +112,12 @@ CommonReference::CommonReference(std::span<const PlanarForm> some, std::span<con
     }
 }
 
-double CommonReference::XYTolerance(Operand& a, Operand& b) const {
-    if (ThreadSettings::Current().HasXYTolerance()) return kNoValue;  // and that stays
+double CommonReference::XYTolerance() const {
+    const ThreadSettings& settings = ThreadSettings::Current();
+    if (settings.HasXYTolerance()) return settings.xyToleranceInForce;
     double tolerance = kNoValue;
     if (const auto stated = Query<ISpatialReferenceTolerance>(reference_)) stated->GetXYTolerance(&tolerance);
-    return HasValue(tolerance) ? tolerance : DefaultXYTolerance(Union(a.Extent(), b.Extent()));
+    return HasValue(tolerance) ? tolerance : DefaultXYTolerance(Union(first_.Extent(), second_.Extent()));
 }
 
 }  // namespace ZEPH::operators

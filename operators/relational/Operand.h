@@ -26,14 +26,18 @@ public:
     IGeometry& operator*() const { return *geometry_; }
     GeometryTypeCode Type() const { return type_; }
     ISpatialReference* Reference() const { return reference_; }
+    WKSEnvelope Extent() const;
+
+    // The library's own object that it is, or null.
+    Point* OwnPoint() const { return point_; }
+    Multipoint* OwnMultipoint() const { return multipoint_; }
+    PolyBase* OwnPolycurve() const { return polycurve_; }
 
 private:
-    friend class Operand;
-
     IGeometry* geometry_;
     GeometryTypeCode type_;
     ISpatialReference* reference_;
-    Point* point_ = nullptr;  // at most one of these three, if it is the library's own
+    Point* point_ = nullptr;
     Multipoint* multipoint_ = nullptr;
     PolyBase* polycurve_ = nullptr;
     ComPtr<IGeometry> footprint_;
@@ -86,7 +90,8 @@ private:
     std::unique_ptr<Storage> storage_;
 };
 
-// Whether geometries may be asked about each other, and the reference that holds for all of them, if any has one.
+// Whether geometries may be asked about each other, and the reference that holds for all of them, if any has one. The forms
+// must stay.
 class CommonReference {
 public:
     CommonReference(const PlanarForm& a, const PlanarForm& b);
@@ -95,12 +100,12 @@ public:
     bool Exists() const { return exists_; }  // though it may be null
     ISpatialReference* Get() const { return reference_; }
 
-    // The tolerances for a question about both. Without a reference they suit the extent of both.
-    ToleranceScope Tolerances(Operand& a, Operand& b) const { return ToleranceScope(XYTolerance(a, b)); }
+    // For a question about them. Without a reference it suits the extent of the first two.
+    double XYTolerance() const;
+    ToleranceScope Tolerances() const { return ToleranceScope(XYTolerance()); }
 
 private:
-    double XYTolerance(Operand& a, Operand& b) const;
-
+    const PlanarForm &first_, &second_;
     bool exists_;
     ISpatialReference* reference_;
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "math/curves/CurvePositions.h"
 
 namespace ZEPH::operators {
@@ -99,6 +101,15 @@ private:
 
 }  // namespace
 
+std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference) {
+    const bool isInA = b.OwnPoint();
+    const Point* const point = isInA ? b.OwnPoint() : a.OwnPoint();
+    PolyBase* const area = isInA ? a.OwnPolycurve() : b.OwnPolycurve();
+    if (!point || !area || !area->IsPolygon() || IsEmpty(point->Position())) return std::nullopt;
+    const Tolerances tolerances{.xy = reference.XYTolerance(), .xyInForce = true};
+    return area->Parts().Index().Locate(area->View(), point->Position(), tolerances);
+}
+
 // Touching points
 
 bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) {
@@ -129,6 +140,65 @@ bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) 
                : position == LinePosition::End ? Location::Boundary
                                                : Location::Interior;
     });
+}
+
+// Rectangles
+
+// Areas count as their rectangles.
+static bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    const WKSEnvelope &outer = box.Extent(), &extent = content.Extent();
+    if (!Contains(Expanded(outer, reach), extent)) return false;
+    const WKSEnvelope inner = Expanded(outer, -reach);
+    if (mode == ContainsMode::Closed || Contains(inner, extent)) return true;
+    if (mode == ContainsMode::Strict) return false;
+    if (content.AreAreas()) return MinDimension(extent) > 2 * reach;
+    if (IsInverted(inner)) return false;
+    if (content.ArePoints()) {
+        return std::ranges::any_of(content.Points(), [&](const WKSPoint& p) { return Contains(inner, p); });
+    }
+    // Some stretch of the line runs inside.
+    PolycurveData rectangle{.areas = true};
+    rectangle.StartPart();
+    for (const WKSPoint& corner : CornerRing(inner)) rectangle.Add(corner);
+    const PolycurveView view = rectangle.View();
+    const SegmentTree tree(view, tolerances);
+    return bool(ClosestApproach({view, tree}, content.Shape(tolerances), {0, true}, tolerances));
+}
+
+// Whether a line has more than a boundary in common with the rectangle.
+static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, const Tolerances& tolerances) {
+    if (!segment.IsLine()) {
+        return VisitCore(segment, tolerances, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, LineCore>) return false;
+            else return !Disjoint(box, core, Tolerances{});
+        });
+    }
+    const WKSEnvelope extent = EnvelopeOf(segment.from, segment.to);
+    if (Disjoint(extent, box)) return false;
+    int left = 0, right = 0;
+    for (const WKSPoint& corner : Corners(box)) {
+        const int side = Orientation(segment.from, segment.to, corner);
+        left += side >= 0;
+        right += side <= 0;
+    }
+    return left > 0 && right > 0;
+}
+
+static bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    const WKSEnvelope& extent = box.Extent();
+    if (!Contains(Expanded(polygon.Extent(), reach), extent)) return false;
+    const Location center = polygon.Locate(Center(extent), tolerances);
+    if (center == Location::Exterior || (mode != ContainsMode::Closed && center == Location::Boundary)) return false;
+    const IndexedShape sides = polygon.Outline(tolerances);
+    const WKSEnvelope inner = Expanded(extent, -reach);
+    if (!IsInverted(inner)) {
+        for (const uint32_t element : ElementsNear(sides, inner)) {
+            if (RunsThrough(sides.Element(element), inner, tolerances)) return false;
+        }
+    }
+    return mode != ContainsMode::Strict || !Meet(sides, box.Outline(tolerances), tolerances);
 }
 
 // Containing points
@@ -182,63 +252,38 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
     });
 }
 
-// Rectangles
+// Lines and areas
 
-// Areas count as their rectangles.
-bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances) {
-    const double reach = ReachOf(tolerances);
-    const WKSEnvelope &outer = box.Extent(), &extent = content.Extent();
-    if (!Contains(Expanded(outer, reach), extent)) return false;
-    const WKSEnvelope inner = Expanded(outer, -reach);
-    if (mode == ContainsMode::Closed || Contains(inner, extent)) return true;
-    if (mode == ContainsMode::Strict) return false;
-    if (content.AreAreas()) return MinDimension(extent) > 2 * reach;
-    if (IsInverted(inner)) return false;
-    if (content.ArePoints()) {
-        return std::ranges::any_of(content.Points(), [&](const WKSPoint& p) { return Contains(inner, p); });
+// Whether an area whose boundary stays clear of another's lies in that. If not, it surrounds a hole.
+static bool SurroundsNoRing(Operand& area, const PolycurveView& rings, const Tolerances& tolerances) {
+    for (size_t part = 0; part < rings.PartCount(); ++part) {
+        if (rings.SegmentCountOfPart(part) == 0) continue;
+        if (area.Locate(rings.Part(part).front(), tolerances) == Location::Interior) return false;
     }
-    // Some stretch of the line runs inside.
-    PolycurveData rectangle{.areas = true};
-    rectangle.StartPart();
-    for (const WKSPoint& corner : CornerRing(inner)) rectangle.Add(corner);
-    const PolycurveView view = rectangle.View();
-    const SegmentTree tree(view, tolerances);
-    return bool(ClosestApproach({view, tree}, content.Shape(tolerances), {0, true}, tolerances));
+    return true;
 }
 
-// Whether a line has more than a boundary in common with the rectangle.
-static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, const Tolerances& tolerances) {
-    if (!segment.IsLine()) {
-        return VisitCore(segment, tolerances, [&](const auto& core) {
-            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, LineCore>) return false;
-            else return !Disjoint(box, core, Tolerances{});
-        });
-    }
-    const WKSEnvelope extent = EnvelopeOf(segment.from, segment.to);
-    if (Disjoint(extent, box)) return false;
-    int left = 0, right = 0;
-    for (const WKSPoint& corner : Corners(box)) {
-        const int side = Orientation(segment.from, segment.to, corner);
-        left += side >= 0;
-        right += side <= 0;
-    }
-    return left > 0 && right > 0;
-}
-
-bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances) {
+std::optional<bool> ContainsAtSight(Operand& container, Operand& content, ContainsMode mode,
+                                    const Tolerances& tolerances) {
+    if (content.ArePoints()) return ContainsPoints(container, content, mode, tolerances);
+    if (container.IsEnvelope()) return BoxContains(container, content, mode, tolerances);
+    if (content.IsEnvelope()) return ContainsBox(container, content, mode, tolerances);
     const double reach = ReachOf(tolerances);
-    const WKSEnvelope& extent = box.Extent();
-    if (!Contains(Expanded(polygon.Extent(), reach), extent)) return false;
-    const Location center = polygon.Locate(Center(extent), tolerances);
-    if (center == Location::Exterior || (mode != ContainsMode::Closed && center == Location::Boundary)) return false;
-    const IndexedShape sides = polygon.Outline(tolerances);
-    const WKSEnvelope inner = Expanded(extent, -reach);
-    if (!IsInverted(inner)) {
-        for (const uint32_t element : ElementsNear(sides, inner)) {
-            if (RunsThrough(sides.Element(element), inner, tolerances)) return false;
-        }
+    if (!Contains(Expanded(container.Extent(), 2 * reach), content.Extent())) return false;
+    if (!container.AreAreas()) {
+        const IndexedShape lines = container.Shape(tolerances);
+        const auto isOnLines = [&](const WKSPoint& vertex) {
+            return bool(FindNearest(lines, vertex, reach, tolerances, Choice::First));
+        };
+        if (!std::ranges::all_of(content.Points(), isOnLines)) return false;
+        return std::nullopt;
     }
-    return mode != ContainsMode::Strict || !Meet(sides, box.Outline(tolerances), tolerances);
+    const auto isOutside = [&](const WKSPoint& vertex) {
+        return container.Locate(vertex, tolerances) == Location::Exterior;
+    };
+    if (std::ranges::any_of(content.Points(), isOutside)) return false;
+    if (Meet(container.Outline(tolerances), content.Outline(tolerances), tolerances)) return std::nullopt;
+    return !content.AreAreas() || SurroundsNoRing(content, container.View(), tolerances);
 }
 
 }  // namespace ZEPH::operators

@@ -13,12 +13,17 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
 // The boundary of an area is what comes within the tolerance of its sides, and that of a line are the points where an odd
 // number of its paths end: a closed one has none.
 
+// Where a point lies in a polygon, in either order, if both are the library's own. It takes no more than the polygon's index,
+// and is what most questions are about.
+std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference);
+
 // Some point lies on the boundary, and none in the interior.
 bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances);
 bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, const Tolerances& tolerances);
 
-// For envelopes, on either side.
-bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances);
-bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances);
+// Whether an operand contains another, which has no higher dimension. Nothing where it matters how the two run along each
+// other: that is for the topology engine.
+std::optional<bool> ContainsAtSight(Operand& container, Operand& content, ContainsMode mode,
+                                    const Tolerances& tolerances);
 
 }  // namespace ZEPH::operators

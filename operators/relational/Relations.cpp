@@ -54,7 +54,7 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             return RefuseUnlessLenient(kWrongKinds);
         }
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_OK;  // which still says no
         if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
         if (second.ArePoints()) return Answer(result, PointsTouch(first, second, tolerances));
@@ -67,36 +67,6 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 }
 
 // Contains
-
-// Whether lines or areas cover a line or an area. Most answers need no look at how the two run along each other.
-static bool Covers(Operand& a, Operand& b, ContainsMode mode, ISpatialReference* reference,
-                   const Tolerances& tolerances) {
-    const double reach = ReachOf(tolerances);
-    if (!ZEPH::Contains(Expanded(a.Extent(), 2 * reach), b.Extent())) return false;
-    if (a.AreAreas()) {
-        for (const WKSPoint& vertex : b.Points()) {
-            if (a.Locate(vertex, tolerances) == Location::Exterior) return false;
-        }
-        if (!Meet(a.Outline(tolerances), b.Outline(tolerances), tolerances)) {
-            // All of b lies in the interior, unless it surrounds a hole.
-            if (!b.AreAreas()) return true;
-            const PolycurveView& rings = a.View();
-            for (size_t part = 0; part < rings.PartCount(); ++part) {
-                if (rings.SegmentCountOfPart(part) > 0 &&
-                    b.Locate(rings.Part(part).front(), tolerances) == Location::Interior) {
-                    return false;
-                }
-            }
-            return true;
-        }
-    } else {
-        const IndexedShape lines = a.Shape(tolerances);
-        for (const WKSPoint& vertex : b.Points()) {
-            if (!FindNearest(lines, vertex, reach, tolerances, Choice::First)) return false;
-        }
-    }
-    return TopologyRelates(mode == ContainsMode::Closed ? Relation::Within : Relation::In, b, a, reference);
-}
 
 HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VARIANT_BOOL* result) {
     if (!container || !content || !result) return E_POINTER;
@@ -112,6 +82,10 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+            const bool isOnBoundary = *location == Location::Boundary;
+            return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
+        }
         const Type typeA = formA.Type(), typeB = formB.Type();
 
         // Bags ask their members.
@@ -130,11 +104,10 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
                               ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
         if (!isServed) return Refuse(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
-        if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
-        if (first.IsEnvelope()) return Answer(result, BoxContains(first, second, mode, tolerances));
-        if (second.IsEnvelope()) return Answer(result, ContainsBox(first, second, mode, tolerances));
-        return Answer(result, Covers(first, second, mode, reference.Get(), tolerances));
+        const ToleranceScope tolerances = reference.Tolerances();
+        if (const auto contains = ContainsAtSight(first, second, mode, tolerances)) return Answer(result, *contains);
+        const auto inverse = mode == ContainsMode::Closed ? Relation::Within : Relation::In;
+        return Answer(result, TopologyRelates(inverse, second, first, reference.Get()));
     });
 }
 
@@ -162,9 +135,12 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+            return Answer(result, *location == Location::Exterior);
+        }
         if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return Answer(result, true);
         return Answer(result, !ComeWithin(first, second, ReachOf(tolerances), tolerances));
     });
@@ -185,7 +161,7 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_FALSE;
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
                                   TopologyRelates(Relation::Crosses, first, second, reference.Get()));
@@ -206,7 +182,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
                               (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = reference.Tolerances(first, second);
+        const ToleranceScope tolerances = reference.Tolerances();
         if (first.ArePoints()) {
             return Answer(result, ComeWithin(first, second, ReachOf(tolerances), tolerances) &&
                                       !ContainsPoints(first, second, ContainsMode::Closed, tolerances) &&
@@ -278,7 +254,7 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
     }
     if (a.operands.empty() || b.operands.empty()) return pairs;
     const CommonReference reference = ReferenceOf(a, b);
-    const std::vector<topology::RelatedPair> related = TopologyMatrices(a, b, reference.Get());
+    const std::vector<topology::RelatedPair> related = TopologyMatrices(a.All(), b.All(), reference.Get());
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     const auto isEmptyIn = [&](size_t i) { return pattern[i] == 'F' || pattern[i] == '*'; };
     if (!(isEmptyIn(0) && isEmptyIn(1) && isEmptyIn(3) && isEmptyIn(4))) {
@@ -346,7 +322,7 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
         if (!isServed(formA.Type()) || !isServed(formB.Type())) return Refuse(kWrongKinds);
         if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside
         Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances(first, second);
+        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
         const double reach = distance + ReachOf(tolerances);
         if (ZEPH::Disjoint(Expanded(first.Extent(), reach), second.Extent())) return S_FALSE;
         return Answer(result, ComeWithin(first, second, reach, tolerances));

@@ -7,6 +7,7 @@
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/relational/PointRelations.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/GeometryEnvironment.h"
 
@@ -23,6 +24,8 @@ static TopologyOperand TopologyOperandOf(const Operand& operand) {
     view.partStarts = kOnePart;
     return TopologyOperand(view, topology::Kind::Points);
 }
+
+static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
 
 template <class Work>
 static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Work&& work) {
@@ -75,24 +78,28 @@ MemberList::MemberList(const std::vector<ComPtr<IGeometry>>& members) {
     }
 }
 
+std::vector<const Operand*> MemberList::All() const {
+    std::vector<const Operand*> all;
+    for (const auto& operand : operands) all.push_back(operand.get());
+    return all;
+}
+
 CommonReference ReferenceOf(const MemberList& a, const MemberList& b) {
     const CommonReference reference(a.planar, b.planar);
     if (reference.Exists()) return reference;
     throw FailedCall{PostOperatorError(IRelationalOperatorNxM::Id, kDifferentSpatialReferences)};
 }
 
-std::vector<topology::RelatedPair> TopologyMatrices(const MemberList& a, const MemberList& b,
-                                                    ISpatialReference* reference) {
+std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* const> a,
+                                                    std::span<const Operand* const> b, ISpatialReference* reference) {
     std::vector<TopologyOperand> operands;
-    for (const MemberList* list : {&a, &b}) {
-        for (const auto& operand : list->operands) operands.push_back(TopologyOperandOf(*operand));
+    for (const auto list : {a, b}) {
+        for (const Operand* operand : list) operands.push_back(TopologyOperandOf(*operand));
     }
     return InTopology<IRelationalOperatorNxM>([&] {
         const TopologyJob job(reference, operands, 0);
         const auto features = job.Features();
-        const size_t firstCount = a.operands.size();
-        return topology::RelateAll(job.Frame(), features.first(firstCount), features.subspan(firstCount),
-                                   job.Progress());
+        return topology::RelateAll(job.Frame(), features.first(a.size()), features.subspan(a.size()), job.Progress());
     });
 }
 
@@ -157,19 +164,72 @@ static void ForEachIntersectionPair(std::vector<WKSEnvelope> a, std::vector<WKSE
     SweepOverPairs(a, b, visit);
 }
 
+using Pairs = std::vector<std::pair<uint32_t, uint32_t>>;
+
+static std::vector<WKSEnvelope> BoxesOf(const MemberList& list, double margin) {
+    std::vector<WKSEnvelope> boxes;
+    for (const auto& operand : list.operands) boxes.push_back(Expanded(operand->Extent(), margin));
+    return boxes;
+}
+
 // Whatever comes within the tolerance, in order. Contact needs no arrangement.
-static std::vector<std::pair<uint32_t, uint32_t>> IntersectionPairs(const MemberList& a, const MemberList& b,
-                                                                    const Tolerances& tolerances) {
+static Pairs IntersectionPairs(const MemberList& a, const MemberList& b, const Tolerances& tolerances) {
     const double reach = tolerances.XYInForceOr(0);
-    const auto boxesOf = [](const MemberList& list, double margin) {
-        std::vector<WKSEnvelope> boxes;
-        for (const auto& operand : list.operands) boxes.push_back(Expanded(operand->Extent(), margin));
-        return boxes;
-    };
-    std::vector<std::pair<uint32_t, uint32_t>> pairs;
-    ForEachIntersectionPair(boxesOf(a, reach), boxesOf(b, 0), [&](uint32_t i, uint32_t k) {
+    Pairs pairs;
+    ForEachIntersectionPair(BoxesOf(a, reach), BoxesOf(b, 0), [&](uint32_t i, uint32_t k) {
+        WorkLimits::Current().GoOn();
         if (ComeWithin(*a.operands[i], *b.operands[k], reach, tolerances)) pairs.emplace_back(i, k);
     });
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
+// Those of the pairs, in order, that stand in the relation, all settled at once.
+static Pairs PairsInTopology(const MemberList& a, const MemberList& b, const Pairs& asked, Relation relation,
+                             ISpatialReference* reference) {
+    std::vector<uint32_t> firsts, seconds;
+    for (const auto& [i, k] : asked) {
+        firsts.push_back(i);
+        seconds.push_back(k);
+    }
+    const auto operandsOf = [](const MemberList& list, std::vector<uint32_t>& numbers) {
+        std::ranges::sort(numbers);
+        numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+        std::vector<const Operand*> operands;
+        for (const uint32_t number : numbers) operands.push_back(list.operands[number].get());
+        return operands;
+    };
+    const std::vector<const Operand*> some = operandsOf(a, firsts), others = operandsOf(b, seconds);
+    Pairs pairs;
+    for (const auto& [i, k, matrix] : TopologyMatrices(some, others, reference)) {
+        const bool holds = topology::Holds(relation, matrix, KindOf(*some[i]), KindOf(*others[k]));
+        const std::pair pair(firsts[i], seconds[k]);
+        if (holds && std::ranges::binary_search(asked, pair)) pairs.push_back(pair);
+    }
+    return pairs;
+}
+
+// A member can lie in another only if its box does, and then mostly a look at the two is enough.
+static Pairs ContainedPairs(const MemberList& a, const MemberList& b, Relation relation,
+                            const CommonReference& reference) {
+    const ContainsMode mode = relation == Relation::Within ? ContainsMode::Closed : ContainsMode::Interior;
+    const ToleranceScope tolerances = reference.Tolerances();
+    const double reach = 2 * tolerances.XYInForceOr(0);
+    Pairs pairs, doubtful;
+    ForEachIntersectionPair(BoxesOf(a, 0), BoxesOf(b, reach), [&](uint32_t i, uint32_t k) {
+        WorkLimits::Current().GoOn();
+        Operand &content = *a.operands[i], &container = *b.operands[k];
+        if (!Contains(Expanded(container.Extent(), reach), content.Extent())) return;
+        const bool fits = content.GetKind() <= container.GetKind();  // or it is thinner than the tolerance
+        const auto contains = fits ? ContainsAtSight(container, content, mode, tolerances) : std::nullopt;
+        if (!contains) doubtful.emplace_back(i, k);
+        else if (*contains) pairs.emplace_back(i, k);
+    });
+    if (!doubtful.empty()) {
+        std::ranges::sort(doubtful);
+        const Pairs others = PairsInTopology(a, b, doubtful, relation, reference.Get());
+        pairs.insert(pairs.end(), others.begin(), others.end());
+    }
     std::ranges::sort(pairs);
     return pairs;
 }
@@ -184,7 +244,7 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
 
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     if (wanted == Relation::Intersects || wanted == Relation::Disjoint) {
-        const ToleranceScope tolerances = reference.Tolerances(*a.operands.front(), *b.operands.front());
+        const ToleranceScope tolerances = reference.Tolerances();
         const auto intersection = IntersectionPairs(a, b, tolerances);
         if (wanted == Relation::Intersects) {
             for (const auto& [i, k] : intersection) add(i, k);
@@ -200,9 +260,12 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
         return pairs;
     }
 
-    for (const auto& [i, k, matrix] : TopologyMatrices(a, b, reference.Get())) {
-        const auto kindOf = [](const Operand& operand) { return TopologyOperandOf(operand).kind; };
-        if (topology::Holds(wanted, matrix, kindOf(*a.operands[i]), kindOf(*b.operands[k]))) add(i, k);
+    if (wanted == Relation::In || wanted == Relation::Within) {
+        for (const auto& [i, k] : ContainedPairs(a, b, wanted, reference)) add(i, k);
+        return pairs;
+    }
+    for (const auto& [i, k, matrix] : TopologyMatrices(a.All(), b.All(), reference.Get())) {
+        if (topology::Holds(wanted, matrix, KindOf(*a.operands[i]), KindOf(*b.operands[k]))) add(i, k);
     }
     return pairs;
 }

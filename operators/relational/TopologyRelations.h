@@ -29,6 +29,7 @@ struct MemberList {
 
     std::vector<PlanarForm> planar;
     std::vector<std::unique_ptr<Operand>> operands;
+    std::vector<const Operand*> All() const;
     std::vector<int32_t> indexes;
 };
 
@@ -36,8 +37,8 @@ struct MemberList {
 CommonReference ReferenceOf(const MemberList& a, const MemberList& b);
 
 // Of all pairs that are not disjoint, by their positions among the operands.
-std::vector<topology::RelatedPair> TopologyMatrices(const MemberList& a, const MemberList& b,
-                                                    ISpatialReference* reference);
+std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* const> a,
+                                                    std::span<const Operand* const> b, ISpatialReference* reference);
 
 // Of two that are disjoint, from what each is by itself: its matrix with nothing at all.
 topology::Matrix MatrixWithNothing(Operand& operand, ISpatialReference* reference);

@@ -3,10 +3,13 @@
 #include <cmath>
 
 #include "geometry/polycurves/PolycurveTopology.h"
-#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
+
+static constexpr double kSpacious = 5;  // steps of the grid in a tolerance
 
 static PolycurveData RectangleOf(const WKSEnvelope& e) {
     PolycurveData rectangle{.areas = true};
@@ -68,14 +71,18 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
                           ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&] {
         const PolycurveData window = RectangleOf(rectangle);
-        const uint32_t attributes = polygon.Attributes();
-        PolycurveData clipped = OverlayOf({.operation = topology::Operation::Intersection,
-                                           .dimension = GeometryDimension::Areas,
-                                           .attributes = attributes,
-                                           .kept = attributes},
-                                          reference, TopologyOperand(polygon), TopologyOperand(window.View(), true));
-        const WKSEnvelope extent = Union(EnvelopeOf(polygon.points), rectangle);
-        MoveToSides(clipped.points, rectangle, 2 / TopologyFrame(PrecisionOf(reference), extent).units);
+        const TopologyOperand operands[] = {TopologyOperand(polygon), TopologyOperand(window.View(), true)};
+        const TopologyJob job(reference, operands, polygon.Attributes());
+        topology::Shape common = topology::Overlay(job.Frame(), topology::Operation::Intersection, job.Feature(0),
+                                                   job.Feature(1), topology::Kind::Area, job.Progress())
+                                     .areas;
+        MoveToSides(common.points, rectangle, 2 / job.Frame().units);
+        PolycurveData clipped = job.Take(std::move(common), topology::Kind::Area);
+        // Where the tolerance is hardly more than the grid's step, points may have come too near to each other.
+        if (ToleranceOf(job.Frame()) * job.Frame().units < kSpacious) {
+            std::optional<PolycurveData> simple = TopologySimplifyShape(clipped.View(), reference);
+            if (simple) clipped = std::move(*simple);
+        }
         return maxSegmentLength > 0 ? DividedAlongSides(clipped, rectangle, maxSegmentLength) : clipped;
     });
 }

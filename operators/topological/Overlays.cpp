@@ -336,9 +336,14 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
             if (operands.Are(Polygon, Polygon)) {
                 auto result = UnionOfPolygons(topology::Operation::SymmetricDifference, operands);
                 if (operands.reference) return result;
-                // Alone of all overlays, this one has always told the grid that unreferenced operands share.
+                // Alone of all overlays, this one has always told the grid that unreferenced operands share. It is coarser
+                // than the one that the result was made on, so that points may be too near to each other there.
                 const auto usual = DefaultSpatialReference(Union(operands.a.Extent(), operands.b.Extent()));
-                return WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
+                result = WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
+                const auto topology = RequiredInterface<ITopologicalOperator2>(result);
+                Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+                Check(topology->Simplify());
+                return result;
             }
             if (operands.Are(Polyline, Polyline)) {
                 return OverlayInTopology(topology::Operation::SymmetricDifference, operands, GeometryDimension::Curves,

@@ -20,26 +20,6 @@ static constexpr double kLeastShare = 1e-9;
 
 namespace {
 
-// How far the curve may be from the line between two of its positions.
-double StrayOf(const LineCore&, const SegmentPosition&, const SegmentPosition&) { return 0; }
-double StrayOf(const CircularArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
-    if (arc.form != CircularArcCore::Form::Arc) return 0;
-    const double sine = std::sin(arc.sweep * (end.parameter - start.parameter) / 4);
-    return 2 * arc.radius * sine * sine;
-}
-double StrayOf(const BezierCore& curve, const SegmentPosition& start, const SegmentPosition& end) {
-    // The second derivative runs evenly from one end to the other, so that it is greatest at one of them.
-    const WKSPoint first = curve.from - 2 * curve.fromControl + curve.toControl,
-                   last = curve.fromControl - 2 * curve.toControl + curve.to;
-    const auto bendAt = [&](double t) { return 6 * Length((1 - t) * first + t * last); };
-    const double step = end.parameter - start.parameter;
-    return std::max(bendAt(start.parameter), bendAt(end.parameter)) * step * step / 8;
-}
-double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
-    // A stretched circle: it is farthest in the middle.
-    return Distance(arc.PointAt((start.parameter + end.parameter) / 2), Midpoint(start.point, end.point));
-}
-
 // Finds the pieces near a line. Each comes once for each question.
 class PieceIndex {
 public:
@@ -111,38 +91,32 @@ void CurveDivision::AddWhole(DividedSegment&& segment) {
     AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});
 }
 
-SegmentPiece& CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
+void CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
     roots_.push_back(static_cast<uint32_t>(pieces_.size()));
-    SegmentPiece& piece = pieces_.Add(PieceOf(segment, kNone, start, end));
-    piece.root = static_cast<uint32_t>(roots_.size() - 1);
-    return piece;
+    pieces_.Add(PieceOf(segment, start, end));
 }
 
 static double SizeOf(const DividedSegment& segment) {
     return std::visit([](const auto& core) { return core.Size(); }, segment.core);
 }
 
-void CurveDivision::Divide(size_t firstRoot) {
-    std::vector<uint32_t> rest(roots_.begin() + static_cast<ptrdiff_t>(firstRoot), roots_.end());
+void CurveDivision::Divide() {
+    std::vector<uint32_t> rest = roots_;
     while (!rest.empty()) {
         const uint32_t piece = rest.back();
         const DividedSegment& segment = SegmentOf(pieces_[piece]);
         const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray,
                                       std::max(mostDeviation_, kLeastShare * SizeOf(segment))});
         rest.pop_back();
-        const bool isDivided = !IsLeaf(piece);
-        if (isDivided || (pieces_[piece].stray > std::max(most, Tolerance() / 2) && Halve(piece))) {
+        if (pieces_[piece].stray > std::max(most, Tolerance() / 2) && Halve(piece)) {
             rest.push_back(pieces_[piece].halves);
             rest.push_back(pieces_[piece].halves + 1);
         }
     }
 }
 
-SegmentPiece CurveDivision::PieceOf(uint32_t segment, uint32_t bundle, const SegmentPosition& start,
-                                    const SegmentPosition& end) const {
-    const double stray =
-        std::visit([&](const auto& core) { return StrayOf(core, start, end); }, segments_[segment].core);
-    return {segment, bundle, kNone, start, end, stray};
+SegmentPiece CurveDivision::PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const {
+    return {segment, kNone, start, end, StrayOf(segments_[segment].core, start, end)};
 }
 
 SegmentPosition CurveDivision::PositionOn(uint32_t segment, double parameter) const {
@@ -156,20 +130,17 @@ bool CurveDivision::Halve(uint32_t number) {
     if (pieces_.size() % kStep == 0) WorkLimits::Current().Add(kStep / 2.0);  // lines
     pieces_[number].halves = static_cast<uint32_t>(pieces_.size());
     for (const bool isSecond : {false, true}) {
-        SegmentPiece half =
-            PieceOf(piece.segment, piece.bundle, isSecond ? middle : piece.start, isSecond ? piece.end : middle);
-        half.root = piece.root;
+        SegmentPiece half = PieceOf(piece.segment, isSecond ? middle : piece.start, isSecond ? piece.end : middle);
         half.isFirst = piece.isFirst && !isSecond;
         half.isLast = piece.isLast && isSecond;
-        (isSecond ? half.tipAtEnd : half.tipAtStart) = isSecond ? piece.tipAtEnd : piece.tipAtStart;
         pieces_.Add(half);
     }
     return true;
 }
 
-std::vector<uint32_t> CurveDivision::LeavesOfCurves(uint32_t firstPiece) const {
+std::vector<uint32_t> CurveDivision::LeavesOfCurves() const {
     std::vector<uint32_t> leaves;
-    for (uint32_t i = firstPiece; i < pieces_.size(); ++i) {
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
         if (IsLeaf(i) && !SegmentOf(pieces_[i]).IsLine()) leaves.push_back(i);
     }
     return leaves;
@@ -187,7 +158,7 @@ void CurveDivision::AddLinesNearCurves() {
     std::vector<DividedSegment> lines;
     PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
     const auto consider = [&](uint32_t operand, const PolySegment& segment) {
-        const SegmentPiece line{kNone, kNone, kNone, {0, segment.from}, {1, segment.to}};
+        const SegmentPiece line{kNone, kNone, {0, segment.from}, {1, segment.to}};
         bool isNear = false;
         index.ForEachNear(line, [&](uint32_t i) { isNear = isNear || MayMeet(line, pieces_[i]); });
         if (isNear) lines.push_back({operand, segment, LineCore{segment.from, segment.to}});
@@ -208,14 +179,13 @@ void CurveDivision::AddLinesNearCurves() {
     for (DividedSegment& line : lines) AddWhole(std::move(line));
 }
 
-void CurveDivision::FindNearPieces(uint32_t firstNew) {
-    const std::vector<uint32_t> curves = LeavesOfCurves(firstNew);
-    PieceIndex index(pieces_, curves, Tolerance());
+void CurveDivision::FindNearPieces() {
+    PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
         if (i % kStep == 0) WorkLimits::Current().Expect(static_cast<double>(near_.size()) / kPairsForVertex);
         if (i % kStep == 0) WorkLimits::Current().GoOn();
-        if (!IsLeaf(i) || IsReplaced(i)) continue;
-        const bool isOther = i < firstNew || SegmentOf(pieces_[i]).IsLine();
+        if (!IsLeaf(i)) continue;
+        const bool isOther = SegmentOf(pieces_[i]).IsLine();
         index.ForEachNear(pieces_[i], [&](uint32_t other) {
             if ((isOther || i < other) && MayMeet(pieces_[i], pieces_[other])) near_.push_back({i, other});
         });
@@ -226,8 +196,8 @@ CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, con
     CommonEnds common;
     for (const bool isStartOfA : {true, false}) {
         for (const bool isStartOfB : {true, false}) {
-            const bool areVertices = (isStartOfA ? a.isFirst : a.isLast) && (isStartOfB ? b.isFirst : b.isLast);
-            if (!areVertices && a.segment != b.segment) continue;
+            const bool areAlike = (isStartOfA ? a.isFirst : a.isLast) == (isStartOfB ? b.isFirst : b.isLast);
+            if (!areAlike && a.segment != b.segment) continue;
             const WKSPoint &p = isStartOfA ? a.start.point : a.end.point, &q = isStartOfB ? b.start.point : b.end.point;
             if (Distance(p, q) <= Tolerance()) common.ends[common.count++] = {isStartOfA, isStartOfB};
         }
@@ -248,10 +218,6 @@ static bool AreWithin(double reach, WKSPoint a0, WKSPoint a1, WKSPoint b0, WKSPo
 }
 
 bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const {
-    if (a.bundle == b.bundle && a.bundle != kNone) return false;
-    for (const SliverTip& tip : {a.tipAtStart, a.tipAtEnd}) {
-        if (tip.Separates(b.tipAtStart) || tip.Separates(b.tipAtEnd)) return false;
-    }
     const WKSPoint &a0 = a.start.point, &a1 = a.end.point, &b0 = b.start.point, &b1 = b.end.point;
     const double reach = a.stray + b.stray + Tolerance();
     if (!AreWithin(reach, a0, a1, b0, b1)) return false;

@@ -24,30 +24,13 @@ struct DividedSegment {
     bool IsEllipticArc() const { return core.index() == 3; }
 };
 
-// Where segments leave a point side by side, they are first cut at one distance from it that is far enough for the cuts
-// to lie clear of each other. No line ends nearer to the tip, where it would lie on its neighbours.
-struct SliverTip {
-    enum Role : uint8_t { Inner, Outer, Uncut };  // from the tip to the cut, from there on, or a straight line
-
-    uint32_t number = topology::kNone;
-    Role role = Inner;
-
-    bool Separates(const SliverTip& other) const {
-        if (number == topology::kNone || number != other.number) return false;
-        return role == Inner || other.role == Inner;
-    }
-};
-
 // What lies between two positions on a segment, and the line that stands for it.
 struct SegmentPiece {
     uint32_t segment = topology::kNone;
-    uint32_t bundle = topology::kNone;  // see FindBundles; kNone for what may meet itself
     uint32_t halves = topology::kNone;  // number of the first one; the second is the next
     SegmentPosition start, end;
     double stray = 0;                    // the curve is no farther from the line
     bool isFirst = true, isLast = true;  // begins or ends where its segment does, or at a break
-    uint32_t root = 0;                   // number of the stretch between two breaks
-    SliverTip tipAtStart = {}, tipAtEnd = {};
 
     double Length() const { return Distance(start.point, end.point); }
 };
@@ -75,21 +58,14 @@ public:
     CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation);
 
     CurveVertices TakeBreaks();
-    CurveLines Lines();
+    CurveVertices Lines();
 
 private:
     static constexpr size_t kStep = 1024;  // pieces or pairs between two looks at the limits of the work
-    static constexpr double kClear = 2.5;  // tolerances between lines that are not to become one
 
     struct Twins {
         uint32_t a, b;
         bool areOpposed;
-    };
-    struct TipCuts {  // of a stretch
-        struct {
-            uint32_t tip = topology::kNone;
-            double distance = 0;
-        } atStart, atEnd;
     };
     struct CommonEnd {
         bool isStartOfA, isStartOfB;
@@ -97,12 +73,6 @@ private:
     struct CommonEnds {
         int count = 0;
         CommonEnd ends[4];
-    };
-    // How a segment leaves one of its ends.
-    struct Way {
-        WKSPoint direction{0, 0};
-        double curvature = 0;  // to the left
-        double length = 0;
     };
 
     double Tolerance() const { return tolerances_.xy; }
@@ -124,50 +94,23 @@ private:
     // Pieces, and which of them may meet. CurveDivision.cpp
     void AddCurves();
     void AddWhole(DividedSegment&& segment);
-    SegmentPiece& AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
+    void AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
     // Until all are nearly straight.
-    void Divide(size_t firstRoot = 0);
-    SegmentPiece PieceOf(uint32_t segment, uint32_t bundle, const SegmentPosition& start,
-                         const SegmentPosition& end) const;
+    void Divide();
+    SegmentPiece PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const;
     SegmentPosition PositionOn(uint32_t segment, double parameter) const;
     SegmentPosition MiddleOf(const SegmentPiece& piece) const {
         return PositionOn(piece.segment, (piece.start.parameter + piece.end.parameter) / 2);
     }
     bool Halve(uint32_t number);
     bool IsLeaf(uint32_t piece) const { return pieces_[piece].halves == topology::kNone; }
-    bool IsReplaced(uint32_t piece) const {
-        const uint32_t root = pieces_[piece].root;
-        return root < isReplaced_.size() && isReplaced_[root];
-    }
-    std::vector<uint32_t> LeavesOfCurves(uint32_t firstPiece = 0) const;
+    std::vector<uint32_t> LeavesOfCurves() const;
     void AddLinesNearCurves();
-    // Pairs in which there is a new piece of a curve.
-    void FindNearPieces(uint32_t firstNew = 0);
+    void FindNearPieces();
     // What ends on the middle of a segment needs a break there first.
     CommonEnds CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const;
     // Whether what two pieces stand for may come within the tolerance of each other, elsewhere than at a common end.
     bool MayMeet(const SegmentPiece& a, const SegmentPiece& b) const;
-
-    // Where curves run side by side. SliverTips.cpp
-    // Circular arcs between the same two points meet nowhere else. Halved in step with each other, their lines do not either,
-    // however narrow the sliver between them is.
-    void FindBundles();
-    // From the lower of its ends to the higher one, or round counter-clockwise.
-    bool IsForward(uint32_t arc) const;
-    // Stretches that leave a tip are replaced by their parts.
-    void CutAtTips();
-    // What leaves one tip is halved in step.
-    void MatchAtTips(size_t firstRoot);
-    // A stretch between two breaks, cut where it leaves a tip.
-    void AddParts(const SegmentPiece& whole, const TipCuts& cuts);
-    // How far it is along an arc to a distance from one of its ends.
-    double ParameterOfCut(uint32_t segment, double distance, const SegmentPosition& start,
-                          const SegmentPosition& end) const;
-    // By stretch; none without any. Only lines and circular arcs have them.
-    std::vector<TipCuts> FindTips() const;
-    Way Leaving(const SegmentPiece& piece, bool fromStart) const;
-    // From a common point on, how far it is to where two segments are clear of each other. 0 if they never are.
-    double ClearDistance(const Way& a, const Way& b) const;
 
     std::span<const TopologyOperand> operands_;
     const Tolerances tolerances_;
@@ -177,8 +120,6 @@ private:
     std::vector<uint32_t> roots_;                      // from one break to the next
     std::vector<std::pair<uint32_t, uint32_t>> near_;  // pieces that may meet
     std::vector<Twins> twins_;
-    std::vector<bool> isReplaced_;  // by root: its parts have taken its place
-    bool haveSlivers_ = false;
     CurveVertices breaks_;
 };
 

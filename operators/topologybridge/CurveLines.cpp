@@ -14,7 +14,6 @@ CurveDivision::CurveDivision(std::span<const TopologyOperand> operands, double t
     : operands_(operands), tolerances_{.xy = tolerance, .xyInForce = true}, mostDeviation_(mostDeviation) {
     AddCurves();
     if (segments_.empty()) return;
-    FindBundles();
     Divide();
     AddLinesNearCurves();
     FindNearPieces();
@@ -27,24 +26,21 @@ CurveVertices CurveDivision::TakeBreaks() {
     return std::move(breaks_);
 }
 
-CurveLines CurveDivision::Lines() {
+CurveVertices CurveDivision::Lines() {
     CurveVertices lines(operands_.size());
-    if (segments_.empty()) return {std::move(lines)};
+    if (segments_.empty()) return lines;
     if (std::ranges::any_of(breaks_, [](const auto& own) { return !own.empty(); })) {
         DivideAtBreaks();
         FindNearPieces();
     }
-    CutAtTips();
     for (const auto& [a, b] : near_) Separate(a, b);
     for (bool isDone = false; !isDone;) {
         isDone = true;
         for (const Twins& twins : twins_) isDone &= !Match(twins.a, twins.b, twins.areOpposed);
     }
-    for (uint32_t root : roots_) {
-        if (!IsReplaced(root)) AddEndsOf(root, lines);
-    }
+    for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
-    return {std::move(lines), haveSlivers_};
+    return lines;
 }
 
 void CurveDivision::FindBreaks() {
@@ -88,7 +84,6 @@ void CurveDivision::Thin(std::vector<CurveVertex>& breaks) const {
 void CurveDivision::DivideAtBreaks() {
     pieces_.Clear();
     roots_.clear();
-    twins_.clear();
     near_.clear();
     for (uint32_t i = 0; i < segments_.size(); ++i) {
         const PolySegment& segment = segments_[i].segment;
@@ -101,7 +96,6 @@ void CurveDivision::DivideAtBreaks() {
         }
         AddRoot(i, start, {1, segment.to});
     }
-    FindBundles();
     Divide();
 }
 
@@ -153,11 +147,34 @@ void CurveDivision::AddEndsOf(uint32_t root, CurveVertices& lines) const {
     }
 }
 
+static double StrayOf(const LineCore&, const SegmentPosition&, const SegmentPosition&) { return 0; }
+static double StrayOf(const CircularArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
+    if (arc.form != CircularArcCore::Form::Arc) return 0;
+    const double sine = std::sin(arc.sweep * (end.parameter - start.parameter) / 4);
+    return 2 * arc.radius * sine * sine;
+}
+static double StrayOf(const BezierCore& curve, const SegmentPosition& start, const SegmentPosition& end) {
+    // The second derivative runs evenly from one end to the other, so that it is greatest at one of them.
+    const WKSPoint first = curve.from - 2 * curve.fromControl + curve.toControl,
+                   last = curve.fromControl - 2 * curve.toControl + curve.to;
+    const auto bendAt = [&](double t) { return 6 * Length((1 - t) * first + t * last); };
+    const double step = end.parameter - start.parameter;
+    return std::max(bendAt(start.parameter), bendAt(end.parameter)) * step * step / 8;
+}
+static double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
+    // A stretched circle: it is farthest in the middle.
+    return Distance(arc.PointAt((start.parameter + end.parameter) / 2), Midpoint(start.point, end.point));
+}
+
+double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end) {
+    return std::visit([&](const auto& core) { return StrayOf(core, start, end); }, segment);
+}
+
 CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance) {
     return CurveDivision(operands, tolerance, HUGE_VAL).TakeBreaks();
 }
 
-CurveLines DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation) {
+CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation) {
     return CurveDivision(operands, tolerance, mostDeviation).Lines();
 }
 

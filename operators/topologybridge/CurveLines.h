@@ -31,13 +31,11 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 // an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
 CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance);
 
-struct CurveLines {
-    CurveVertices vertices;  // the breaks, and the ends of all lines
-    // Curves run side by side from a common point on, or from one to another. What is cut out between them can be so
-    // narrow that it is not simple with its curves, though it is with the lines.
-    bool haveSlivers = false;
-};
-// No line strays farther from its curve than `mostDeviation`.
-CurveLines DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation = HUGE_VAL);
+// The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`.
+CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance,
+                           double mostDeviation = HUGE_VAL);
+
+// How far a segment may be from the line between two of its positions.
+double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end);
 
 }  // namespace ZEPH::operators

@@ -35,7 +35,7 @@ TEST(CurveLines, AreFineOnlyWhereCurvesComeNear) {
     };
     for (const auto& [name, first, second, most] : cases) {
         const TopologyOperand operands[] = {TopologyOperand(first.View()), TopologyOperand(second.View())};
-        const CurveVertices vertices = DivideCurves(operands, 0.001).vertices;
+        const CurveVertices vertices = DivideCurves(operands, 0.001);
         EXPECT_LE(vertices[0].size() + vertices[1].size(), most) << name;
         EXPECT_GE(vertices[0].size(), 15u) << name;
     }

@@ -267,7 +267,8 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     if (style.arcs)
         OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
     ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
-    return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true) : WithArcs(buffer);
+    return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true, job.Frame())
+                                       : WithArcs(buffer);
 }
 
 }  // namespace ZEPH::operators

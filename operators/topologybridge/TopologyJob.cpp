@@ -14,6 +14,12 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
             HasValue(tolerance) ? tolerance : given.MinimumTolerance(Ordinate::XY)};
 }
 
+topology::Progress TopologyProgress() {
+    WorkLimits& limits = WorkLimits::Current();
+    if (limits.deadline == WorkLimits::Clock::time_point::max()) return {};
+    return [&limits](double) { return !limits.IsTimeUp(); };
+}
+
 static WKSEnvelope ExtentOf(std::span<const TopologyOperand> operands) {
     WKSEnvelope extent = kEmptyEnvelope;
     for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
@@ -23,21 +29,17 @@ static WKSEnvelope ExtentOf(std::span<const TopologyOperand> operands) {
 TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
     : attributes_(attributes), frame_(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
-    WorkLimits& limits = WorkLimits::Current();
-    frame_.mostNodes = limits.mostVertices;
-    if (limits.deadline != WorkLimits::Clock::time_point::max()) {
-        progress_ = [&limits](double) { return !limits.IsTimeUp(); };
-    }
-    CurveLines lines{CurveVertices(operands.size())};
+    frame_.mostNodes = WorkLimits::Current().mostVertices;
+    progress_ = TopologyProgress();
+    CurveVertices lines(operands.size());
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
         lines = DivideCurves(operands, frame_.tolerance, mostDeviation);
     }
-    haveSlivers_ = lines.haveSlivers;
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());
     for (size_t i = 0; i < operands.size(); ++i) {
-        hasCurveBreaks_ |= std::ranges::any_of(lines.vertices[i], &CurveVertex::isBreak);
-        shapes_.emplace_back(operands[i].view, attributes, lines.vertices[i], curves_);
+        hasCurveBreaks_ |= std::ranges::any_of(lines[i], &CurveVertex::isBreak);
+        shapes_.emplace_back(operands[i].view, attributes, lines[i], curves_);
         // The lines that follow a curve may cross where it comes close to itself.
         const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();
         features_.push_back({operands[i].kind, shapes_.back().Paths(), isSimple});

@@ -11,6 +11,9 @@ namespace ZEPH::operators {
 // The reference's grid and tolerance. If the extent does not fit there, the usual tolerance for it and the finest grid.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
+// Stops the work when its time is up.
+topology::Progress TopologyProgress();
+
 class TopologyJob {
 public:
     // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null.
@@ -28,7 +31,6 @@ public:
     std::span<const topology::Feature> Features() const { return features_; }
     // Whether a true curve meets another segment elsewhere than at common vertices.
     bool HasCurveBreaks() const { return hasCurveBreaks_; }
-    bool HaveSlivers() const { return haveSlivers_; }  // see CurveLines
 
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
@@ -37,7 +39,7 @@ public:
     topology::Feature Outline(size_t operand) const;
 
     PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
-        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area);
+        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, frame_);
     }
     PolycurveData Take(topology::Shape&& result, topology::Kind kind) const {
         return Take(std::move(result), kind, attributes_);
@@ -47,7 +49,7 @@ private:
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;
-    bool hasCurveBreaks_ = false, haveSlivers_ = false;
+    bool hasCurveBreaks_ = false;
     TopologyCurves curves_;
     std::vector<TopologyShape> shapes_;
     std::vector<topology::Feature> features_;

@@ -1,20 +1,16 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 
+#include <algorithm>
+
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/topologybridge/TopologySimplify.h"
+#include "operators/topologybridge/ArcOverlays.h"
+#include "runtime/WorkLimits.h"
+#include "topology/base/ZOrder.h"
 
 namespace ZEPH::operators {
 
 using topology::Kind;
 using topology::Operation;
-
-static PolycurveData TakeAreas(const TopologyJob& job, topology::Shape&& shape, uint32_t attributes,
-                               ISpatialReference* reference) {
-    PolycurveData areas = job.Take(std::move(shape), Kind::Area, attributes);
-    if (!job.HaveSlivers() || areas.curves.empty()) return areas;
-    std::optional<PolycurveData> simple = TopologySimplifyShape(areas.View(), reference);
-    return simple ? std::move(*simple) : areas;
-}
 
 // Simple polygons that lie apart stand side by side as they are.
 static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
@@ -25,6 +21,51 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
     return Disjoint(Expanded(first, kMargin * tolerance), second);
 }
 
+static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
+    topology::Frame frame = TopologyFrame(PrecisionOf(reference), extent);
+    frame.mostNodes = WorkLimits::Current().mostVertices;
+    return frame;
+}
+
+static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
+                                 uint32_t attributes) {
+    const TopologyJob job(reference, polygons, attributes);
+    return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes);
+}
+
+static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOperand> polygons) {
+    std::vector<WKSPoint> positions;
+    for (const TopologyOperand& polygon : polygons) {
+        positions.push_back(polygon.view.IsEmpty() ? WKSPoint{0, 0} : polygon.view.points.front());
+    }
+    std::vector<TopologyOperand> sorted;
+    for (uint32_t i : topology::ZOrderOf(positions)) sorted.push_back(polygons[i]);
+    return sorted;
+}
+
+// Unites neighbours first, so that whatever lies inside of the union is dropped early. Where arcs cannot stay whole, it is
+// only for the few areas of one group that lines take their place.
+static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference) {
+    constexpr size_t kGroup = 8;
+    ArcOverlays overlays(FrameOf(polygons, reference));
+    std::vector<TopologyOperand> areas = SortedByPosition(polygons);
+    std::vector<PolycurveData> united;
+    do {
+        std::vector<PolycurveData> next;
+        for (size_t i = 0; i < areas.size(); i += kGroup) {
+            const std::span group = std::span(areas).subspan(i, std::min(kGroup, areas.size() - i));
+            std::optional<PolycurveData> one = overlays.Make(Operation::Union, group, {});
+            next.push_back(one ? std::move(*one) : UniteAtOnce(group, reference, 0));
+        }
+        united = std::move(next);
+        areas.clear();
+        for (const PolycurveData& area : united) areas.emplace_back(area.View(), true);
+    } while (areas.size() > 1);
+    return InRingOrder(std::move(united.front()));
+}
+
 PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes) {
     if (polygons.size() == 2) {
         return OverlayOf({.operation = topology::Operation::Union,
@@ -33,8 +74,10 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
                           .kept = attributes},
                          reference, polygons[0], polygons[1]);
     }
-    const TopologyJob job(reference, polygons, attributes);
-    return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
+    const auto curved = std::ranges::count_if(polygons, [](const auto& polygon) { return polygon.view.HasCurves(); });
+    const bool haveMostlyCurves = 2 * static_cast<size_t>(curved) > polygons.size();
+    if (attributes == 0 && haveMostlyCurves) return UniteNeighbours(polygons, reference);
+    return UniteAtOnce(polygons, reference, attributes);
 }
 
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
@@ -47,6 +90,12 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         return both;
     }
     const TopologyOperand operands[] = {first, second};
+    const bool hasCurves = first.view.HasCurves() || second.view.HasCurves();
+    if (overlay.dimension == GeometryDimension::Areas && hasCurves && overlay.kept == 0) {
+        std::optional<PolycurveData> areas =
+            ArcOverlays(FrameOf(operands, reference)).Make(overlay.operation, {&first, 1}, {&second, 1});
+        if (areas) return InRingOrder(std::move(*areas));
+    }
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
     const TopologyJob job(reference, operands, overlay.attributes);
     const topology::Joining joining =
@@ -60,7 +109,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {
         case GeometryDimension::Areas:
-            return TakeAreas(job, overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, overlay.kept, reference);
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
         case GeometryDimension::Curves: {
             const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
             if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);

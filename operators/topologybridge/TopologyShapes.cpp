@@ -1,6 +1,11 @@
 #include "operators/topologybridge/TopologyShapes.h"
 
+#include <algorithm>
 #include <cmath>
+
+#include "math/curves/CurvePositions.h"
+#include "operators/topologybridge/CurveContacts.h"
+#include "topology/arrangement/ShapeBuilder.h"
 
 namespace ZEPH::operators {
 
@@ -93,13 +98,37 @@ private:
     size_t firstLine_ = 0;
 };
 
+template <class Curve>
+Curve StretchBetween(const Curve& source, const SegmentPosition& start, const SegmentPosition& end) {
+    return source.Stretch(start, end);
+}
+// An elliptic arc is stored as its ellipse, which has to pass through both ends.
+EllipticArcCore StretchBetween(const EllipticArcCore& source, const SegmentPosition& start,
+                               const SegmentPosition& end) {
+    EllipticArcCore stretch = source.Stretch({start.parameter, source.PointAt(start.parameter)},
+                                             {end.parameter, source.PointAt(end.parameter)});
+    stretch.Map(SimilarityOf({stretch.from, stretch.to}, {start.point, end.point}));
+    stretch.PutEnds(start.point, end.point);
+    return stretch;
+}
+
 // Puts the curves back that a result was made from.
 class Restorer {
 public:
-    Restorer(const topology::Shape& shape, const TopologyCurves& curves, PolycurveData& result)
-        : shape_(shape), curves_(curves), result_(result) {}
+    Restorer(topology::Shape& shape, const TopologyCurves& curves, double tolerance)
+        : shape_(shape), curves_(curves), tolerance_(tolerance) {}
 
-    void Run() {
+    PolycurveData Run(uint32_t attributes, bool areas) {
+        do {
+            result_ = {.attributes = attributes, .areas = areas};
+            Restore();
+        } while (KeepLinesAt(FindCurveContacts(result_.View(), tolerance_)));
+        return std::move(result_);
+    }
+
+private:
+    void Restore() {
+        restored_.clear();
         auto piece = shape_.curves.begin();
         for (const topology::Part& part : shape_.parts) {
             result_.StartPart();
@@ -113,7 +142,6 @@ public:
         }
     }
 
-private:
     void AddVertex(uint32_t i) {
         VertexAttributeRecord values;
         if (!shape_.z.empty()) values.z = shape_.z[i];
@@ -128,19 +156,81 @@ private:
         return std::visit(
             [&](const auto& source) {
                 const bool isAsGiven = piece.from == 0 && piece.to == 1 && source.from == from && source.to == to;
-                const auto curve = isAsGiven ? source : source.Stretch({piece.from, from}, {piece.to, to});
+                const auto curve = isAsGiven ? source : StretchBetween(source, {piece.from, from}, {piece.to, to});
                 if (curve.IsEmpty()) return false;
                 if constexpr (std::decay_t<decltype(source)>::kType != GeometryTypeCode::Line) {
                     result_.curves.push_back(RecordOf(curve, result_.points.size() - 1));
+                    restored_.push_back(static_cast<uint32_t>(&piece - shape_.curves.data()));
                 }
                 return true;
             },
             curves_[static_cast<size_t>(piece.curve)]);
     }
 
-    const topology::Shape& shape_;
+    // Of each curve that has contacts, only the stretches between them will be restored. Whether that changes anything.
+    bool KeepLinesAt(std::vector<CurveContact> contacts) {
+        if (contacts.empty()) return false;
+        std::ranges::sort(contacts, {}, &CurveContact::vertex);
+        std::vector<topology::CurvePiece> pieces;
+        for (size_t i = 0; i < restored_.size(); ++i) {
+            const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
+            AddStretchesBetween(std::ranges::equal_range(contacts, vertex, {}, &CurveContact::vertex),
+                                shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), pieces);
+        }
+        const auto linesOf = [](std::span<const topology::CurvePiece> own) {
+            size_t lines = 0;
+            for (const topology::CurvePiece& piece : own) lines += piece.count;
+            return lines;
+        };
+        const bool isLess = linesOf(pieces) < linesOf(shape_.curves);
+        shape_.curves = std::move(pieces);
+        return isLess;
+    }
+
+    void AddStretchesBetween(std::span<const CurveContact> contacts, const topology::CurvePiece& whole,
+                             const PolySegment& curve, std::vector<topology::CurvePiece>& pieces) const {
+        if (contacts.empty()) {
+            pieces.push_back(whole);
+            return;
+        }
+        struct Stop {
+            uint32_t line = 0;
+            double parameter = 0;
+        };
+        const auto add = [&](const Stop& start, const Stop& end) {
+            const uint32_t first = whole.first + start.line, count = end.line - start.line;
+            const double span = Distance(shape_.points[first], shape_.points[first + count]);
+            if (count == 0 || topology::StaysStraight(count, span, tolerance_)) return;
+            const double length = whole.to - whole.from;
+            pieces.push_back({first, count, whole.curve, whole.from + start.parameter * length,
+                              whole.from + end.parameter * length});
+        };
+        Stop start, here;
+        while (here.line < whole.count) {
+            const Stop next{here.line + 1, here.line + 1 < whole.count ? ParameterOf(whole, here.line + 1, curve) : 1};
+            const auto touches = [&](const CurveContact& contact) {
+                return contact.from <= next.parameter && contact.to >= here.parameter;
+            };
+            if (std::ranges::any_of(contacts, touches)) {
+                add(start, here);
+                start = next;
+            }
+            here = next;
+        }
+        add(start, here);
+    }
+
+    double ParameterOf(const topology::CurvePiece& piece, uint32_t line, const PolySegment& curve) const {
+        const WKSPoint& point = shape_.points[piece.first + line];
+        return VisitCore(curve, Tolerances{},
+                         [&](const auto& core) { return core.Nearest(point, ExtendNowhere, Tolerances{}).parameter; });
+    }
+
+    topology::Shape& shape_;
     const TopologyCurves& curves_;
-    PolycurveData& result_;
+    const double tolerance_;
+    PolycurveData result_;
+    std::vector<uint32_t> restored_;  // by curve of the result: its piece
 };
 
 }  // namespace
@@ -151,9 +241,10 @@ TopologyShape::TopologyShape(const PolycurveView& view, uint32_t attributes, std
         AddPaths(view, attributes);
         return;
     }
-    straightened_.lines.attributes = view.Attributes() & attributes;
-    Straightener(view, newVertices, curves, straightened_).Run();
-    AddPaths(straightened_.lines.View(), attributes);
+    straightened_ = std::make_unique<Straightened>();
+    straightened_->lines.attributes = view.Attributes() & attributes;
+    Straightener(view, newVertices, curves, *straightened_).Run();
+    AddPaths(straightened_->lines.View(), attributes);
 }
 
 void TopologyShape::AddPaths(const PolycurveView& view, uint32_t attributes) {
@@ -161,23 +252,22 @@ void TopologyShape::AddPaths(const PolycurveView& view, uint32_t attributes) {
     size_t firstRun = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const size_t first = view.PartStart(part), count = view.PartEnd(part) - first;
-        const size_t endRun = straightened_.runEnds.empty() ? 0 : straightened_.runEnds[part];
+        const size_t endRun = straightened_ ? straightened_->runEnds[part] : 0;
         const auto cut = [&](auto column, VertexAttributeType type) {
             return column.empty() || !(attributes & type) ? decltype(column){} : column.subspan(first, count);
         };
         paths_.push_back({view.points.subspan(first, count), cut(view.zs, kVertexZ), cut(view.ms, kVertexM),
                           cut(view.ids, kVertexID),
-                          std::span(straightened_.runs).subspan(firstRun, endRun - firstRun)});
+                          straightened_ ? std::span(straightened_->runs).subspan(firstRun, endRun - firstRun)
+                                        : std::span<const topology::CurveRun>{}});
         firstRun = endRun;
     }
 }
 
-PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas) {
+PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
+                           const topology::Frame& frame) {
+    if (!shape.curves.empty()) { return Restorer(shape, curves, ToleranceOf(frame)).Run(attributes, areas); }
     PolycurveData result{.attributes = attributes, .areas = areas};
-    if (!shape.curves.empty()) {
-        Restorer(shape, curves, result).Run();
-        return result;
-    }
     const size_t count = shape.points.size();
     result.points = std::move(shape.points);
     result.partStarts.reserve(shape.parts.size());

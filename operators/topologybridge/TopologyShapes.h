@@ -3,10 +3,15 @@
 
 #pragma once
 
+#include <memory>
+
 #include "math/polycurves/PolycurveData.h"
 #include "operators/topologybridge/CurveLines.h"
 
 namespace ZEPH::operators {
+
+// The distance within which points become one.
+inline double ToleranceOf(const topology::Frame& frame) { return std::max(frame.tolerance, 2 / frame.units); }
 
 // The true curves of one job, by the numbers that runs and results carry.
 using TopologyCurves = std::vector<AnySegment>;
@@ -22,8 +27,8 @@ public:
 
     // The vertex of the given view at which the segment starts that a line of a path stands for.
     size_t SegmentOf(const PolycurveView& view, size_t part, uint32_t line) const {
-        if (straightened_.segments.empty()) return view.PartStart(part) + line;
-        return straightened_.segments[static_cast<size_t>(straightened_.lines.partStarts[part]) + line];
+        if (!straightened_) return view.PartStart(part) + line;
+        return straightened_->segments[static_cast<size_t>(straightened_->lines.partStarts[part]) + line];
     }
 
     // With lines in the place of curves.
@@ -38,11 +43,13 @@ public:
 private:
     void AddPaths(const PolycurveView& view, uint32_t attributes);
 
-    Straightened straightened_;  // empty when the view's own arrays serve
+    std::unique_ptr<Straightened> straightened_;  // null when the view's own arrays serve
     std::vector<topology::Path> paths_;
 };
 
-// A result of the core with its curves, and with arrays for just the attributes of the mask.
-PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas);
+// A result of the core with its curves, and with arrays for just the attributes of the mask. Where a curve comes too near
+// to another segment to be simple with it, its lines stay.
+PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
+                           const topology::Frame& frame);
 
 }  // namespace ZEPH::operators

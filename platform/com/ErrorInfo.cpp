@@ -1,10 +1,12 @@
 #include <new>
 #include <utility>
 
+#include "platform/com/ErrorWords.h"
 #include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
 #include "platform/os/ThreadEnd.h"
+#include "zeph/ComPtr.h"
 
 namespace ZEPH {
 
@@ -57,6 +59,11 @@ void Hold(IErrorInfo* error) {
 void LetGo() { Hold(nullptr); }
 
 }  // namespace
+
+void PostWords(const char16_t* text) {
+    const auto error = ComPtr<ErrorInfo>::Adopt(new (std::nothrow) ErrorInfo);
+    if (error && Succeeded(error->SetDescription(text))) SetErrorInfo(0, error.Get());
+}
 
 extern "C" {
 

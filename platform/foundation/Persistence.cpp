@@ -1,7 +1,7 @@
 #include "platform/foundation/Persistence.h"
 
 #include "platform/com/DepthLimit.h"
-#include "zeph/Automation.h"
+#include "platform/com/ErrorWords.h"
 #include "zeph/Library.h"
 #include "zeph/Xml.h"
 
@@ -19,14 +19,13 @@ size_t ReadUpTo(IStream& stream, void* bytes, size_t size) {
     return done;
 }
 
-void ReadBytes(IStream& stream, void* bytes, size_t size) {
-    if (ReadUpTo(stream, bytes, size) == size) return;
-    ComPtr<ICreateErrorInfo> error;
-    if (Succeeded(CreateErrorInfo(error.Receive())) &&
-        Succeeded(error->SetDescription(u"The stream has ended early."))) {
-        SetErrorInfo(0, Query<IErrorInfo>(error).Get());
-    }
+void ThrowStreamEnded() {
+    PostWords(u"The stream has ended early.");
     throw FailedCall{E_FAIL};
+}
+
+void ReadBytes(IStream& stream, void* bytes, size_t size) {
+    if (ReadUpTo(stream, bytes, size) < size) ThrowStreamEnded();
 }
 
 void WriteBytes(IStream& stream, const void* bytes, size_t size) {
@@ -74,6 +73,9 @@ static bool IsTooOldFor(IUnknown& object, int32_t documentVersion) {
     return isSupported == VARIANT_FALSE;
 }
 
+// How many objects are being saved within others. The outermost takes back what fails, for all of them.
+static constinit thread_local int inner = 0;
+
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     const DepthLimit within;  // an object may hold itself
     GUID classId{};
@@ -90,7 +92,25 @@ void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     }
     Write(stream, classId);
     Write(stream, uint32_t{0});
-    if (persistent) Check(persistent->Save(&stream, clearDirty));
+    if (!persistent) return;
+    ++inner;
+    const HRESULT result = persistent->Save(&stream, clearDirty);
+    --inner;
+    Check(result);
+}
+
+StreamMark::StreamMark(IStream& stream) : stream_(stream) {
+    constexpr uint32_t kWithoutName = 1;
+    StreamStatus status{};
+    canGoBack_ = inner == 0 && Succeeded(stream.Seek(0, SeekOrigin::Current, &position_)) &&
+                 Succeeded(stream.Stat(&status, kWithoutName));
+    size_ = status.size;
+}
+
+void StreamMark::GoBack() const {
+    if (canGoBack_ && Succeeded(stream_.Seek(static_cast<int64_t>(position_), SeekOrigin::Begin, nullptr))) {
+        stream_.SetSize(size_);
+    }
 }
 
 HRESULT GiveSavedSize(IPersistStream& object, uint64_t* size) {
@@ -111,7 +131,9 @@ ComPtr<IUnknown> LoadObject(IStream& stream) {
 
     ComPtr<IPersistStream> object;
     Check(CoCreateInstance(classId, nullptr, IPersistStream::Id, reinterpret_cast<void**>(object.Receive())));
-    Check(object->Load(&stream));
+    const HRESULT loaded = object->Load(&stream);
+    Check(loaded);
+    if (loaded == S_FALSE) ThrowStreamEnded();  // geometries take a clean end for an empty one
     return ComPtr<IUnknown>(object);
 }
 

@@ -27,6 +27,9 @@ void WriteBytes(IStream& stream, const void* bytes, size_t size);
 // Less than `size` only when the stream ends; 0 is its clean end.
 size_t ReadUpTo(IStream& stream, void* bytes, size_t size);
 
+// For a record that breaks off.
+[[noreturn]] void ThrowStreamEnded();
+
 template <class T>
 concept TriviallyCopyable = std::is_trivially_copyable_v<T>;
 
@@ -72,6 +75,28 @@ int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions);
 // before anything is written.
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty = false);
 ComPtr<IUnknown> LoadObject(IStream& stream);
+
+// Where a stream stood before a record. Going back also takes away what was added at its end.
+class StreamMark {
+public:
+    explicit StreamMark(IStream& stream);
+    void GoBack() const;
+
+private:
+    IStream& stream_;
+    uint64_t position_ = 0, size_ = 0;
+    bool canGoBack_;
+};
+
+// For IPersistStream::Save of what holds other objects: should one of these fail, nothing of the record stays.
+template <class Work>
+HRESULT SaveWhole(IStream* stream, Work&& work) {
+    if (!stream) return E_POINTER;
+    const StreamMark before(*stream);
+    const HRESULT result = AtBoundary(std::forward<Work>(work));
+    if (Failed(result)) before.GoBack();
+    return result;
+}
 
 // For GetSizeMax: exactly what Save writes into a document of today. It answers failures instead of throwing them.
 HRESULT GiveSavedSize(IPersistStream& object, uint64_t* size);

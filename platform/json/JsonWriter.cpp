@@ -15,6 +15,12 @@ void JsonWriter::Reset() {
     isFirst_ = true;
 }
 
+void JsonWriter::GoBack(const Mark& mark) {
+    size_ = mark.size;
+    closings_.resize(mark.depth);
+    isFirst_ = mark.isFirst;
+}
+
 // Where the next `size` characters go. A long buffer grows without being copied.
 char* JsonWriter::Room(size_t size) {
     if (capacity_ - size_ < size) {

@@ -18,6 +18,14 @@ public:
     void Reset();  // starts over and keeps the memory
     std::string_view Text() const { return {buffer_.get(), size_}; }
 
+    // Where the text stands between two values. Going back takes away all that was written since.
+    struct Mark {
+        size_t size, depth;
+        bool isFirst;
+    };
+    Mark Here() const { return {size_, closings_.size(), isFirst_}; }
+    void GoBack(const Mark& mark);
+
     bool StartObject(std::string_view name = {}) { return Open(name, '{', '}'); }
     bool EndObject() { return Close('}'); }
     bool StartArray(std::string_view name = {}) { return Open(name, '[', ']'); }

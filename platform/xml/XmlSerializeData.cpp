@@ -9,6 +9,7 @@
 #include "platform/com/Holders.h"
 #include "platform/base/Base64.h"
 #include "platform/com/DepthLimit.h"
+#include "platform/com/ErrorWords.h"
 #include "platform/base/Text.h"
 #include "platform/xml/XmlNames.h"
 #include "platform/xml/XmlTypes.h"
@@ -248,6 +249,15 @@ HRESULT XmlSerializeData::GetProperty(const char16_t* name, VARIANT_BOOL* value)
     return S_OK;
 }
 
+// Objects tell themselves what they miss. This is for the values and types of elements.
+static void PostWhyUnread(HRESULT result, const std::u16string& element) {
+    if (result == REGDB_E_CLASSNOTREG) {
+        PostWords((u"The type of the element " + element + u" is missing or unknown.").c_str());
+    } else if (result == DISP_E_TYPEMISMATCH || result == DISP_E_OVERFLOW) {
+        PostWords((u"The value of the element " + element + u" cannot be read.").c_str());
+    }
+}
+
 extern "C" {
 
 HRESULT WriteXml(IUnknown* object, const char16_t* name, const char16_t* documentNamespace, BSTR* text) {
@@ -267,11 +277,18 @@ HRESULT ReadXml(const char16_t* text, IUnknown** object) {
     *object = nullptr;
     return AtBoundary([&] {
         const XmlElement root = XmlElement::Parse(ToUtf8(ViewOrEmpty(text)));
-        if (!root) return E_INVALIDARG;
+        if (!root) {
+            PostWords(u"The text is no well-formed XML, or nested too deeply.");
+            return E_INVALIDARG;
+        }
         const std::u16string name = ToUtf16(root.LocalName());
         const auto data = ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(root, u""));
-        *object = data->ReadObject(name.c_str()).Detach();
-        return S_OK;
+        const HRESULT result = AtBoundary([&] {
+            *object = data->ReadObject(name.c_str()).Detach();
+            return S_OK;
+        });
+        PostWhyUnread(result, data->UnreadableElement().empty() ? name : ToUtf16(data->UnreadableElement()));
+        return result;
     });
 }
 

@@ -53,7 +53,9 @@ private:
         for (const std::string_view name : names) {
             if (IsElement(name)) return name;
         }
-        settings_.Fail(GmlFailure::WrongElement);
+        TextHolder name;
+        Check(reader_.GetLocalName(name.Receive()));
+        settings_.Fail(GmlFailure::WrongElement, u" Its name is " + std::u16string(name.View()) + u".");
     }
     void Require(HRESULT moved) {
         if (moved != S_OK) settings_.Fail(GmlFailure::WrongElement);

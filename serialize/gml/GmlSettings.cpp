@@ -8,15 +8,17 @@
 #include "platform/com/Holders.h"
 #include "projection/definitions/Tables.h"
 #include "platform/xml/XmlNames.h"
+#include "runtime/ErrorTexts.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
-static constexpr const char16_t* kAxisOrderByName = u"determineAOFromSRSFormat";
 static constexpr const char16_t* kFormat = u"geometryFormat";
+static constexpr const char16_t* kSrsForm = u"requestSRSFormat";  // as SrsNameForm; None: the long one
 
-void GmlSettings::Fail(uint16_t text) const {
-    throw FailedCall{PostError(source_, IGMLGeometry::Id, InvalidArgument(text))};
+void GmlSettings::Fail(uint16_t text, std::u16string_view more) const {
+    const std::u16string words = ErrorText(text) + std::u16string(more);
+    throw FailedCall{PostError(source_, IGMLGeometry::Id, E_INVALIDARG, words.c_str())};
 }
 
 // Options and flags
@@ -36,10 +38,6 @@ int32_t GmlSettings::Choice(const char16_t* name, int32_t most, uint16_t complai
 bool GmlSettings::HasFlag(const char16_t* name) const {
     VARIANT_BOOL value = VARIANT_FALSE;
     return flags_ && Succeeded(flags_->GetFlag(name, &value)) && value != VARIANT_FALSE;
-}
-
-void GmlSettings::RequireOptionsAndFlags() const {
-    if (!options_ || !flags_) Fail(GmlFailure::NoOptions);
 }
 
 GmlFormat GmlSettings::Format() const {
@@ -66,7 +64,7 @@ static int32_t CodeOf(ISpatialReference* reference) {
 }
 
 // Whether the registry names latitude or northing first.
-static bool IsNorthingFirst(int32_t code) {
+static bool NamesNorthingFirst(int32_t code) {
     using namespace projection;
     constexpr size_t kGeographicAxes = 4, kProjectedAxes = 6;
     const Row geographic = Table::Of(TableFile::GeographicSystems).Find(code);
@@ -75,12 +73,23 @@ static bool IsNorthingFirst(int32_t code) {
     return axes.starts_with('N') || axes.starts_with('S');
 }
 
-bool GmlSettings::WritesNorthingFirst(ISpatialReference* reference) const {
-    if (!IsNorthingFirst(CodeOf(reference))) return false;
-    RequireOptionsAndFlags();
-    const bool isDefault = Choice(u"defaultAxisOrder", 1, GmlFailure::NoAxisOrder) == 1;
-    const int32_t srsFormat = Choice(u"requestSRSFormat", 2, GmlFailure::NoSrsFormat);
-    return HasFlag(kAxisOrderByName) && srsFormat != 0 ? srsFormat == 2 : isDefault;
+bool GmlSettings::DefaultsToNorthing() const {
+    if (!options_ || !flags_) Fail(GmlFailure::NoOptions);
+    return Choice(u"defaultAxisOrder", 1, GmlFailure::NoAxisOrder) == 1;
+}
+
+// With the flag, long names stand for the order of the registry and short ones for x first. Elements without a name go by
+// the form that the options ask for, so that reader and writer take the same order.
+bool GmlSettings::IsNorthingFirst(SrsNameForm form, bool isDefault) const {
+    if (!HasFlag(u"determineAOFromSRSFormat")) return isDefault;
+    return form == SrsNameForm::Long || (form != SrsNameForm::Short && isDefault);
+}
+
+bool GmlSettings::WritesNorthingFirst(ISpatialReference* reference, bool withSrsName) const {
+    if (!NamesNorthingFirst(CodeOf(reference))) return false;
+    const bool isDefault = DefaultsToNorthing();
+    const auto form = SrsNameForm(Choice(kSrsForm, 2, GmlFailure::NoSrsFormat));
+    return IsNorthingFirst(withSrsName && form == SrsNameForm::None ? SrsNameForm::Long : form, isDefault);
 }
 
 // Names of spatial references
@@ -89,7 +98,7 @@ bool GmlSettings::WritesNorthingFirst(ISpatialReference* reference) const {
 std::string GmlSettings::SrsName(ISpatialReference* reference) const {
     if (!reference) Fail(GmlFailure::WrongReference);
     if (!options_) throw FailedCall{PostError(source_, IGMLGeometry::Id, {E_POINTER, GmlFailure::NoOptions})};
-    const bool isShort = Choice(u"requestSRSFormat", 2, GmlFailure::NoSrsFormat) == 1;
+    const bool isShort = SrsNameForm(Choice(kSrsForm, 2, GmlFailure::NoSrsFormat)) == SrsNameForm::Short;
     const int32_t code = CodeOf(reference);
     if (code == 0) Fail(GmlFailure::WrongReference);
     return (isShort ? "EPSG:" : "urn:ogc:def:crs:EPSG:6.9:") + std::to_string(code);
@@ -136,13 +145,10 @@ GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) c
         form = name.find(':', colon + 1) == name.npos ? SrsNameForm::Short : SrsNameForm::Long;
         found.reference = ReferenceNamed(name);
     }
-    found.form = form;
-    if (!IsNorthingFirst(CodeOf(found.reference.Get()))) return found;
-
-    RequireOptionsAndFlags();
-    const bool isDefault = Choice(u"defaultAxisOrder", 1, GmlFailure::NoAxisOrder) == 1;
-    const bool goesByName = HasFlag(kAxisOrderByName) && !name.empty();
-    found.isNorthingFirst = goesByName ? form == SrsNameForm::Long : isDefault;
+    if (NamesNorthingFirst(CodeOf(found.reference.Get()))) {
+        const int32_t asked = IntegerOption(options_, kSrsForm).value_or(0);
+        found.isNorthingFirst = IsNorthingFirst(name.empty() ? SrsNameForm(asked) : form, DefaultsToNorthing());
+    }
     return found;
 }
 

@@ -34,7 +34,6 @@ struct GmlHeights {
 struct GmlReference {
     ComPtr<ISpatialReference> reference;
     bool isNorthingFirst = false;
-    SrsNameForm form = SrsNameForm::None;
 };
 
 // Of the element at which the reader stands; empty when it has none of that name.
@@ -53,18 +52,19 @@ public:
 
     // For writing. Failures are thrown.
     std::string SrsName(ISpatialReference* reference) const;
-    bool WritesNorthingFirst(ISpatialReference* reference) const;
+    bool WritesNorthingFirst(ISpatialReference* reference, bool withSrsName) const;
 
     // For reading: of the element at which the reader stands, or of the options. `form` is told also when this throws.
     GmlReference ReadReference(IXMLReader& reader, SrsNameForm& form) const;
 
-    // Throws E_INVALIDARG with the text of that number.
-    [[noreturn]] void Fail(uint16_t text) const;
+    // Throws E_INVALIDARG with the text of that number, and what there is to add.
+    [[noreturn]] void Fail(uint16_t text, std::u16string_view more = {}) const;
 
 private:
     bool HasFlag(const char16_t* name) const;
     int32_t Choice(const char16_t* name, int32_t most, uint16_t complaint) const;
-    void RequireOptionsAndFlags() const;
+    bool DefaultsToNorthing() const;
+    bool IsNorthingFirst(SrsNameForm form, bool isDefault) const;
 
     const ClassInfo& source_;
     IOptionSet* const options_;

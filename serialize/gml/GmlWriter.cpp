@@ -32,7 +32,7 @@ public:
 
     std::string WritePoint(const WKSPoint& position) {
         const bool isNew = format_ == GmlFormat::Gml3;
-        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_);
+        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_, WritesSrsName());
         OpenOutermost("Point");
         WritePosition(position, isNew);
         Close("Point");
@@ -41,7 +41,7 @@ public:
 
     std::string WriteMultipoint(std::span<const WKSPoint> positions) {
         const bool isNew = format_ != GmlFormat::Gml2;
-        isNorthingFirst_ = isNew && !positions.empty() && settings_.WritesNorthingFirst(reference_);
+        isNorthingFirst_ = isNew && !positions.empty() && settings_.WritesNorthingFirst(reference_, WritesSrsName());
         OpenOutermost("MultiPoint");
         for (const WKSPoint& position : positions) {
             Open("pointMember");
@@ -56,7 +56,7 @@ public:
 
     std::string WriteParts(const PolycurveView& view) {
         const bool isNew = format_ != GmlFormat::Gml2;
-        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_);
+        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_, WritesSrsName());
         const PartElements& names = view.areas ? isNew ? kAreas3 : kAreas2 : isNew ? kLines3 : kLines2;
         OpenOutermost(names.collection);
         if (view.areas) WriteRings(view, names, isNew);
@@ -70,9 +70,10 @@ private:
     void Close(std::string_view name) { text_.append("</gml:").append(name).append(">"); }
 
     // GML 3 elements go without the name of their spatial reference.
+    bool WritesSrsName() const { return format_ != GmlFormat::Gml3 && !srsName_.empty(); }
     void OpenOutermost(std::string_view name) {
         text_.append("<gml:").append(name);
-        if (format_ != GmlFormat::Gml3 && !srsName_.empty()) text_.append(" srsName=\"").append(srsName_).append("\"");
+        if (WritesSrsName()) text_.append(" srsName=\"").append(srsName_).append("\"");
         text_ += '>';
     }
 
@@ -184,10 +185,11 @@ void WriteGmlEnvelope(IXMLWriter& writer, IGeometry& geometry, const GmlSettings
     const bool isNew = format != GmlFormat::Gml2;
 
     const auto attributes = ComPtr<XMLAttributes>::Adopt(new XMLAttributes);
-    if (!settings.LeavesReferencesOut()) {
+    const bool withSrsName = !settings.LeavesReferencesOut();
+    if (withSrsName) {
         Check(attributes->Add(u"srsName", nullptr, ToUtf16(settings.SrsName(reference.Get())).c_str()));
     }
-    const bool isNorthingFirst = isNew && settings.WritesNorthingFirst(reference.Get());
+    const bool isNorthingFirst = isNew && settings.WritesNorthingFirst(reference.Get(), withSrsName);
     const auto declarations = ComPtr<XMLNamespaces>::Adopt(new XMLNamespaces);
     TextHolder prefix;
     if (Failed(writer.GetPrefix(xmlNamespace, prefix.Receive()))) Check(declarations->Add(u"gml", xmlNamespace));

@@ -33,6 +33,12 @@ static ComPtr<ISpatialReference> Reference(int32_t code) {
 
 static std::string ErrorNumber(HRESULT result) { return std::to_string(static_cast<uint32_t>(result)); }
 
+static ComPtr<IXMLSerializeFlags> Flags(const char16_t* flag) {
+    auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
+    if (flag) flags->PutFlag(flag, VARIANT_TRUE);
+    return flags;
+}
+
 static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry, Numbers options,
                          const char16_t* flag = nullptr) {
     ComPtr<IStream> stream;
@@ -41,9 +47,7 @@ static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry,
     CreateXmlWriter(stream.Get(), writer.Receive());
     const auto element = CreateObject<IXMLObjectElement>(classId);
     Query<IGMLGeometry>(element)->PutGeometry(geometry.Get());
-    const auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
-    if (flag) flags->PutFlag(flag, VARIANT_TRUE);
-    const HRESULT result = element->WriteElement(writer.Get(), Options(options).Get(), flags.Get());
+    const HRESULT result = element->WriteElement(writer.Get(), Options(options).Get(), Flags(flag).Get());
     if (Failed(result)) return ErrorNumber(result);
     std::string text(4096, '\0');
     uint32_t size = 0;
@@ -53,14 +57,19 @@ static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry,
     return text;
 }
 
-static std::string Read(const GUID& classId, std::string text, Numbers options) {
+static std::string Read(const GUID& classId, std::string text, Numbers numbers, const char16_t* flag = nullptr,
+                        ISpatialReference* reference = nullptr) {
     if (text.find("xmlns") == text.npos)
         text.insert(text.find_first_of(" >/"), " xmlns:gml=\"http://www.opengis.net/gml\"");
     ComPtr<IXMLReader> reader;
     CreateXmlReader(ToUtf16(text).c_str(), reader.Receive());
     const auto element = CreateObject<IXMLObjectElement>(classId);
-    const auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
-    const HRESULT result = element->ReadElement(reader.Get(), Options(options).Get(), flags.Get());
+    const auto options = Options(numbers);
+    VARIANT given{};
+    given.vt = VT_UNKNOWN;
+    given.punkVal = reference;
+    if (reference) options->SetProperty(u"spatialRef", &given);
+    const HRESULT result = element->ReadElement(reader.Get(), options.Get(), Flags(flag).Get());
     if (Failed(result)) return ErrorNumber(result);
     ComPtr<IGeometry> geometry;
     Query<IGMLGeometry>(element)->GetGeometry(geometry.Receive());
@@ -103,6 +112,24 @@ TEST(Gml, BothWays) {
     for (const auto& c : cases) {
         EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
         EXPECT_EQ(Read(c.classId, c.text, c.options), c.read ? c.read : c.geometry);
+    }
+}
+
+// Whether or not the element names its spatial reference, and in which form.
+TEST(Gml, ReadsCoordinatesInTheOrderInWhichItWroteThem) {
+    const auto reference = Reference(4326);
+    const std::string text = "MULTIPOINT (1 2, 3 4)";
+    for (const int32_t format : {0, 1, 2}) {
+        for (const int32_t named : {0, 1, 2}) {
+            for (const int32_t order : {0, 1}) {
+                for (const char16_t* const flag : {u"", u"determineAOFromSRSFormat"}) {
+                    const Numbers options{
+                        {u"geometryFormat", format}, {u"requestSRSFormat", named}, {u"defaultAxisOrder", order}};
+                    const std::string gml = Write(CLSID_GMLMultiPoint, FromText(text, reference.Get()), options, flag);
+                    EXPECT_EQ(Read(CLSID_GMLMultiPoint, gml, options, flag, reference.Get()), text) << gml;
+                }
+            }
+        }
     }
 }
 

@@ -66,7 +66,10 @@ static ComPtr<ISpatialReference> ReadReferenceProperties(JsonSource& source) {
         else if (name == "code") reference = ReferenceOfCode(source.ReadInteger());
         else source.SkipValue();
     });
-    if (!reference) throw FailedCall{E_NOTIMPL};
+    if (!reference) {
+        throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
+                                   u"The \"crs\" does not name its coordinate system.")};
+    }
     return reference;
 }
 
@@ -218,7 +221,10 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
             else content.WritePolyline(view);
             break;
         }
-        default: throw FailedCall{E_NOTIMPL};
+        default:
+            throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
+                                       u"GeoJSON is written of points, multipoints, polylines, polygons and envelopes, "
+                                       u"one by one.")};
     }
     if (reference && code != kWgs84) WriteCrs(writer, "crs", *reference);
     writer.EndObject();
@@ -236,6 +242,10 @@ struct Coordinates {
 
     void Read(JsonSource& source) { levels = ReadLevel(source); }
 
+    [[noreturn]] static void ThrowWronglyNested() {
+        ThrowSyntaxError(u"the arrays in \"coordinates\" are not nested as the type has it");
+    }
+
 private:
     int ReadLevel(JsonSource& source) {
         if (!source.Reader().IsArrayOfArrays()) return ReadPosition(source);
@@ -243,12 +253,12 @@ private:
         int inner = 0;
         source.ReadArray([&] {
             const int level = ReadLevel(source);
-            if (inner != 0 && level != 0 && level != inner) ThrowSyntaxError();
+            if (inner != 0 && level != 0 && level != inner) ThrowWronglyNested();
             inner = std::max(inner, level);
         });
         if (inner == 1) parts.partStarts.push_back(static_cast<int32_t>(firstPoint));
         if (inner == 2) polygonStarts.push_back(firstPart);
-        if (inner > 3) ThrowSyntaxError();
+        if (inner > 3) ThrowWronglyNested();
         return inner == 0 ? 0 : inner + 1;
     }
 
@@ -258,7 +268,7 @@ private:
         size_t count = 0;
         source.Require(source.Reader().ReadNumbers(numbers, count));
         if (count == 0) return 0;
-        if (count == 1) ThrowSyntaxError();
+        if (count == 1) ThrowSyntaxError(u"a position needs two numbers");
         if (count > 2 && !parts.attributes) parts.PutAttributes(kVertexZ);
         parts.Add({numbers[0], numbers[1]}, {.z = count > 2 ? numbers[2] : kNoValue});
         return 1;
@@ -277,10 +287,28 @@ constexpr struct {
 
 }  // namespace
 
+// Open rings are closed, and parts that are too short repeat their last vertex.
+static void CompleteParts(PolycurveData& parts) {
+    const PolycurveView view = parts.View();
+    const size_t fewest = parts.areas ? 3 : 2;
+    bool areWhole = !parts.areas || AllPartsClosed(view);
+    for (size_t part = 0; part < view.PartCount(); ++part) areWhole = areWhole && view.Part(part).size() >= fewest;
+    if (areWhole) return;
+    PolycurveData whole{.attributes = parts.attributes, .areas = parts.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        whole.AppendParts(view, part, part + 1);
+        if (parts.areas) whole.ClosePart();
+        while (whole.View().Part(part).size() < fewest) {
+            const size_t last = whole.points.size() - 1;
+            whole.Add(WKSPoint(whole.points[last]), whole.View().AttributesAt(last));
+        }
+    }
+    parts = std::move(whole);
+}
+
 // Here exterior rings run clockwise, and there the other way, or whichever way older programs left them.
 static void OrientRings(Coordinates& coordinates) {
     PolycurveData& rings = coordinates.parts;
-    rings.areas = true;
     auto polygon = coordinates.polygonStarts.begin();
     for (size_t part = 0; part < rings.partStarts.size(); ++part) {
         const bool isExterior = polygon != coordinates.polygonStarts.end() && *polygon == part;
@@ -294,13 +322,6 @@ static void OrientRings(Coordinates& coordinates) {
         reverse(rings.points);
         reverse(rings.zs);
     }
-    if (AllPartsClosed(rings.View())) return;
-    PolycurveData closed{.attributes = rings.attributes, .areas = true};
-    for (size_t part = 0; part < rings.partStarts.size(); ++part) {
-        closed.AppendParts(rings.View(), part, part + 1);
-        closed.ClosePart();
-    }
-    rings = std::move(closed);
 }
 
 static ComPtr<IGeometry> MakeGeometry(GeometryTypeCode type, Coordinates coordinates, ISpatialReference* reference) {
@@ -321,7 +342,9 @@ static ComPtr<IGeometry> MakeGeometry(GeometryTypeCode type, Coordinates coordin
         multipoint->Points().Assign(std::move(vertices));
         return Query<IGeometry>(multipoint);
     }
-    if (type == GeometryTypeCode::Polygon) OrientRings(coordinates);
+    parts.areas = type == GeometryTypeCode::Polygon;
+    CompleteParts(parts);
+    if (parts.areas) OrientRings(coordinates);
     return ComPtr<IGeometry>(NewPolycurve(std::move(parts), reference)->This());
 }
 
@@ -338,13 +361,14 @@ ComPtr<IGeometry> ReadGeoJson(JsonSource& source, GeometryTypeCode type) {
     for (const auto& known : kTypes) {
         if (known.name != typeName) continue;
         const bool isWanted = type == kAnyGeometryType || type == known.type;
-        if (!isWanted || !coordinates) ThrowSyntaxError();
+        if (!isWanted) ThrowSyntaxError(u"a " + ToUtf16(typeName) + u" is not what was asked for");
+        if (!coordinates) ThrowSyntaxError(u"there are no \"coordinates\"");
         const bool isEmpty = coordinates->parts.points.empty();
-        if (coordinates->levels != known.levels && !isEmpty) ThrowSyntaxError();
+        if (coordinates->levels != known.levels && !isEmpty) Coordinates::ThrowWronglyNested();
         if (!reference) reference = ReferenceOfCode(kWgs84);
         return MakeGeometry(known.type, std::move(*coordinates), reference->Get());
     }
-    if (typeName.empty()) ThrowSyntaxError();
+    if (typeName.empty()) ThrowSyntaxError(u"there is no \"type\"");
     const std::u16string text = u"A \"" + ToUtf16(Cut(typeName, 40)) + u"\" is not a single geometry of GeoJSON.";
     throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, GEOMETRY_E_JSON_SYNTAX, text.c_str())};
 }

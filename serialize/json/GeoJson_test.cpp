@@ -2,8 +2,8 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "serialize/json/TestJson.h"
+#include "zeph/Collections.h"
 #include "zeph/Errors.h"
-#include "zeph/Operators.h"
 #include "zeph/Program.h"
 
 namespace ZEPH {
@@ -63,6 +63,8 @@ TEST(GeoJson, AsOthersWriteIt) {
         {R"({"type":"Point","crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:OGC:1.3:CRS84"}},"coordinates":[1,2]})",
          "4326 POINT (1 2)"},
         {R"({"type":"Point","crs":null,"coordinates":[1,2]})", "0 POINT (1 2)"},
+        {R"({"type":"Polygon","coordinates":[[[0,1],[1,1],[0,0]]]})", "4326 POLYGON ((0 1, 1 1, 0 0, 0 1))"},  // open
+        {R"({"type":"LineString","coordinates":[[1,2]]})", "4326 LINESTRING (1 2, 1 2)"},
         {R"({"type":"Point","coordinates":[[1,2]]})", syntaxError},
         {R"({"type":"LineString","coordinates":[[1,2],[[3,4]]]})", syntaxError},
         {R"({"type":"Polygon"})", syntaxError},
@@ -73,15 +75,39 @@ TEST(GeoJson, AsOthersWriteIt) {
     EXPECT_EQ(CodeAndText(R"({"type":"Point","coordinates":[1,2]})", GeometryTypeCode::Polygon), syntaxError);
 }
 
-TEST(GeoJson, CurvesAreRefusedInWords) {
-    ComPtr<IGeometry> disc;
-    Query<ITopologicalOperator>(FromText("POINT (1 2)"))->Buffer(1, disc.Receive());
-    const std::string text = TextOf([&](IJSONWriter* writer) {
-        EXPECT_EQ(NewConverter()->GeometryToGeoJSON(writer, nullptr, 0, disc.Get()), E_NOTIMPL);
-        EXPECT_EQ(WhatFailed(E_NOTIMPL), "Cannot convert polylines or polygons with curves to JSON format.");
-        return NewConverter()->GeometryToGeoJSON(writer, nullptr, 0, FromText("POINT (1 2)").Get());
-    });
-    EXPECT_EQ(text, R"({"type":"Point","coordinates":[1,2]})") << "the writer goes on as if nothing had been asked";
+// The caller can go on with another geometry in the same place.
+TEST(GeoJson, LeavesNothingOfWhatIsRefused) {
+    const auto disc = CreateObject<ISegmentCollection>(CLSID_Polygon);
+    disc->SetCircle(Query<IPoint>(FromText("POINT (1 2)")).Get(), 1);
+    const auto unknown = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto bag = CreateObject<IGeometryCollection>(CLSID_GeometryBag);
+    bag->AddGeometry(Query<IGeometry>(disc).Get(), nullptr, nullptr);
+    const struct {
+        ComPtr<IGeometry> geometry;
+        const char* words;
+        bool isGeoJson = true;
+    } cases[] = {
+        {Query<IGeometry>(disc), "Cannot convert polylines or polygons with curves to JSON format."},
+        {Query<IGeometry>(disc), "Cannot convert polylines or polygons with curves to JSON format.", false},
+        {Query<IGeometry>(bag), "Cannot convert polylines or polygons with curves to JSON format.", false},
+        {Query<IGeometry>(bag),
+         "GeoJSON is written of points, multipoints, polylines, polygons and envelopes, one by one."},
+        {FromText("POINT (1 2)", unknown.Get()), "GeoJSON cannot tell of coordinates that their system is unknown."},
+    };
+    for (const auto& c : cases) {
+        const std::string text = TextOf([&](IJSONWriter* writer) {
+            writer->StartObject(nullptr);
+            const HRESULT result = c.isGeoJson
+                                       ? NewConverter()->GeometryToGeoJSON(writer, u"geometry", 0, c.geometry.Get())
+                                       : CreateObject<IJSONConverterGeometry>(CLSID_JSONConverterGeometry)
+                                             ->WriteGeometry(writer, u"geometry", c.geometry.Get(), VARIANT_FALSE);
+            EXPECT_TRUE(Failed(result));
+            EXPECT_EQ(WhatFailed(result), c.words);
+            writer->WriteNull(u"geometry");
+            return writer->EndObject();
+        });
+        EXPECT_EQ(text, R"({"geometry":null})");
+    }
 }
 
 TEST(GeoJson, SpatialReferences) {

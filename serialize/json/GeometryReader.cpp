@@ -75,6 +75,10 @@ public:
     }
 
 private:
+    [[noreturn]] void ThrowWrongType() const {
+        ThrowSyntaxError(type_ == kAnyGeometryType ? u"no member, such as \"x\" or \"rings\", tells what geometry it is"
+                                                   : u"it is not the type of geometry that was asked for");
+    }
     bool Wants(Type type) const { return type_ == kAnyGeometryType || type_ == type; }
 
     bool ReadNumber(std::string_view name) {
@@ -95,7 +99,7 @@ private:
         for (const auto& member : kPartsMembers) {
             if (!EqualNoCase(name, member.name)) continue;
             if (!Wants(member.type)) {
-                if (type_ == Type::Polyline || type_ == Type::Polygon) ThrowSyntaxError();
+                if (type_ == Type::Polyline || type_ == Type::Polygon) ThrowWrongType();
                 return false;
             }
             if (fields_.hasCurves && !member.withCurves) return false;
@@ -158,7 +162,7 @@ private:
             case Type::MultiPatch:
                 return NewMultiPatch(fields_.patches, fields_.materials, awareness & kVertexM, fields_.reference.Get(),
                                      settings_);
-            default: ThrowSyntaxError();
+            default: ThrowWrongType();
         }
     }
 

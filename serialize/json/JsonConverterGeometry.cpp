@@ -25,14 +25,20 @@ JSONConverterGeometry::~JSONConverterGeometry() = default;
 
 // Between interfaces and functions
 
-// Lets `write(writer, name)` write to the caller's writer.
+// Lets `write(writer, name)` write to the caller's writer. Of what fails nothing stays there, so that the caller can go
+// on with something else.
 template <class Write>
 static HRESULT WriteNamed(IJSONWriter* writer, const char16_t* name, Write&& write) {
     return AtBoundary([&] {
         JsonWriter& plain = WriterOf(writer);
-        const std::string text = ToUtf8(ViewOrEmpty(name));
-        write(plain, name ? std::string_view(text) : std::string_view());
-        return S_OK;
+        const JsonWriter::Mark before = plain.Here();
+        const HRESULT result = AtBoundary([&] {
+            const std::string text = ToUtf8(ViewOrEmpty(name));
+            write(plain, name ? std::string_view(text) : std::string_view());
+            return S_OK;
+        });
+        if (Failed(result)) plain.GoBack(before);
+        return result;
     });
 }
 
@@ -87,14 +93,12 @@ static DefaultAwareness AwarenessFrom(VARIANT_BOOL hasZ, VARIANT_BOOL hasM) {
     return {hasZ != VARIANT_FALSE, hasM != VARIANT_FALSE};
 }
 
-// A single transformation or a list. Whatever else comes out is no geographic transformation.
+// A single transformation or a list. Whatever fails has one result, and words of its own.
 static ComPtr<IGeoTransformation> ReadGeographic(JsonSource& source) {
-    ComPtr<IGeoTransformation> transformation;
     try {
-        transformation = Query<IGeoTransformation>(ReadTransformation(source));
-    } catch (const FailedCall&) {}
-    if (!transformation) ThrowSyntaxError();
-    return transformation;
+        if (auto transformation = Query<IGeoTransformation>(ReadTransformation(source))) return transformation;
+    } catch (const FailedCall&) { throw FailedCall{GEOMETRY_E_JSON_SYNTAX}; }
+    ThrowSyntaxError(u"it is no geographic transformation");
 }
 
 // Options. One that is absent, or of a type that cannot be converted, leaves the value as it is.
@@ -510,8 +514,11 @@ static void CheckName(const char16_t* name) {
     if (std::ranges::any_of(ViewOrEmpty(name), [](char16_t c) { return c > 0x7F; })) throw FailedCall{E_INVALIDARG};
 }
 
-static bool IsUnknown(ISpatialReference* reference) {
-    return static_cast<bool>(Query<IUnknownCoordinateSystem>(reference));
+// Without a "crs" they would be taken for longitude and latitude.
+static void RequireKnown(ISpatialReference* reference) {
+    if (!Query<IUnknownCoordinateSystem>(reference)) return;
+    throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
+                               u"GeoJSON cannot tell of coordinates that their system is unknown.")};
 }
 
 HRESULT JSONConverterGeometry::GeoJSONToGeometry(IJSONReader* reader, uint32_t, GeometryTypeCode type,
@@ -527,7 +534,7 @@ HRESULT JSONConverterGeometry::GeometryToGeoJSON(IJSONWriter* writer, const char
                                                  IGeometry* geometry) {
     if (!writer || !geometry) return E_POINTER;
     return WriteNamed(writer, name, [&](JsonWriter& plain, std::string_view text) {
-        if (IsUnknown(SpatialReferenceOf(*geometry).Get())) throw FailedCall{E_NOTIMPL};
+        RequireKnown(SpatialReferenceOf(*geometry).Get());
         CheckName(name);
         WriteGeoJson(plain, text, *geometry, settings_.precision);
     });
@@ -540,8 +547,8 @@ HRESULT JSONConverterGeometry::GeoJSONToSpatialReference(IJSONReader* reader, ui
 HRESULT JSONConverterGeometry::SpatialReferenceToGeoJSON(IJSONWriter* writer, const char16_t* name, uint32_t,
                                                          ISpatialReference* reference) {
     if (!writer || !reference) return E_POINTER;
-    if (IsUnknown(reference)) return E_NOTIMPL;
     return WriteNamed(writer, name, [&](JsonWriter& plain, std::string_view text) {
+        RequireKnown(reference);
         CheckName(name);
         WriteCrs(plain, text, *reference);
     });

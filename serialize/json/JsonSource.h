@@ -15,8 +15,8 @@ namespace ZEPH {
 inline constexpr ClassInfo kJsonConverter{CLSID_JSONConverterGeometry, u"JSONConverterGeometry",
                                           u"\"zeph.JSONConverterGeometry\""};
 
-// For text that is sound JSON, but not what should stand there.
-[[noreturn]] void ThrowSyntaxError();
+// For text that is sound JSON, but not what should stand there. `reason` ends the sentence that tells so.
+[[noreturn]] void ThrowSyntaxError(std::u16string_view reason);
 
 class JsonSource {
 public:
@@ -35,10 +35,7 @@ public:
     JsonToken Peek() const { return reader_.PeekToken(); }
     bool IsObjectStart() const { return reader_.IsObjectStart(); }
 
-    void Expect(JsonToken token) {
-        if (reader_.PeekToken() != token) ThrowUnexpected();
-        Require(reader_.SkipToken());
-    }
+    void Expect(JsonToken token) { Require(reader_.ExpectToken(token)); }
     bool SkipNull() {
         if (!reader_.IsNull()) return false;
         Require(reader_.SkipToken());
@@ -91,8 +88,7 @@ public:
     }
 
 private:
-    [[noreturn]] void ThrowUnread();      // the reader has failed
-    [[noreturn]] void ThrowUnexpected();  // it has failed, or something else stands there
+    [[noreturn]] void ThrowUnread();  // the reader has failed
 
     JsonReader& reader_;
 };

@@ -11,6 +11,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/UnknownCoordinateSystem.h"
+#include "zeph/JsonConverter.h"
 
 namespace ZEPH {
 
@@ -170,19 +171,24 @@ static ReferenceFields ReadFields(JsonSource& source) {
     return fields;
 }
 
+[[noreturn]] static void ThrowUnusable(std::u16string_view what) {
+    const std::u16string text = u"The spatial reference has an incomplete or unusable " + std::u16string(what) + u".";
+    throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, E_INVALIDARG, text.c_str())};
+}
+
 // All of an axis or nothing of it; the scale comes last.
 static void CheckGrid(std::initializer_list<std::optional<double>> grid) {
     size_t given = 0;
     for (const auto& number : grid) {
         if (!number) continue;
-        if (!std::isfinite(*number)) throw FailedCall{E_INVALIDARG};
+        if (!std::isfinite(*number)) ThrowUnusable(u"grid");
         ++given;
     }
-    if (given && (given < grid.size() || !(**(grid.end() - 1) > 0))) throw FailedCall{E_INVALIDARG};
+    if (given && (given < grid.size() || !(**(grid.end() - 1) > 0))) ThrowUnusable(u"grid");
 }
 
 static void CheckTolerance(const std::optional<double>& tolerance) {
-    if (tolerance && !(*tolerance > 0 && std::isfinite(*tolerance))) throw FailedCall{E_INVALIDARG};
+    if (tolerance && !(*tolerance > 0 && std::isfinite(*tolerance))) ThrowUnusable(u"tolerance");
 }
 
 // Asks `make` for the latest code and, when that makes nothing, for the earlier one; null without a code.

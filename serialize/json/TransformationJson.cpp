@@ -224,7 +224,7 @@ static ComPtr<CompositeGeoTransformation> ReadList(JsonSource& source) {
     source.ReadArray([&] {
         const auto [step, direction] = ReadAny(source, true);
         const auto shift = Query<IGeoTransformation>(step);
-        if (!shift) ThrowSyntaxError();  // coordinates would end elsewhere without it
+        if (!shift) ThrowSyntaxError(u"a step names no transformation");  // coordinates would end elsewhere without it
         Check(list->Add(direction, shift.Get()));
     });
     return list;
@@ -244,7 +244,7 @@ static ComPtr<IHVCompositeDatumTransformationEditor> ReadChain(JsonSource& sourc
         } else if (code > 0) {
             Check(chain->CreateStepFromCode(code, step.Receive()));
         } else {
-            ThrowSyntaxError();
+            ThrowSyntaxError(u"a step has neither \"wkid\" nor \"wkt\"");
         }
         Check(chain->AddStep(step.Get(), fields.direction));
     });
@@ -278,7 +278,7 @@ static Directed<ITransformation> ReadAny(JsonSource& source, bool isStep) {
     ComPtr<IHVCompositeDatumTransformationEditor> chain;
     source.ReadObject([&](std::string_view member) {
         const bool isMisplaced = EqualNoCase(member, isStep ? "hvTransforms" : "transformForward");
-        if (isMisplaced) ThrowSyntaxError();
+        if (isMisplaced) ThrowSyntaxError(u"\"" + ToUtf16(member) + u"\" does not belong here");
         if (EqualNoCase(member, "geoTransforms")) {
             list = ReadList(source);
             chain = nullptr;

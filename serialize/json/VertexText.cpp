@@ -49,7 +49,7 @@ private:
     size_t ReadNumbers(std::span<double> numbers) {
         size_t count = 0;
         source_.Require(source_.Reader().ReadNumbers(numbers, count));
-        if (count < 2) ThrowSyntaxError();
+        if (count < 2) ThrowSyntaxError(u"a vertex needs two numbers");
         return count;
     }
     WKSPoint ReadPosition() {
@@ -105,22 +105,26 @@ private:
 
     // Curves
 
+    [[noreturn]] static void ThrowNoCurve() {
+        ThrowSyntaxError(u"a curve is an object with the one member \"a\", \"b\" or \"c\"");
+    }
+
     void AddCurve(size_t partStart) {
-        if (text_.positions.size() == partStart) ThrowSyntaxError();  // it has nowhere to start from
+        if (text_.positions.size() == partStart) ThrowSyntaxError(u"a curve needs a vertex before it, to start from");
         bool isRead = false;
         source_.ReadObject([&](std::string_view name) {
-            if (isRead || name.size() != 1) ThrowSyntaxError();
+            if (isRead || name.size() != 1) ThrowNoCurve();
             isRead = true;
             source_.Expect(JsonToken::StartOfArray);
             switch (ToLower(name[0])) {
                 case 'b': AddBezier(); break;
                 case 'c': AddArcThroughPoint(); break;
                 case 'a': AddArcAboutCenter(); break;
-                default: ThrowSyntaxError();
+                default: ThrowNoCurve();
             }
             source_.Expect(JsonToken::EndOfArray);
         });
-        if (!isRead) ThrowSyntaxError();
+        if (!isRead) ThrowNoCurve();
     }
 
     template <SegmentCore S>

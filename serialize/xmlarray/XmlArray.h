@@ -107,8 +107,7 @@ public:
     }
 
     HRESULT Save(IStream* stream, int32_t clearDirty) override {
-        if (!stream) return E_POINTER;
-        return AtBoundary([&] {
+        return SaveWhole(stream, [&] {
             Write(*stream, kStreamVersion);
             Write(*stream, static_cast<int32_t>(elements_.size()));
             for (const Stored& element : elements_) Self().SaveElement(*stream, element, clearDirty);

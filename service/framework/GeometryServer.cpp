@@ -64,7 +64,9 @@ HRESULT GeometryServer::SetUrlPrefix(const char16_t* prefix) {
 }
 
 std::u16string RequestLimitScope::Complaint() const {
-    switch (WorkLimits::Current().reached) {
+    WorkLimits& current = WorkLimits::Current();
+    if (current.reached == WorkLimits::Kind::None) current.IsTimeUp();  // what fails so late fails because of it
+    switch (current.reached) {
         case WorkLimits::Kind::None: return {};
         case WorkLimits::Kind::Time:
             return ToUtf16("The request took longer than " + NumberText(limits_.seconds) +

@@ -40,6 +40,7 @@ TEST(GeometryServer, AnswersRest) {
         {u"project", "[1]",
          R"(.*"code":400,"message":"JSON syntax error".*"expected JSONStartOfObject, got JSONStartOfArray".*)"},
         {u"project", R"({"outSR":3857,"geometries":[1,2]})", R"(.*The parameter inSR is missing\..*)"},
+        {u"project", R"({"inSR":"4326","outSR":3857,"geometries":[1,2]})", R"(.*the parameter inSR\..*)"},
         {u"project", R"({"INSR":4326,"outsr":3857,"other":{"a":[1]},"geometries":[]})", R"(\{"geometries":\[\]\})"},
         {u"project", R"({"inSR":4326,"outSR":3857,"geometry":[1,2]})",
          R"(.*parameter geometries is missing.*member geometry is unknown.*)"},

@@ -173,13 +173,14 @@ HRESULT GeometryServer::HandleRESTRequest(const char16_t* operation, SAFEARRAY* 
         const RequestLimitScope limits(limits_);
         const HRESULT result = AtBoundary([&] {
             Answer(*this, *writer_, ToUtf8(operation), TextIn(request), details);
+            response->parray = BytesOf(writer.Text());
             return S_OK;
         });
         if (Failed(result)) {
             const int32_t status = WriteError(writer, RequestFailure(result, limits), details);
             headers->Inside().Add("Status", {static_cast<double>(status)});
+            response->parray = BytesOf(writer.Text());
         }
-        response->parray = BytesOf(writer.Text());
         response->vt = VT_ARRAY | VT_UI1;
         constexpr size_t kMostKept = 1 << 20;  // what one large answer took is given back
         if (writer.Text().size() > kMostKept) writer_ = ComPtr<JSONWriter>::Adopt(new JSONWriter);

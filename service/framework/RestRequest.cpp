@@ -54,7 +54,12 @@ void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
         const auto* parameter =
             std::ranges::find_if(parameters, [&](const RestParameter& p) { return EqualNoCase(p.name, name); });
         if (parameter == parameters.end()) return false;
-        parameter->read(*this);
+        try {
+            parameter->read(*this);
+        } catch (const FailedCall&) {
+            Advise("This is about the parameter " + std::string(parameter->name) + ".");
+            throw;
+        }
         found |= 1u << (parameter - parameters.begin());
         return true;
     });
@@ -94,8 +99,13 @@ void RestRequest::ReadNumbers(std::vector<double>& numbers) {
 
 ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
     ComPtr<IGeometry> geometry;
-    Check(server_.Converter().ReadGeometry(ReaderObject(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE,
-                                           geometry.Receive()));
+    const HRESULT result = server_.Converter().ReadGeometry(ReaderObject(), kAnyGeometryType, VARIANT_FALSE,
+                                                            VARIANT_FALSE, geometry.Receive());
+    if (!geometry) {
+        Advise(R"(Geometries are {"x": 1, "y": 2}, {"points": [[1, 2], [3, 4]]}, {"paths": [[[0, 0], [1, 1]]]} or )"
+               R"({"rings": [[[0, 0], [0, 1], [1, 1], [0, 0]]]}.)");
+    }
+    Check(result);
     if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
     WorkLimits::Current().Add(VertexCount(*geometry));
     VARIANT_BOOL hasCurves = VARIANT_FALSE;
@@ -115,7 +125,11 @@ void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
 }
 
 void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
+    const auto advise = [&] {
+        Advise(R"(A geometry is sent as {"geometryType": "zephGeometryPoint", "geometry": {"x": 1, "y": 2}}.)");
+    };
     std::optional<GeometryTypeCode> type;
+    if (!Reader().IsObjectStart()) advise();
     ReadObject([&](std::string_view name) {
         if (EqualNoCase(name, "geometryType")) type = ReadWord<GeometryTypeCode>();
         else if (EqualNoCase(name, "geometry")) geometry = ReadPlainGeometry();
@@ -123,7 +137,7 @@ void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
         return true;
     });
     if (!geometry) {
-        Advise(R"(A geometry is sent as {"geometryType": "zephGeometryPoint", "geometry": {"x": 1, "y": 2}}.)");
+        advise();
         Fail(kGeometrySyntax, IJSONDeserializer::Id);
     }
     if (!type) FailMissing("geometryType");
@@ -179,11 +193,11 @@ void RestRequest::ReadGeometries(Geometries& geometries, int depth) {
         return true;
     });
     if (isFetched) return;
-    if (!declared) FailMissing("geometryType");
     if (!hasGeometries) {
         Advise(R"(Geometries are sent as {"geometryType": "zephGeometryPoint", "geometries": [{"x": 1, "y": 2}]}.)");
         Fail(kGeometrySyntax, IJSONDeserializer::Id);
     }
+    if (!declared) FailMissing("geometryType");
     if (declared != found) {
         Fail(E_INVALIDARG, u"The list holds no geometry of the type that geometryType names.", IRESTRequestHandler::Id);
     }

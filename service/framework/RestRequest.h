@@ -115,7 +115,7 @@ private:
     [[noreturn]] void FailSyntax();
     [[noreturn]] void FailWord(const std::string& word, const std::vector<std::string_view>& choices);
     void NoteUnknown(std::string_view name);
-    void Advise(const char* advice) { details_.push_back(advice); }  // shown when the request fails
+    void Advise(std::string advice) { details_.push_back(std::move(advice)); }  // shown when the request fails
     ComPtr<IGeometry> ReadPlainGeometry();
     void ReadGeometries(Geometries& geometries, int depth);
     void ReadShortForm(Geometries& points);

@@ -16,14 +16,9 @@ static constexpr std::string_view kSoap11 = "http://schemas.xmlsoap.org/soap/env
 static constexpr std::string_view kSoap12 = "http://www.w3.org/2003/05/soap-envelope";
 static constexpr Failure kUnknownMethod = GeneralFailure(292);
 
-struct SoapAnswer {
-    std::string text;
-    bool isFault = false;
-};
-
 // The element that names the method, or none.
 static XmlElement MethodIn(const XmlElement& envelope) {
-    if (!envelope || envelope.LocalName() != "Envelope") return {};
+    if (envelope.LocalName() != "Envelope") return {};
     for (XmlElement part = envelope.FirstChild(); part; part = part.NextSibling()) {
         if (part.LocalName() == "Body") return part.FirstChild();
     }
@@ -65,31 +60,36 @@ static void WriteFault(XmlElement& body, bool isSoap12, const RequestFailure& fa
     }
 }
 
-static SoapAnswer AnswerSoap(GeometryServer& server, const std::string& request) {
+// Hands the text of the answer to `give`. False when it tells of a failure.
+template <class Give>
+static bool AnswerSoap(GeometryServer& server, const std::string& request, Give give) {
     SetErrorInfo(0, nullptr);
     const RequestLimitScope limits(server.Limits());
-    const XmlElement envelope = XmlElement::Parse(request);
-    const bool isSoap12 = envelope && envelope.Namespace() == kSoap12;
-    const std::string_view version = isSoap12 ? kSoap12 : kSoap11;
-    XmlElement body = NewBody(version);
+    std::string_view version = kSoap11;
     const HRESULT result = AtBoundary([&] {
+        const XmlElement envelope = XmlElement::Parse(request);
+        if (!envelope)
+            Fail(E_INVALIDARG, u"The request is no well-formed XML, or is nested too deep.", IRequestHandler::Id);
+        if (envelope.Namespace() == kSoap12) version = kSoap12;
+        XmlElement body = NewBody(version);
         Call(server, MethodIn(envelope), body);
+        give(body.Parent().ToText());
         return S_OK;
     });
-    if (Failed(result)) {
-        body = NewBody(version);
-        WriteFault(body, isSoap12, RequestFailure(result, limits));
-    }
-    return {body.Parent().ToText(), Failed(result)};
+    if (Succeeded(result)) return true;
+    XmlElement body = NewBody(version);
+    WriteFault(body, version == kSoap12, RequestFailure(result, limits));
+    give(body.Parent().ToText());
+    return false;
 }
 
 HRESULT GeometryServer::HandleBinaryRequest2(SAFEARRAY* request, SAFEARRAY** response, VARIANT_BOOL* isFault) {
     if (!request || !response) return E_POINTER;
     *response = nullptr;
     return AtBoundary([&] {
-        const SoapAnswer answer = AnswerSoap(*this, TextIn(request));
-        if (isFault) *isFault = ToVariantBool(answer.isFault);
-        *response = BytesOf(answer.text);
+        const bool isAnswer =
+            AnswerSoap(*this, TextIn(request), [&](const std::string& text) { *response = BytesOf(text); });
+        if (isFault) *isFault = ToVariantBool(!isAnswer);
         return S_OK;
     });
 }
@@ -101,7 +101,10 @@ HRESULT GeometryServer::HandleBinaryRequest(SAFEARRAY* request, SAFEARRAY** resp
 HRESULT GeometryServer::HandleStringRequest(const char16_t* request, BSTR* response) {
     if (!request || !response) return E_POINTER;
     *response = nullptr;
-    return AtBoundary([&] { return GiveText(response, ToUtf16(AnswerSoap(*this, ToUtf8(request)).text)); });
+    return AtBoundary([&] {
+        AnswerSoap(*this, ToUtf8(request), [&](const std::string& text) { Check(GiveText(response, ToUtf16(text))); });
+        return S_OK;
+    });
 }
 
 }  // namespace ZEPH

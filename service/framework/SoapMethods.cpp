@@ -64,6 +64,7 @@ void CheckRead(const XmlSerializeData& request, HRESULT result) {
     std::u16string text = u"The element " + ToUtf16(request.UnreadableElement()) + u" cannot be read";
     if (!reason.View().empty()) text.append(u": ").append(reason.View());
     else if (result == REGDB_E_CLASSNOTREG) text += u": its type (xsi:type) is missing or unknown.";
+    else if (result == E_NOINTERFACE) text += u": an element in it has the type (xsi:type) of something else.";
     else text += u".";
     Fail(result, text, IRequestHandler::Id);
 }

@@ -85,7 +85,9 @@ void Connection::Dispatch() {
             const std::string& body = self->parser_->get().body();
             answer = path == "/soap" ? service.Soap(body) : service.Rest(path.substr(1), body);
         } catch (const std::exception&) {
-            answer = {500, R"({"error":{"code":500,"message":"The server has too little memory.","details":[]}})"};
+            answer = {
+                500,
+                R"({"error":{"code":500,"message":"The answer needs more memory than this server has.","details":[]}})"};
         }
         net::post(guard.get_executor(),
                   [self = std::move(self), answer = std::move(answer)]() mutable { self->Answer(std::move(answer)); });

@@ -38,7 +38,8 @@ ComPtr<IRESTRequestHandler> NewServer() {
 
 }  // namespace
 
-Service::Service(const ServiceLimits& limits) : rest_(NewServer()), soap_(Query<IRequestHandler2>(rest_)) {
+Service::Service(const ServiceLimits& limits)
+    : limits_(limits), rest_(NewServer()), soap_(Query<IRequestHandler2>(rest_)) {
     const std::u16string prefix(limits.urlPrefix.begin(), limits.urlPrefix.end());
     const auto requestLimits = Query<IRequestLimits>(rest_);
     Require(requestLimits->SetWorkLimits(limits.seconds, limits.vertices), "take these limits");
@@ -49,14 +50,22 @@ Service::Service(const ServiceLimits& limits) : rest_(NewServer()), soap_(Query<
 
 Service::~Service() { Query<IObjectActivate>(rest_)->Deactivate(); }
 
+// The library asks the clock too, and tells in better words that time is up: so it gets to do so first.
+RequestBudget Service::Budget() const {
+    constexpr double kGrace = 0.5;
+    return {int64_t{limits_.megabytes} << 20, limits_.seconds + kGrace};
+}
+
 ServiceAnswer Service::Rest(const std::string& operation, const std::string& request) {
     const Bytes bytes = BytesOf(request);
     const std::u16string name(operation.begin(), operation.end());
     ComPtr<IJSONObject> properties;
     VARIANT response;
-    if (Failed(rest_->HandleRESTRequest(name.c_str(), bytes.get(), properties.Receive(), &response))) {
-        throw std::bad_alloc();
-    }
+    const HRESULT result = [&] {
+        const RequestBudget budget = Budget();
+        return rest_->HandleRESTRequest(name.c_str(), bytes.get(), properties.Receive(), &response);
+    }();
+    if (Failed(result)) throw std::bad_alloc();
     const Bytes text(response.parray);
     int32_t status = 200;
     VARIANT_BOOL hasStatus;
@@ -68,7 +77,11 @@ ServiceAnswer Service::Soap(const std::string& request) {
     const Bytes bytes = BytesOf(request);
     SAFEARRAY* response = nullptr;
     VARIANT_BOOL isFault = VARIANT_FALSE;
-    if (Failed(soap_->HandleBinaryRequest2(bytes.get(), &response, &isFault))) throw std::bad_alloc();
+    const HRESULT result = [&] {
+        const RequestBudget budget = Budget();
+        return soap_->HandleBinaryRequest2(bytes.get(), &response, &isFault);
+    }();
+    if (Failed(result)) throw std::bad_alloc();
     const Bytes text(response);
     return {isFault ? 500u : 200u, TextIn(*text)};
 }

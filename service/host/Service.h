@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "RequestBudget.h"
 #include "zeph/Automation.h"
 #include "zeph/GeometryServer.h"
 #include "zeph/Library.h"
@@ -13,6 +14,7 @@
 struct ServiceLimits {
     double seconds = 30;
     uint32_t vertices = 10'000'000;
+    uint32_t megabytes = 600;
     std::string urlPrefix;  // empty: nothing is fetched
 };
 
@@ -35,6 +37,9 @@ public:
     static std::vector<std::string> Operations();
 
 private:
+    RequestBudget Budget() const;
+
+    const ServiceLimits limits_;
     ZEPH::ComPtr<ZEPH::IRESTRequestHandler> rest_;
     ZEPH::ComPtr<ZEPH::IRequestHandler2> soap_;
 };

@@ -22,6 +22,7 @@ struct Options {
         {"--workers", {std::to_string(std::max(1u, std::thread::hardware_concurrency())), "requests served at a time"}},
         {"--max-seconds", {"30", "the longest that a request may take"}},
         {"--max-vertices", {"10000000", "the most that a request may send, need or get"}},
+        {"--max-memory", {"600", "the most megabytes of memory that a request may take"}},
         {"--max-body", {"16777216", "the most bytes of a request"}},
         {"--allow-url", {"", "fetches geometries from addresses that begin so"}}};
 
@@ -74,7 +75,8 @@ static void Accept(tcp::acceptor& acceptor, Host& host) {
 static void Serve(const Options& options) {
     const std::string& listen = options.Text("--listen");
     const ServiceLimits limits{options.Get("--max-seconds", 1e-3, 1e6),
-                               options.Get("--max-vertices", uint32_t{1}, UINT32_MAX), options.Text("--allow-url")};
+                               options.Get("--max-vertices", uint32_t{1}, UINT32_MAX),
+                               options.Get("--max-memory", uint32_t{1}, UINT32_MAX), options.Text("--allow-url")};
     const auto port = options.Get("--port", uint16_t{0}, uint16_t{UINT16_MAX});
 
     net::io_context context(1);
@@ -92,6 +94,7 @@ static void Serve(const Options& options) {
         acceptors.emplace_back(context, tcp::endpoint(net::ip::make_address(listen), port));
     }
 
+    RequestBudget::CountXml();
     const RequestRules rules(Service::Operations());
     ServicePool pool(options.Get("--workers", 1u, 1024u), limits);
     Host host{pool, rules, Service::Description(), options.Get("--max-body", uint64_t{1}, uint64_t{1} << 31), {}};

@@ -27,7 +27,6 @@ static std::vector<RelationPair> RelatedPairs(ISpatialReference* reference, cons
                                               const Geometries& right, GeometryRelation relation,
                                               const char16_t* text) {
     Prepare(reference);
-    WorkLimits::Current().Expect(static_cast<double>(left.size()) * static_cast<double>(right.size()));
     const auto others = BagOf(right, reference);
     const auto bag = Require<IRelationalOperatorNxM>(BagOf(left, reference), kWrongGeometryKind);
     ComPtr<IRelationResult> found;
@@ -35,6 +34,7 @@ static std::vector<RelationPair> RelatedPairs(ISpatialReference* reference, cons
                                                  : bag->RelateNxM(others.Get(), relation, found.Receive()));
     int32_t count = 0;
     Check(found->GetCount(&count));
+    WorkLimits::Current().Add(2.0 * count);  // each is about as much to hold and to write as two vertices
     std::vector<RelationPair> pairs(static_cast<size_t>(count));
     for (int32_t i = 0; i < count; ++i) Check(found->GetPair(i, &pairs[i].left, &pairs[i].right));
     return pairs;
@@ -64,6 +64,7 @@ void RestRelation(RestRequest& request) {
                   {"sr", reference, kRequired},
                   {"relation", relation},
                   {"relationParam", text}});
+    if (relation == GeometryRelation::Relation && text.empty()) FailMissing("relationParam");
     Prepare(reference.Get());
     Simplify(left, reference.Get());
     Simplify(right, reference.Get());

@@ -118,8 +118,7 @@ static ComPtr<IUnknown> WithoutHeights(const ComPtr<IGeographicCoordinateSystem>
 }
 
 HRESULT HVCompositeDatumTransformation::Save(IStream* stream, int32_t clearDirty) {
-    if (!stream) return E_POINTER;
-    return AtBoundary([&] {
+    return SaveWhole(stream, [&] {
         if (SaveVersion(*stream, {-1, -1, -1, -1, -1, -1, -1, kNewestRecord}) < 0) return S_OK;
         if (chain_.steps.size() > UINT16_MAX) return E_FAIL;
         Write(*stream, kNewestRecord);

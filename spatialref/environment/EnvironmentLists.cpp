@@ -1,6 +1,7 @@
 // All that the registry knows of a kind, and coordinate systems by name.
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/foundation/Containers.h"
 #include "platform/base/Text.h"
@@ -121,16 +122,16 @@ HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t* name
     *reference = nullptr;
     if (!*name) return E_INVALIDARG;
     return AtBoundary([&] {
-        HRESULT result = E_FAIL;
+        std::optional<HRESULT> result;
         const std::string wanted = ToUtf8(name);
         for (const Listed& listed : Listing(kinds)) {
             if (!EqualNoCase(std::string_view(listed.system.name), std::string_view(wanted))) continue;
             result = CreateSystem(*this, listed, reference);
             if (*reference) break;
         }
-        if (result != E_FAIL) return result;
-        const std::u16string words = u"there is no predefined coordinate system named " + std::u16string(name);
-        return PostError(kClass, ISpatialReferenceFactory4::Id, result, words.c_str());
+        return result ? *result
+                      : PostError(kClass, ISpatialReferenceFactory4::Id, E_FAIL,
+                                  u"No such system has this name: they are written as in \"WGS_84\".");
     });
 }
 

@@ -29,12 +29,23 @@ static bool IsNewerWkt(std::string_view text) {
     return keyword.size() < text.size() && (keyword.ends_with("CRS") || keyword.ends_with("crs"));
 }
 
+// The projection of a map, should it be that which the library does not know: PROJECTION["..."].
+static std::string_view UnknownProjection(std::string_view text) {
+    const size_t start = text.find("PROJECTION"), end = text.find_first_of("])", start);
+    if (start == text.npos || end == text.npos) return {};
+    const std::string_view projection = text.substr(start, end + 1 - start);
+    return projection::FromText<projection::Projection>(projection) ? std::string_view() : projection;
+}
+
 static HRESULT RefuseText(std::string_view text, const Failure& failure) {
-    if (!IsNewerWkt(text)) {
-        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure);
+    const auto post = [&](const char16_t* words) {
+        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure.result, words);
+    };
+    if (IsNewerWkt(text)) return post(u"This is WKT 2, which is not read: write the coordinate system as WKT 1.");
+    if (const std::string_view projection = UnknownProjection(text); !projection.empty()) {
+        return post((ToUtf16(projection) + u" is not known.").c_str());
     }
-    return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure.result,
-                     u"This is WKT 2, which is not read: write the coordinate system as WKT 1.");
+    return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure);
 }
 
 static HRESULT RefuseFile(const char16_t* path, const std::error_code& error) {

@@ -190,7 +190,7 @@ TEST(PointProjection, ChainsWithHeightsCountInTheirOwnUnits) {
     PointProjection(lambert.Get(), globe.Get(), {.transformation = plain.Get()}).Run({&expected, 1});
     ProjectPositions(*lambert, *globe, {.transformation = chain.Get()}, {&position, 1}, {&height, 1});
     EXPECT_LT(Distance(position, expected), 1e-9);
-    EXPECT_NEAR(height, 43.8, 0.1);  // above another spheroid
+    EXPECT_NEAR(height, 43.2412, 1e-4);  // above another spheroid
 }
 
 // Systems of a program's own have no code, and all of them are not one. Each must go where the registry's system on its

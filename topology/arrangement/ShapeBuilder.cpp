@@ -4,8 +4,6 @@
 
 namespace ZEPH::topology {
 
-static constexpr double kShortestCurve = 10;  // in tolerances; one or two lines that span no more stay lines
-
 ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     Stretch best{kNone, false};
     lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool reversed) {
@@ -125,7 +123,7 @@ void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoin
     const auto staysStraight = [&](const CurvePiece& piece) {
         const std::span<const uint32_t> own = sides.subspan(piece.first - firstPoint, piece.count);
         const double span = Distance(net_.points[graph_.Origin(own.front())], net_.points[graph_.Target(own.back())]);
-        return piece.from == piece.to || (piece.count < 3 && span <= kShortestCurve * inputs_.GridOfJob().Tolerance());
+        return piece.from == piece.to || StaysStraight(piece.count, span, inputs_.GridOfJob().Tolerance());
     };
     shape_.curves.erase(std::remove_if(shape_.curves.begin() + before, shape_.curves.end(), staysStraight),
                         shape_.curves.end());

@@ -7,6 +7,9 @@
 
 namespace ZEPH::topology {
 
+// Whether a piece of a curve is too short to become a curve again.
+inline bool StaysStraight(uint32_t lines, double span, double tolerance) { return lines < 3 && span <= 10 * tolerance; }
+
 class ShapeBuilder {
 public:
     ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)

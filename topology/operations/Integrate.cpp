@@ -95,6 +95,9 @@ private:
 void Integrate(const Frame& frame, std::span<const Feature> features, const TakeChanged& take,
                const Progress& progress) {
     Arrangement arrangement(frame, Sources::All);
+    size_t paths = 0;
+    for (const Feature& feature : features) paths += feature.paths.size();
+    arrangement.Inner().inputs.Reserve(paths);
     for (uint32_t f = 0; f < features.size(); ++f) {
         if (features[f].kind == Kind::Points) throw kWrongKind;
         arrangement.Add(0, features[f], f);

@@ -84,11 +84,9 @@ void SortByPosition(const Arrangement::State& state, Groups& groups) {
     std::erase_if(groups.rows, [](const Groups::Row& row) { return row.first == row.end; });
     std::vector<GridPoint> positions;
     for (const Groups::Row& row : groups.rows) positions.push_back(state.store[groups.edges[row.first].from]);
-    const Box field = Box::Round(positions, 1);
-    std::vector<std::pair<uint64_t, Groups::Row>> order;
-    for (size_t i = 0; i < positions.size(); ++i) order.push_back({MortonOf(positions[i], field), groups.rows[i]});
-    std::ranges::stable_sort(order, {}, [](const auto& item) { return item.first; });
-    for (size_t i = 0; i < order.size(); ++i) groups.rows[i] = order[i].second;
+    std::vector<Groups::Row> sorted;
+    for (uint32_t i : ZOrderOf(positions)) sorted.push_back(groups.rows[i]);
+    groups.rows = std::move(sorted);
 }
 
 void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Watch watch) {

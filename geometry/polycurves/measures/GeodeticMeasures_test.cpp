@@ -86,6 +86,10 @@ TEST(GeodeticMeasures, LinesOnPolarMapsHaveNoCornerAtTheAntimeridian) {
         EXPECT_GT(ViewOf(*polygon).SegmentCount(), 80u);
     }
 
+    PolycurveData emptyRing{.areas = true};
+    emptyRing.StartPart();
+    EXPECT_EQ(NewPolycurve(std::move(emptyRing), globe.Get())->DensifyGeodeticByLength(100000), S_OK);
+
     // A buffer is one curve.
     const auto buffered = at(180, 75);
     ComPtr<IGeometry> buffer;

@@ -1,0 +1,99 @@
+// What is made of shapes with true curves is simple, and so stays as it is.
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/JsonConverter.h"
+#include "zeph/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+// In metres, with a tolerance of a millimetre.
+static ComPtr<IGeometry> FromJson(const std::string& text) {
+    const auto reader = CreateObject<IJSONReader>(CLSID_JSONReader);
+    Check(reader->SetText(std::u16string(text.begin(), text.end()).c_str()));
+    const auto converter = CreateObject<IJSONConverterGeometry>(CLSID_JSONConverterGeometry);
+    ComPtr<IGeometry> geometry;
+    if (text.find("Rings") != std::string::npos) {
+        ComPtr<IPolygon> polygon;
+        Check(converter->ReadPolygon(reader.Get(), VARIANT_FALSE, VARIANT_FALSE, polygon.Receive()));
+        geometry = Query<IGeometry>(polygon);
+    } else {
+        ComPtr<IPolyline> polyline;
+        Check(converter->ReadPolyline(reader.Get(), VARIANT_FALSE, VARIANT_FALSE, polyline.Receive()));
+        geometry = Query<IGeometry>(polyline);
+    }
+    ComPtr<ISpatialReference> metres;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(32633, metres.Receive()));
+    Check(geometry->PutSpatialReference(metres.Get()));
+    return geometry;
+}
+
+static bool IsSimple(const ComPtr<IGeometry>& geometry) {
+    const auto topology = RequiredInterface<ITopologicalOperator2>(geometry);
+    Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(topology->IsSimple(&isSimple));
+    return isSimple;
+}
+
+TEST(CurvedOverlays, CurvesThatComeNear) {
+    const struct {
+        const char *name, *shape;
+        bool isSimple;
+    } cases[] = {
+        {"a line leaves an arc along its tangent",
+         R"({"curveRings":[[[0,0],{"c":[[100,50],[55.9017,13.1966]]},[100,0],[0,0]]]})", true},
+        {"a vertex half a millimetre beside an arc",
+         R"({"curvePaths":[[[-10,0],{"c":[[10,0],[0,10]]}],[[0,10.0005],[0,20]]]})", false},
+        {"two millimetres beside it", R"({"curvePaths":[[[-10,0],{"c":[[10,0],[0,10]]}],[[0,10.002],[0,20]]]})", true},
+        {"arcs that pass at half a millimetre",
+         R"({"curvePaths":[[[-10,0],{"c":[[10,0],[0,10]]}],[[-10,20.0005],{"c":[[10,20.0005],[0,10.0005]]}]]})", false},
+        {"arcs that never part", R"({"curveRings":[[[0,0],{"c":[[100,0],[50,10]]},{"c":[[0,0],[50,9.9995]]}]]})",
+         false},
+        {"a loop", R"({"curvePaths":[[[0,0],{"b":[[10,0],[20,20],[-10,20]]}]]})", false},
+        {"a disc with a hole",
+         R"({"curveRings":[[[0,9],{"a":[[0,9],[0,0],false,true]}],[[0,5],{"a":[[0,5],[0,0],false,false]}]]})", true},
+        {"a hole that turns like its disc",
+         R"({"curveRings":[[[0,9],{"a":[[0,9],[0,0],false,true]}],[[0,5],{"a":[[0,5],[0,0],false,true]}]]})", false},
+    };
+    for (const auto& [name, shape, isSimple] : cases) EXPECT_EQ(IsSimple(FromJson(shape)), isSimple) << name;
+}
+
+TEST(CurvedOverlays, ResultsAreSimple) {
+    const struct {
+        const char *name, *first, *second;
+    } cases[] = {
+        {"slivers between two surveys of a parcel",
+         R"({"curveRings":[[[76.314,29.027],{"b":[[-84.1,-49.656],[28.19,5.422],[-20.239,-58.134]]},)"
+         R"({"c":[[76.314,29.027],[-3.893,-10.315]]}]]})",
+         R"({"curveRings":[[[76.314,29.027],{"b":[[-84.09,-49.646],[28.193,5.425],[-20.234,-58.125]]},)"
+         R"({"c":[[76.314,29.027],[-3.888,-10.31]]}]]})"},
+        {"half ellipses whose ends are moved to the grid: their shape hangs on these",
+         R"({"curveRings":[[[101.67,-60.099],{"a":[[-106.896,-31.455],[-2.613,-45.777],)"
+         R"(true,false,3.0051086641597737,105.26188186138418,0.4]},{"a":[[101.67,-60.099],[-2.613,-45.777],)"
+         R"(true,true,-0.1364839894300193,105.26188186138418,0.2]}]]})",
+         R"({"curveRings":[[[101.675,-60.089],{"a":[[-106.896,-31.455],[-2.6105,-45.772],)"
+         R"(true,false,3.0051589536257315,105.26367844251881,0.4]},{"a":[[101.675,-60.089],[-2.6105,-45.772],)"
+         R"(true,true,-0.13643369996406191,105.26367844251881,0.2]}]]})"},
+    };
+    for (const auto& [name, first, second] : cases) {
+        const auto a = FromJson(first), b = FromJson(second);
+        for (const auto& operand : {a, b}) Check(RequiredInterface<ITopologicalOperator>(operand)->Simplify());
+        const auto topology = RequiredInterface<ITopologicalOperator>(a);
+        ComPtr<IGeometry> all, common, rest, exclusive;
+        Check(topology->Union(b.Get(), all.Receive()));
+        Check(topology->Intersect(b.Get(), GeometryDimension::Areas, common.Receive()));
+        Check(topology->Difference(b.Get(), rest.Receive()));
+        Check(topology->SymmetricDifference(b.Get(), exclusive.Receive()));
+        for (const auto& result : {all, common, rest, exclusive}) EXPECT_TRUE(IsSimple(result)) << name;
+        const auto areaOf = [](const ComPtr<IGeometry>& shape) { return Area(ViewOf(*shape)); };
+        constexpr double kMillimetreWide = 0.5;  // the outlines are some 400 m long
+        EXPECT_NEAR(areaOf(common) + areaOf(rest), areaOf(a), kMillimetreWide) << name;
+        EXPECT_NEAR(areaOf(all) - areaOf(common), areaOf(exclusive), kMillimetreWide) << name;
+    }
+}
+
+}  // namespace ZEPH

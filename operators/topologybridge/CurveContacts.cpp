@@ -1,0 +1,358 @@
+#include "operators/topologybridge/CurveContacts.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "math/base/NumericSolvers.h"
+#include "math/curves/CurvePieces.h"
+#include "operators/topologybridge/CurveLines.h"
+#include "runtime/WorkLimits.h"
+#include "topology/arrangement/Net.h"
+#include "topology/base/BoxTree.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+// A segment, divided where it turns round along an axis or begins to bend to the other side. So no two points of one piece are
+// near that are not near along the way, and seen from one of its ends, it lies between its tangent there and its chord.
+struct DividedCurve {
+    uint32_t vertex;
+    bool isLine;
+    AnySegment core;
+    SegmentPosition ends[8];
+    int last = 0;
+
+    SegmentPosition PositionAt(double parameter) const {
+        return {parameter, std::visit([&](const auto& own) { return own.PointAt(parameter); }, core)};
+    }
+    WKSPoint VelocityAt(double parameter) const {
+        return std::visit(
+            [&](const auto& own) {
+                if constexpr (requires { own.VelocityAt(parameter); }) return own.VelocityAt(parameter);
+                else return own.to - own.from;
+            },
+            core);
+    }
+    double Size() const {
+        return std::visit([](const auto& own) { return own.Size(); }, core);
+    }
+};
+
+// A part of a curve, and the line that it follows.
+struct Piece {
+    const DividedCurve& curve;
+    SegmentPosition start, end;
+    double stray = StrayOf(curve.core, start, end);  // the curve is no farther from the line
+};
+
+// The parameters between which a curve may be near to another one, beside which it leaves a common end.
+struct TipExtent {
+    double from, to;
+
+    bool Holds(const Piece& piece) const { return from <= piece.start.parameter && piece.end.parameter <= to; }
+};
+struct Tip {
+    TipExtent a, b;
+};
+
+// A way along a curve, from the end of a piece.
+struct Way {
+    const DividedCurve& curve;
+    int start;
+    bool isForward;
+
+    const SegmentPosition& Start() const { return curve.ends[start]; }
+    const SegmentPosition& Next() const { return curve.ends[start + Step()]; }
+    int Step() const { return isForward ? 1 : -1; }
+
+    WKSPoint Direction() const {
+        const WKSPoint along =
+            std::visit([&](const auto& own) { return own.DirectionAt(Start().parameter); }, curve.core);
+        return isForward ? along : -1 * along;
+    }
+
+    double Farthest() const {
+        double farthest = 0;
+        ForEachEnd([&](const SegmentPosition& end) {
+            farthest = std::max(farthest, Distance(Start().point, end.point));
+            return true;
+        });
+        return farthest;
+    }
+
+    // Where it first comes to a distance from its start. It has to go that far.
+    SegmentPosition At(double distance) const {
+        SegmentPosition before = Start(), after = before;
+        ForEachEnd([&](const SegmentPosition& end) {
+            before = std::exchange(after, end);
+            return Distance(Start().point, end.point) < distance;
+        });
+        const auto beyond = [&](double parameter) {
+            const WKSPoint way = curve.PositionAt(parameter).point - Start().point;
+            return ValueAndSlope{Length(way) - distance, Dot(Unit(way), curve.VelocityAt(parameter))};
+        };
+        const auto [first, last] = std::minmax(before.parameter, after.parameter);
+        return curve.PositionAt(SolveBracketed(first, last, isForward, beyond));
+    }
+
+    TipExtent UpTo(double distance) const {
+        const double from = Start().parameter, to = At(distance).parameter;
+        return {std::min(from, to), std::max(from, to)};
+    }
+
+private:
+    // For as long as the answer is true.
+    template <class Visit>
+    void ForEachEnd(Visit&& visit) const {
+        for (int i = start + Step(); i >= 0 && i <= curve.last && visit(curve.ends[i]); i += Step()) {}
+    }
+};
+
+class ContactSearch {
+public:
+    ContactSearch(const PolycurveView& view, double tolerance, bool findsAll)
+        : view_(view),
+          tolerances_{.xy = tolerance, .xyInForce = true},
+          reach_((findsAll ? kMore : 1) * topology::Net::kSettledReach * tolerance),
+          room_(kMore * topology::Net::kSettledReach * tolerance),
+          findsAll_(findsAll) {}
+
+    std::vector<CurveContact> Run() {
+        Divide();
+        topology::BoxTree tree;
+        tree.Build(boxes_);
+        tree.ForEachPair([&](uint32_t i, uint32_t k) {
+            const PieceAt &a = pieces_[i], &b = pieces_[k];
+            if (IsDone() || (a.IsLine() && b.IsLine())) return;
+            if (a.curve == b.curve) Compare(curves_[a.curve], a.piece, curves_[a.curve], b.piece);
+            else if (a.IsLine()) Compare(curves_[b.curve], b.piece, LineFrom(a.piece), 0);
+            else if (b.IsLine()) Compare(curves_[a.curve], a.piece, LineFrom(b.piece), 0);
+            else Compare(curves_[a.curve], a.piece, curves_[b.curve], b.piece);
+        });
+        return std::move(contacts_);
+    }
+
+private:
+    static constexpr double kMore = 1.1;
+    static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
+
+    // Of a curve, by number; or a line from a vertex.
+    struct PieceAt {
+        uint32_t curve;
+        int piece;
+
+        bool IsLine() const { return curve == topology::kNone; }
+    };
+
+    void Step() {
+        if (++steps_ % 1024 == 0) WorkLimits::Current().GoOn();
+    }
+    bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
+
+    void Divide() {
+        const double margin = (room_ + kHook * tolerances_.xy) / 2;
+        const auto add = [&](const PieceAt& piece, const WKSPoint& from, const WKSPoint& to) {
+            pieces_.push_back(piece);
+            boxes_.push_back(topology::Box::Round(from, to, margin));
+        };
+        curves_.reserve(view_.curves.size());
+        pieces_.reserve(view_.points.size());
+        boxes_.reserve(view_.points.size());
+        for (const PolySegment& segment : Segments(view_)) {
+            if (segment.IsLine()) {
+                add({topology::kNone, static_cast<int>(segment.vertex)}, segment.from, segment.to);
+                continue;
+            }
+            const auto number = static_cast<uint32_t>(curves_.size());
+            const DividedCurve& curve = curves_.emplace_back(Divided(segment));
+            for (int i = 0; i < curve.last; ++i) { add({number, i}, curve.ends[i].point, curve.ends[i + 1].point); }
+        }
+    }
+
+    DividedCurve Divided(const PolySegment& segment) const {
+        DividedCurve divided{segment.vertex, false, CoreOf(segment, tolerances_), {}};
+        divided.ends[0] = {0, segment.from};
+        const auto isFar = [&](const WKSPoint& a, const WKSPoint& b) {
+            return Distance(a, b) > kHook * tolerances_.xy;
+        };
+        const auto divide = [&](const auto& core) {
+            const CurveView curve(core);
+            for (int i = 1; i + 1 < curve.breakCount; ++i) {
+                const WKSPoint& point = curve.positions[i].point;
+                if (!isFar(point, divided.ends[divided.last].point) || !isFar(point, segment.to)) continue;
+                divided.ends[++divided.last] = {curve.breaks[i], point};
+            }
+        };
+        std::visit(divide, divided.core);
+        divided.ends[++divided.last] = {1, segment.to};
+        return divided;
+    }
+    DividedCurve LineFrom(int vertex) const {
+        const auto start = static_cast<uint32_t>(vertex);
+        const WKSPoint &from = view_.points[start], &to = view_.points[start + 1];
+        return {start, true, LineCore{from, to}, {{0, from}, {1, to}}, 1};
+    }
+
+    void Compare(const DividedCurve& a, int pieceOfA, const DividedCurve& b, int pieceOfB) {
+        Step();
+        if (PartAtCommonEnd(a, pieceOfA, b, pieceOfB)) return;
+        const Piece first{a, a.ends[pieceOfA], a.ends[pieceOfA + 1]}, second{b, b.ends[pieceOfB], b.ends[pieceOfB + 1]};
+        std::vector<Tip> tips;
+        if (MayMeet(first, second) && FindTips(a, b, tips)) CompareBeyond(tips, first, second);
+    }
+
+    // Ends that two curves share, and those that neighbouring pieces of one curve do.
+    bool AreCommon(const DividedCurve& a, int endOfA, const DividedCurve& b, int endOfB) const {
+        if (&a == &b && endOfA == endOfB) return true;
+        const bool areVertices = (endOfA == 0 || endOfA == a.last) && (endOfB == 0 || endOfB == b.last);
+        return areVertices && Distance(a.ends[endOfA].point, b.ends[endOfB].point) <= tolerances_.xy;
+    }
+
+    // Whether two pieces leave a common end in ways that lie well apart.
+    bool PartAtCommonEnd(const DividedCurve& a, int pieceOfA, const DividedCurve& b, int pieceOfB) const {
+        for (const bool isForwardOnA : {true, false}) {
+            for (const bool isForwardOnB : {true, false}) {
+                const Way first{a, pieceOfA + !isForwardOnA, isForwardOnA},
+                    second{b, pieceOfB + !isForwardOnB, isForwardOnB};
+                if (AreCommon(a, first.start, b, second.start) && Part(first, second)) return true;
+            }
+        }
+        return false;
+    }
+    bool Part(const Way& a, const Way& b) const {
+        const WKSPoint chordOfA = a.Next().point - a.Start().point, chordOfB = b.Next().point - b.Start().point,
+                       tangentOfA = a.Direction(), tangentOfB = b.Direction();
+        const double shorter = std::min(Length(chordOfA), Length(chordOfB));
+        const bool leadOn = Dot(tangentOfA, tangentOfB) <= 0 && Dot(tangentOfA, chordOfB) <= 0 &&
+                            Dot(chordOfA, tangentOfB) <= 0 && Dot(chordOfA, chordOfB) <= 0;
+        if (leadOn) return shorter > reach_;
+        const WKSPoint middleOfA = Unit(tangentOfA + Unit(chordOfA)), middleOfB = Unit(tangentOfB + Unit(chordOfB));
+        const double between = AngleBetween(middleOfA, middleOfB) - AngleBetween(tangentOfA, middleOfA) -
+                               AngleBetween(tangentOfB, middleOfB);
+        return between > 0 && shorter * std::sin(std::min(between, std::numbers::pi / 2)) > reach_;
+    }
+    static double AngleBetween(const WKSPoint& a, const WKSPoint& b) {
+        return std::atan2(std::fabs(Cross(a, b)), Dot(a, b));
+    }
+
+    // False when two curves never part. That is a contact in itself.
+    bool FindTips(const DividedCurve& a, const DividedCurve& b, std::vector<Tip>& tips) {
+        for (int endOfA = 0; endOfA <= a.last; ++endOfA) {
+            for (int endOfB = &a == &b ? endOfA : 0; endOfB <= b.last; ++endOfB) {
+                if (!AreCommon(a, endOfA, b, endOfB)) continue;
+                const bool isWithin = &a == &b && endOfA == endOfB;
+                if (isWithin && (endOfA == 0 || endOfA == a.last)) continue;
+                const Way first{a, endOfA, endOfA == 0}, second{b, endOfB, isWithin || endOfB == 0};
+                if (!FindTip(first, second, tips.emplace_back())) return false;
+            }
+        }
+        return true;
+    }
+    bool FindTip(const Way& a, const Way& b, Tip& tip) {
+        constexpr double kBeyond = 1.5;
+        const double farthest = std::min(a.Farthest(), b.Farthest());
+        double distance = std::min(2 * room_, farthest);
+        const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
+        double gap = gapAt(distance);
+        while (gap <= room_ && distance < farthest) {
+            // It hardly grows faster than with the square of the distance.
+            distance = std::min(std::clamp(std::sqrt(room_ / gap), 1.2, 4.0) * distance, farthest);
+            gap = gapAt(distance);
+        }
+        const bool part = gap > room_;
+        distance = std::min(kBeyond * distance, farthest);
+        tip = {a.UpTo(distance), b.UpTo(distance)};
+        if (!part) {
+            Add(a.curve, tip.a.from, tip.a.to);
+            Add(b.curve, tip.b.from, tip.b.to);
+        }
+        return part;
+    }
+
+    void CompareBeyond(std::span<const Tip> tips, const Piece& a, const Piece& b) {
+        const std::vector<Piece> piecesOfB = CutAtTips(b, tips, &Tip::b);
+        for (const Piece& first : CutAtTips(a, tips, &Tip::a)) {
+            for (const Piece& second : piecesOfB) {
+                const auto holds = [&](const Tip& tip) { return tip.a.Holds(first) && tip.b.Holds(second); };
+                if (std::ranges::none_of(tips, holds)) Approach(first, second);
+            }
+        }
+    }
+    static std::vector<Piece> CutAtTips(const Piece& whole, std::span<const Tip> tips, TipExtent Tip::*extent) {
+        std::vector<double> cuts;
+        for (const Tip& tip : tips) {
+            for (const double cut : {(tip.*extent).from, (tip.*extent).to}) {
+                if (cut > whole.start.parameter && cut < whole.end.parameter) cuts.push_back(cut);
+            }
+        }
+        std::ranges::sort(cuts);
+        std::vector<Piece> pieces;
+        SegmentPosition start = whole.start;
+        for (const double cut : cuts) {
+            const SegmentPosition end = whole.curve.PositionAt(cut);
+            pieces.push_back({whole.curve, start, end});
+            start = end;
+        }
+        pieces.push_back({whole.curve, start, whole.end});
+        return pieces;
+    }
+
+    static bool AreWithin(double distance, const Piece& a, const Piece& b) {
+        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, Tolerances{}).distance <=
+               distance;
+    }
+    bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
+
+    // Halves the pieces until they are far apart, or as good as straight.
+    void Approach(const Piece& a, const Piece& b) {
+        Step();
+        if (IsDone() || !MayMeet(a, b)) return;
+        const bool halvesFirst = a.stray >= b.stray;
+        const Piece& longer = halvesFirst ? a : b;
+        const SegmentPosition middle = longer.curve.PositionAt((longer.start.parameter + longer.end.parameter) / 2);
+        if (IsStraight(longer) || middle.point == longer.start.point || middle.point == longer.end.point) {
+            if (!AreWithin(reach_, a, b)) return;
+            Add(a.curve, a.start.parameter, a.end.parameter);
+            Add(b.curve, b.start.parameter, b.end.parameter);
+            return;
+        }
+        for (const Piece& half : {Piece{longer.curve, longer.start, middle}, Piece{longer.curve, middle, longer.end}}) {
+            if (halvesFirst) Approach(half, b);
+            else Approach(a, half);
+        }
+    }
+    // Beyond the size of the Earth, a share of the curve's own size is straight enough.
+    bool IsStraight(const Piece& piece) const {
+        constexpr double kOfReach = 1.0 / 16, kOfSize = 1e-10;
+        return piece.stray <= std::max(kOfReach * reach_, kOfSize * piece.curve.Size());
+    }
+
+    void Add(const DividedCurve& curve, double from, double to) {
+        if (!curve.isLine) contacts_.push_back({curve.vertex, from, to});
+    }
+
+    const PolycurveView& view_;
+    const Tolerances tolerances_;
+    const double reach_;  // what is no farther is too near
+    const double room_;   // from a common end on, two curves are near to each other until they have it between them
+    const bool findsAll_;
+    std::vector<DividedCurve> curves_;
+    std::vector<PieceAt> pieces_;
+    std::vector<topology::Box> boxes_;  // of the pieces
+    std::vector<CurveContact> contacts_;
+    size_t steps_ = 0;
+};
+
+}  // namespace
+
+bool HasCurveContact(const PolycurveView& view, double tolerance) {
+    return view.HasCurves() && !ContactSearch(view, tolerance, false).Run().empty();
+}
+
+std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance) {
+    if (!view.HasCurves()) return {};
+    return ContactSearch(view, tolerance, true).Run();
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,26 @@
+// Where true curves come too near to other segments, or to themselves: there, a geometry is not simple with them.
+//
+// Segments may only be near to each other about a common vertex. From there on they may run side by side for as long as
+// they like, until they part for good. The topology engine asks the same of lines.
+
+#pragma once
+
+#include <vector>
+
+#include "math/polycurves/PolycurveView.h"
+
+namespace ZEPH::operators {
+
+// A stretch of a curve that is too near to something.
+struct CurveContact {
+    uint32_t vertex;  // the one that the curve starts at
+    double from, to;  // parameters
+};
+
+// Vertices within the tolerance of each other are one. With n segments it takes about n log n steps.
+bool HasCurveContact(const PolycurveView& view, double tolerance);
+
+// All of them, and what would be one with a little less room: so that rounding never decides whether a result is simple.
+std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance);
+
+}  // namespace ZEPH::operators

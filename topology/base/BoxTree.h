@@ -1,0 +1,89 @@
+// A tree over the boxes of things in a row, of which neighbours lie near each other. It finds all pairs whose boxes meet
+// in n log n steps for things that do not crowd.
+
+#pragma once
+
+#include <bit>
+#include <span>
+#include <vector>
+
+#include "topology/base/Box.h"
+
+namespace ZEPH::topology {
+
+class BoxTree {
+public:
+    // The boxes have to stay.
+    void Build(std::span<const Box> boxes) {
+        boxes_ = boxes;
+        leaves_ = std::bit_ceil((boxes.size() + kLeaf - 1) / kLeaf);
+        nodes_.assign(2 * leaves_, Box::Empty());
+        for (size_t i = 0; i < boxes.size(); ++i) nodes_[leaves_ + i / kLeaf].Add(boxes[i]);
+        for (size_t node = leaves_; --node > 0;) {
+            nodes_[node] = nodes_[2 * node];
+            nodes_[node].Add(nodes_[2 * node + 1]);
+        }
+    }
+
+    // Calls visit(i, j), i < j, for each pair of boxes that meet.
+    template <class Visit>
+    void ForEachPair(Visit&& visit) const {
+        VisitWithin(1, visit);
+    }
+
+    // Calls visit(i) for each box that meets the given one.
+    template <class Visit>
+    void ForEachNear(const Box& box, Visit&& visit, size_t node = 1) const {
+        if (!nodes_[node].Meets(box)) return;
+        if (node < leaves_) {
+            ForEachNear(box, visit, 2 * node);
+            return ForEachNear(box, visit, 2 * node + 1);
+        }
+        for (uint32_t i = First(node); i < End(node); ++i) {
+            if (boxes_[i].Meets(box)) visit(i);
+        }
+    }
+
+private:
+    static constexpr uint32_t kLeaf = 4;  // boxes
+
+    uint32_t First(size_t leaf) const { return static_cast<uint32_t>(leaf - leaves_) * kLeaf; }
+    uint32_t End(size_t leaf) const { return std::min(First(leaf) + kLeaf, static_cast<uint32_t>(boxes_.size())); }
+
+    template <class Visit>
+    void VisitWithin(size_t node, Visit&& visit) const {
+        if (node < leaves_) {
+            VisitWithin(2 * node, visit);
+            VisitWithin(2 * node + 1, visit);
+            return VisitBetween(2 * node, 2 * node + 1, visit);
+        }
+        for (uint32_t i = First(node); i < End(node); ++i) {
+            for (uint32_t j = i + 1; j < End(node); ++j) {
+                if (boxes_[i].Meets(boxes_[j])) visit(i, j);
+            }
+        }
+    }
+
+    template <class Visit>
+    void VisitBetween(size_t node, size_t later, Visit&& visit) const {
+        if (!nodes_[node].Meets(nodes_[later])) return;
+        if (node < leaves_) {
+            for (size_t own : {2 * node, 2 * node + 1}) {
+                for (size_t other : {2 * later, 2 * later + 1}) VisitBetween(own, other, visit);
+            }
+            return;
+        }
+        for (uint32_t i = First(node); i < End(node); ++i) {
+            if (!boxes_[i].Meets(nodes_[later])) continue;
+            for (uint32_t j = First(later); j < End(later); ++j) {
+                if (boxes_[i].Meets(boxes_[j])) visit(i, j);
+            }
+        }
+    }
+
+    std::span<const Box> boxes_;
+    size_t leaves_ = 0;       // a power of two
+    std::vector<Box> nodes_;  // of node 1, all; those of node n are 2n and 2n + 1, and leaves come last
+};
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,81 @@
+#include "topology/curves/CurveGraph.h"
+
+#include <gtest/gtest.h>
+
+#include "math/polycurves/PolycurveMeasures.h"
+
+namespace ZEPH::topology {
+namespace {
+
+using std::numbers::pi;
+
+constexpr double kRadius = 5;
+constexpr double kDisc = kRadius * kRadius * pi;
+
+// What two discs have in common whose centres are so far apart.
+double Lens(double distance) {
+    return 2 * kRadius * kRadius * std::acos(distance / (2 * kRadius)) -
+           distance / 2 * std::sqrt(4 * kRadius * kRadius - distance * distance);
+}
+
+void AddRing(PolycurveData& area, const std::vector<AnySegment>& segments) {
+    area.StartPart();
+    area.Add(std::visit([](const auto& core) { return core.from; }, segments[0]));
+    for (const AnySegment& segment : segments) area.AddCurve(segment);
+}
+
+// Each is a ring that starts at the point given with it.
+PolycurveData Discs(const std::vector<std::pair<WKSPoint, WKSPoint>>& discs) {
+    PolycurveData area{.areas = true};
+    for (const auto& [centre, start] : discs) AddRing(area, {FullCircle(centre, start, false)});
+    return area;
+}
+PolycurveData Disc(double x, double y) { return Discs({{{x, y}, {x + kRadius, y}}}); }
+
+// One wide and ten high, between two arcs.
+PolycurveData Brick(double x) {
+    const CircularArcCore left = ArcThrough({x, 0}, {x - 0.5, 5}, {x, 10}),
+                          right = ArcThrough({x + 1, 10}, {x + 0.5, 5}, {x + 1, 0});
+    PolycurveData brick{.areas = true};
+    AddRing(brick, {left, LineCore{left.to, right.from}, right, LineCore{right.to, left.from}});
+    return brick;
+}
+
+TEST(CurveGraph, Unites) {
+    const double aslant = std::hypot(5, 6);
+    const struct {
+        const char* name;
+        std::vector<PolycurveData> areas;
+        size_t rings, segments;
+        double area;
+    } cases[] = {
+        {"discs apart", {Disc(0, 0), Disc(11, 0)}, 2, 2, 2 * kDisc},
+        {"discs that overlap", {Disc(0, 0), Disc(6, 0)}, 1, 2, 2 * kDisc - Lens(6)},
+        {"discs round a hole", {Disc(0, 0), Disc(8, 0), Disc(8, 8), Disc(0, 8)}, 2, 8, 4 * (kDisc - Lens(8))},
+        {"circles that all meet in a point",
+         {Disc(0, 0), Disc(6, 0), Disc(6, 8), Disc(0, 8)},
+         1,
+         4,
+         4 * kDisc - 2 * Lens(6) - 2 * Lens(8)},
+        {"discs that touch", {Disc(0, 0), Disc(10, 0)}, 2, 2, 2 * kDisc},
+        {"the same disc twice", {Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
+        {"neighbours that share an arc", {Brick(0), Brick(1), Brick(2)}, 1, 8, 30},
+        {"rings of one area that touch where the union has a hole",
+         {Discs({{{0, 0}, {5, 0}}, {{10, 0}, {5, 0}}}), Disc(5, 6)},
+         2,
+         6,
+         3 * kDisc - 2 * Lens(aslant)},
+    };
+    for (const auto& [name, areas, rings, segments, area] : cases) {
+        CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
+        for (const PolycurveData& one : areas) ASSERT_TRUE(graph.Add(one.View(), 0)) << name;
+        ASSERT_TRUE(graph.Build()) << name;
+        const PolycurveData united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
+        EXPECT_EQ(united.partStarts.size(), rings) << name;
+        EXPECT_EQ(united.View().SegmentCount(), segments) << name;
+        EXPECT_NEAR(Area(united.View()), area, 1e-9) << name;
+    }
+}
+
+}  // namespace
+}  // namespace ZEPH::topology
