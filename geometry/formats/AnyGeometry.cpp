@@ -96,6 +96,11 @@ static GeometryTypeCode TypeOfWkb(uint32_t type) {
     }
 }
 
+// In either form that is in use: by flags in the highest bits, or by thousands.
+static constexpr bool TellsMoreThanPositions(uint32_t wkbType) {
+    return wkbType >> 29 != 0 || (wkbType > 1000 && wkbType < 4000);
+}
+
 // Passes over one record with all that it holds. Only what the readers accept is good: they trust the counts that they
 // find, and would look for them elsewhere in a member of another type.
 static void SkipWkb(ByteReader& reader, WkbType expected = WkbType::None) {
@@ -131,6 +136,10 @@ HRESULT GiveGeometryFromWkb(const uint8_t* buffer, uint32_t* bytesRead, IGeometr
         head.SwapBytes(head.Take<uint8_t>() != kWkbLittleEndian);
         const auto wkbType = head.Take<uint32_t>();
         const GeometryTypeCode type = TypeOfWkb(wkbType);
+        if (TellsMoreThanPositions(wkbType)) {
+            return PostOperatorError(IGeometryFactory::Id, kUnknownWkb.result,
+                                     u"Well-known binary with heights, measures or an SRID is not read.");
+        }
         if (type == GeometryTypeCode::None) {
             return PostOperatorError(IGeometryFactory::Id, wkbType == 7 ? kWkbCollection : kUnknownWkb);
         }

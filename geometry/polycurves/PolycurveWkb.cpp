@@ -67,6 +67,11 @@ static double SignedTurn(std::span<const WKSPoint> ring) {
     return std::abs(sum) > lost && ring.front() == ring.back() ? sum : RingArea(ring);
 }
 
+// So an envelope writes that it is empty.
+static bool IsWithoutPositions(std::span<const WKSPoint> ring) {
+    return std::ranges::all_of(ring, [](const WKSPoint& p) { return IsEmpty(p); });
+}
+
 // The reader stands before one record, of a part or of a polygon.
 static void TakeRecord(ByteReader& reader, PolycurveData& data) {
     ByteReader order = reader;
@@ -80,10 +85,12 @@ static void TakeRecord(ByteReader& reader, PolycurveData& data) {
     Require(reader.Good() && reader.Left() >= uint64_t{rings} * kWkbCountBytes);
     for (uint32_t i = 0; i < rings; ++i) {
         const std::span<WKSPoint> ring = TakePart(reader, data, swapped);
-        const bool isNone = !ring.empty() && std::ranges::all_of(ring, [](const WKSPoint& p) { return IsEmpty(p); });
-        if (isNone) data.DropLastPart();  // so an envelope writes that it is empty
-        if (isNone || ring.size() < 2) continue;
+        if (ring.size() < 2) continue;
         const double turn = SignedTurn(ring);
+        if (std::isnan(turn) && IsWithoutPositions(ring)) [[unlikely]] {
+            data.DropLastPart();
+            continue;
+        }
         const bool isTurned = i == 0 ? turn > 0 : turn < 0;
         if (!isTurned) std::ranges::reverse(ring);
     }

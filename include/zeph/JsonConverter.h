@@ -7,8 +7,8 @@
 //     converter->ReadGeometry(reader.Get(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE, berlin.Receive());
 //
 // Readers, writers and objects are those of zeph/Json.h. A null name writes an item of an array or the outermost value.
-// Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. Vertex IDs are not written. One converter serves one
-// caller at a time.
+// A failure leaves the writer as it was. Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. Vertex IDs are not
+// written. One converter serves one caller at a time.
 
 #pragma once
 

@@ -22,6 +22,9 @@ public:
                                       std::span<const TopologyOperand> second);
 
 private:
+    std::optional<PolycurveData> Outline(topology::Operation operation);
+
+    double tolerance_;
     topology::Progress progress_;
     topology::CurveGraph graph_;
 };

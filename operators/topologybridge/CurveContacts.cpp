@@ -123,12 +123,12 @@ public:
         topology::BoxTree tree;
         tree.Build(boxes_);
         tree.ForEachPair([&](uint32_t i, uint32_t k) {
-            const PieceAt &a = pieces_[i], &b = pieces_[k];
-            if (IsDone() || (a.IsLine() && b.IsLine())) return;
-            if (a.curve == b.curve) Compare(curves_[a.curve], a.piece, curves_[a.curve], b.piece);
-            else if (a.IsLine()) Compare(curves_[b.curve], b.piece, LineFrom(a.piece), 0);
-            else if (b.IsLine()) Compare(curves_[a.curve], a.piece, LineFrom(b.piece), 0);
-            else Compare(curves_[a.curve], a.piece, curves_[b.curve], b.piece);
+            const BoxedPiece *a = &pieces_[i], *b = &pieces_[k];
+            if (IsDone() || (a->IsLine() && b->IsLine())) return;
+            if (a->IsLine()) std::swap(a, b);
+            const DividedCurve& curve = curves_[a->curve];
+            if (b->IsLine()) Compare(curve, *a, LineOf(*b), *b);
+            else if (a->curve != b->curve || a->piece != b->piece) Compare(curve, *a, curves_[b->curve], *b);
         });
         return std::move(contacts_);
     }
@@ -137,10 +137,11 @@ private:
     static constexpr double kMore = 1.1;
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
-    // Of a curve, by number; or a line from a vertex.
-    struct PieceAt {
-        uint32_t curve;
+    // A line, or so short a part of a curve's piece that its box holds little else.
+    struct BoxedPiece {
+        uint32_t curve;  // number
         int piece;
+        SegmentPosition start, end;
 
         bool IsLine() const { return curve == topology::kNone; }
     };
@@ -151,23 +152,35 @@ private:
     bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
 
     void Divide() {
-        const double margin = (room_ + kHook * tolerances_.xy) / 2;
-        const auto add = [&](const PieceAt& piece, const WKSPoint& from, const WKSPoint& to) {
-            pieces_.push_back(piece);
-            boxes_.push_back(topology::Box::Round(from, to, margin));
-        };
         curves_.reserve(view_.curves.size());
         pieces_.reserve(view_.points.size());
         boxes_.reserve(view_.points.size());
         for (const PolySegment& segment : Segments(view_)) {
             if (segment.IsLine()) {
-                add({topology::kNone, static_cast<int>(segment.vertex)}, segment.from, segment.to);
+                Add({topology::kNone, 0, {0, segment.from}, {1, segment.to}});
                 continue;
             }
-            const auto number = static_cast<uint32_t>(curves_.size());
             const DividedCurve& curve = curves_.emplace_back(Divided(segment));
-            for (int i = 0; i < curve.last; ++i) { add({number, i}, curve.ends[i].point, curve.ends[i + 1].point); }
+            for (int i = 0; i < curve.last; ++i) AddPartsOf(curve, i);
         }
+    }
+    void AddPartsOf(const DividedCurve& curve, int piece) {
+        constexpr double kFlat = 0.06;  // of its length: four parts for a quarter of a circle
+        const SegmentPosition &first = curve.ends[piece], &last = curve.ends[piece + 1];
+        const double bend = StrayOf(curve.core, first, last) / (kFlat * Distance(first.point, last.point));
+        const double count = std::clamp(std::ceil(bend), 1.0, 4.0);
+        SegmentPosition start = first;
+        for (double i = 1; i <= count; ++i) {
+            const double parameter = first.parameter + i / count * (last.parameter - first.parameter);
+            const SegmentPosition end = i < count ? curve.PositionAt(parameter) : last;
+            Add({static_cast<uint32_t>(curves_.size() - 1), piece, start, end});
+            start = end;
+        }
+    }
+    void Add(const BoxedPiece& piece) {
+        pieces_.push_back(piece);
+        boxes_.push_back(
+            topology::Box::Round(piece.start.point, piece.end.point, (room_ + kHook * tolerances_.xy) / 2));
     }
 
     DividedCurve Divided(const PolySegment& segment) const {
@@ -188,18 +201,18 @@ private:
         divided.ends[++divided.last] = {1, segment.to};
         return divided;
     }
-    DividedCurve LineFrom(int vertex) const {
-        const auto start = static_cast<uint32_t>(vertex);
-        const WKSPoint &from = view_.points[start], &to = view_.points[start + 1];
-        return {start, true, LineCore{from, to}, {{0, from}, {1, to}}, 1};
+    static DividedCurve LineOf(const BoxedPiece& piece) {
+        return {0, true, LineCore{piece.start.point, piece.end.point}, {piece.start, piece.end}, 1};
     }
 
-    void Compare(const DividedCurve& a, int pieceOfA, const DividedCurve& b, int pieceOfB) {
+    void Compare(const DividedCurve& a, const BoxedPiece& pieceOfA, const DividedCurve& b, const BoxedPiece& pieceOfB) {
         Step();
-        if (PartAtCommonEnd(a, pieceOfA, b, pieceOfB)) return;
-        const Piece first{a, a.ends[pieceOfA], a.ends[pieceOfA + 1]}, second{b, b.ends[pieceOfB], b.ends[pieceOfB + 1]};
+        if (PartAtCommonEnd(a, pieceOfA.piece, b, pieceOfB.piece)) return;
+        const Piece first{a, pieceOfA.start, pieceOfA.end}, second{b, pieceOfB.start, pieceOfB.end};
         std::vector<Tip> tips;
-        if (MayMeet(first, second) && FindTips(a, b, tips)) CompareBeyond(tips, first, second);
+        if (!MayMeet(first, second) || !FindTips(a, b, tips)) return;
+        if (tips.empty()) Approach(first, second);
+        else CompareBeyond(tips, first, second);
     }
 
     // Ends that two curves share, and those that neighbouring pieces of one curve do.
@@ -338,8 +351,8 @@ private:
     const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
     std::vector<DividedCurve> curves_;
-    std::vector<PieceAt> pieces_;
-    std::vector<topology::Box> boxes_;  // of the pieces
+    std::vector<BoxedPiece> pieces_;
+    std::vector<topology::Box> boxes_;
     std::vector<CurveContact> contacts_;
     size_t steps_ = 0;
 };

@@ -17,7 +17,8 @@ struct CurveContact {
     double from, to;  // parameters
 };
 
-// Vertices within the tolerance of each other are one. With n segments it takes about n log n steps.
+// Vertices within the tolerance of each other are one. It takes about n log n steps for n segments, of which few crowd in one
+// place.
 bool HasCurveContact(const PolycurveView& view, double tolerance);
 
 // All of them, and what would be one with a little less room: so that rounding never decides whether a result is simple.

@@ -35,6 +35,17 @@ static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpa
     return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes);
 }
 
+// Among very many lines a few arcs are no reason to leave the arrangement, which is quicker with lines.
+static bool HaveManyCurves(std::span<const TopologyOperand> operands) {
+    constexpr size_t kFewLines = 16;  // for each curve
+    size_t curves = 0, segments = 0;
+    for (const TopologyOperand& operand : operands) {
+        curves += operand.view.curves.size();
+        segments += operand.view.points.size();
+    }
+    return curves > 0 && kFewLines * curves >= segments;
+}
+
 static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOperand> polygons) {
     std::vector<WKSPoint> positions;
     for (const TopologyOperand& polygon : polygons) {
@@ -74,9 +85,7 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
                           .kept = attributes},
                          reference, polygons[0], polygons[1]);
     }
-    const auto curved = std::ranges::count_if(polygons, [](const auto& polygon) { return polygon.view.HasCurves(); });
-    const bool haveMostlyCurves = 2 * static_cast<size_t>(curved) > polygons.size();
-    if (attributes == 0 && haveMostlyCurves) return UniteNeighbours(polygons, reference);
+    if (attributes == 0 && HaveManyCurves(polygons)) return UniteNeighbours(polygons, reference);
     return UniteAtOnce(polygons, reference, attributes);
 }
 
@@ -90,8 +99,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         return both;
     }
     const TopologyOperand operands[] = {first, second};
-    const bool hasCurves = first.view.HasCurves() || second.view.HasCurves();
-    if (overlay.dimension == GeometryDimension::Areas && hasCurves && overlay.kept == 0) {
+    if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
             ArcOverlays(FrameOf(operands, reference)).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));

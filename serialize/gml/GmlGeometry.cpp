@@ -44,7 +44,9 @@ HRESULT GMLGeometry<kOwn>::WriteElement(IUnknown* target, IOptionSet* options, I
     const auto writer = Query<IXMLWriter>(target);
     if (!writer) return E_INVALIDARG;
     return AtBoundary([&] {
-        if (!geometry_ || GeometryTypeOf(*geometry_) != kOwn.type) return E_FAIL;
+        if (!geometry_ || GeometryTypeOf(*geometry_) != kOwn.type) {
+            return PostError(kClass, IGMLGeometry::Id, E_FAIL, u"No geometry of this element's own type has been put.");
+        }
         const GmlSettings settings(kClass, options, flags);
         if constexpr (kOwn.type == GeometryTypeCode::Envelope) WriteGmlEnvelope(*writer, *geometry_, settings);
         else WriteTo(*writer, GmlOf(*geometry_, settings));

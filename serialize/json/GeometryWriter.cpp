@@ -103,7 +103,9 @@ void WriteGeometry(JsonWriter& writer, std::string_view name, IGeometry& geometr
         case GeometryTypeCode::Envelope: return write(WriteEnvelope);
         case GeometryTypeCode::GeometryBag: return write(WriteBag);
         case GeometryTypeCode::MultiPatch: return WriteMultiPatch(writer, name, geometry, settings, skipsReference);
-        default: throw FailedCall{E_INVALIDARG};
+        default:
+            throw FailedCall{PostError(kJsonConverter, IJSONSerializer::Id, E_INVALIDARG,
+                                       u"Paths, rings, segments and the like have no JSON form of their own.")};
     }
 }
 

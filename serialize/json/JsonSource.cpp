@@ -11,6 +11,12 @@ void ThrowSyntaxError(std::u16string_view reason) {
     throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, GEOMETRY_E_JSON_SYNTAX, text.c_str())};
 }
 
+void ThrowMisplaced() {
+    throw FailedCall{PostError(kJsonConverter, IJSONSerializer::Id, E_UNEXPECTED,
+                               u"The writer has no place for this: members of objects need a name, all else has none, "
+                               u"there is one outermost value, and levels end at 100.")};
+}
+
 void JsonSource::ThrowUnread() {
     const std::u16string text = ToUtf16(reader_.Error());
     throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, GEOMETRY_E_JSON_SYNTAX, text.c_str())};

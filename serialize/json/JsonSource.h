@@ -35,7 +35,10 @@ public:
     JsonToken Peek() const { return reader_.PeekToken(); }
     bool IsObjectStart() const { return reader_.IsObjectStart(); }
 
-    void Expect(JsonToken token) { Require(reader_.ExpectToken(token)); }
+    void Expect(JsonToken token) {
+        if (reader_.PeekToken() == token) Require(reader_.SkipToken());
+        else Require(reader_.ExpectToken(token));  // which says what stands there instead
+    }
     bool SkipNull() {
         if (!reader_.IsNull()) return false;
         Require(reader_.SkipToken());
@@ -103,8 +106,9 @@ JsonWriter& WriterOf(I* writer) {
 }
 
 // A value that starts may not fit where the caller has put it, or lie too deep. What stands within it then fits.
+[[noreturn]] void ThrowMisplaced();
 inline void Begun(bool started) {
-    if (!started) throw FailedCall{E_UNEXPECTED};
+    if (!started) ThrowMisplaced();
 }
 
 }  // namespace ZEPH

@@ -1,6 +1,7 @@
 #include "serialize/json/PolycurveJson.h"
 
 #include "runtime/Failures.h"
+#include "runtime/WorkLimits.h"
 #include "serialize/json/VertexJson.h"
 #include "zeph/JsonConverter.h"
 
@@ -30,6 +31,8 @@ public:
 private:
     static double At(std::span<const double> values, size_t i) { return values.empty() ? kNoValue : values[i]; }
     void WriteVertexAt(size_t i) {
+        constexpr size_t kVerticesPerLook = 1 << 16;  // at the clock
+        if (i % kVerticesPerLook == 0) WorkLimits::Current().GoOn();
         WriteVertex(writer_, settings_, view_.points[i], At(view_.zs, i), At(view_.ms, i), attributes_);
     }
 

@@ -173,6 +173,7 @@ HRESULT GeometryServer::HandleRESTRequest(const char16_t* operation, SAFEARRAY* 
         const RequestLimitScope limits(limits_);
         const HRESULT result = AtBoundary([&] {
             Answer(*this, *writer_, ToUtf8(operation), TextIn(request), details);
+            WorkLimits::Current().GoOn();
             response->parray = BytesOf(writer.Text());
             return S_OK;
         });

@@ -8,7 +8,7 @@ namespace ZEPH {
 
 enum class LogLevel : int32_t { Error = 1, Warning = 2, Information = 3 };
 
-// One line to standard error.
+// One line to standard error. Mere information is left out: each worker's would hide the address of the host.
 void LogMessage(LogLevel level, const char* method, int32_t code, const char16_t* message);
 
 }  // namespace ZEPH

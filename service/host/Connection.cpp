@@ -72,10 +72,15 @@ void Connection::OnBody(beast::error_code error) {
 
 // Working
 
+static Bytes ErrorText(http::status status, const std::string& message) {
+    return BytesOf(R"({"error":{"code":)" + std::to_string(static_cast<unsigned>(status)) + R"(,"message":")" +
+                   message + R"(","details":[]}})");
+}
+
 void Connection::Dispatch() {
     stream_.expires_never();
     std::string path = RequestRules::PathOf(parser_->get());
-    if (path == "/") return Answer({200, host_.description});
+    if (path == "/") return Answer({200, BytesOf(host_.description)});
 
     // The guard keeps the thread of the connections alive until the answer is there.
     auto job = [self = shared_from_this(), path = std::move(path),
@@ -85,9 +90,8 @@ void Connection::Dispatch() {
             const std::string& body = self->parser_->get().body();
             answer = path == "/soap" ? service.Soap(body) : service.Rest(path.substr(1), body);
         } catch (const std::exception&) {
-            answer = {
-                500,
-                R"({"error":{"code":500,"message":"The answer needs more memory than this server has.","details":[]}})"};
+            constexpr const char* kNoMemory = "The answer needs more memory than this server has.";
+            answer = {500, ErrorText(http::status::internal_server_error, kNoMemory)};
         }
         net::post(guard.get_executor(),
                   [self = std::move(self), answer = std::move(answer)]() mutable { self->Answer(std::move(answer)); });
@@ -100,34 +104,34 @@ void Connection::Dispatch() {
 // Answering
 
 void Connection::Refuse(const Refusal& refusal, bool keepsConnection) {
-    const std::string code = std::to_string(static_cast<unsigned>(refusal.status));
     Response response(refusal.status, 11);
-    response.body() = R"({"error":{"code":)" + code + R"(,"message":")" + refusal.message + R"(","details":[]}})";
     if (!refusal.allow.empty()) response.set(http::field::allow, refusal.allow);
     if (refusal.status == http::status::service_unavailable) response.set(http::field::retry_after, "1");
     response.keep_alive(keepsConnection && parser_->get().keep_alive());
-    Send(std::move(response));
+    Send(std::move(response), ErrorText(refusal.status, refusal.message));
 }
 
 void Connection::Answer(ServiceAnswer answer) {
     Response response(static_cast<http::status>(answer.status), 11);
-    response.body() = std::move(answer.body);
     response.keep_alive(parser_->get().keep_alive());
-    Send(std::move(response));
+    Send(std::move(response), std::move(answer.body));
 }
 
-void Connection::Send(Response response) {
-    const bool isXml = response.body().starts_with('<');
+void Connection::Send(Response response, Bytes body) {
+    const std::string_view text = TextIn(*body);
+    const bool isXml = text.starts_with('<');
     response.set(http::field::content_type, isXml ? "text/xml; charset=utf-8" : "text/plain; charset=utf-8");
     response.set("X-Content-Type-Options", "nosniff");
     if (host_.isEnding) response.keep_alive(false);
-    response.prepare_payload();
-    if (parser_->get().method() == http::verb::head) response.body().clear();  // its length stays in the head
+    response.content_length(text.size());
+    if (parser_->get().method() != http::verb::head) response.body() = {text.data(), text.size()};
     response_.emplace(std::move(response));
+    body_ = std::move(body);
     stream_.expires_after(kLongestTransfer);
     http::async_write(stream_, *response_, [self = shared_from_this()](beast::error_code error, size_t) {
         const bool goesOn = !error && self->response_->keep_alive();
         self->response_.reset();
+        self->body_.reset();
         if (goesOn) return self->ReadHead();
         if (error) return;
         beast::error_code ignored;

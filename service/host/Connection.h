@@ -38,7 +38,7 @@ public:
     void CloseIfIdle();
 
 private:
-    using Response = http::response<http::string_body>;
+    using Response = http::response<http::span_body<const char>>;
 
     void OnHead(beast::error_code error);
     void ReadBody();
@@ -46,7 +46,7 @@ private:
     void Dispatch();
     void Refuse(const Refusal& refusal, bool keepsConnection);
     void Answer(ServiceAnswer answer);
-    void Send(Response response);
+    void Send(Response response, Bytes body);
     void PassOverRest();
 
     Host& host_;
@@ -54,5 +54,6 @@ private:
     beast::flat_buffer buffer_;
     std::optional<http::request_parser<http::string_body>> parser_;
     std::optional<Response> response_;
+    Bytes body_;             // of the response
     bool isWaiting_ = true;  // for the client, without any work of its own
 };

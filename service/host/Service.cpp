@@ -10,33 +10,22 @@
 
 using namespace ZEPH;
 
-namespace {
-
-struct ArrayDeleter {
-    void operator()(SAFEARRAY* array) const { SafeArrayDestroy(array); }
-};
-using Bytes = std::unique_ptr<SAFEARRAY, ArrayDeleter>;
-
-Bytes BytesOf(const std::string& text) {
+Bytes BytesOf(std::string_view text) {
     Bytes bytes(SafeArrayCreateVector(VT_UI1, 0, static_cast<uint32_t>(text.size())));
     if (!bytes) throw std::bad_alloc();
     if (!text.empty()) std::memcpy(bytes->data, text.data(), text.size());
     return bytes;
 }
 
-std::string TextIn(const SAFEARRAY& bytes) { return {static_cast<const char*>(bytes.data), bytes.elements}; }
-
-void Require(HRESULT result, const char* step) {
+static void Require(HRESULT result, const char* step) {
     if (Failed(result)) throw std::runtime_error(std::string("the geometry service cannot ") + step);
 }
 
-ComPtr<IRESTRequestHandler> NewServer() {
+static ComPtr<IRESTRequestHandler> NewServer() {
     auto server = CreateObject<IRESTRequestHandler>(CLSID_GeometryServerImpl);
     Require(server ? S_OK : E_FAIL, "be made");
     return server;
 }
-
-}  // namespace
 
 Service::Service(const ServiceLimits& limits)
     : limits_(limits), rest_(NewServer()), soap_(Query<IRequestHandler2>(rest_)) {
@@ -66,11 +55,11 @@ ServiceAnswer Service::Rest(const std::string& operation, const std::string& req
         return rest_->HandleRESTRequest(name.c_str(), bytes.get(), properties.Receive(), &response);
     }();
     if (Failed(result)) throw std::bad_alloc();
-    const Bytes text(response.parray);
+    Bytes text(response.parray);
     int32_t status = 200;
     VARIANT_BOOL hasStatus;
     properties->TryGetInteger(u"Status", &status, &hasStatus);
-    return {static_cast<unsigned>(status), TextIn(*text)};
+    return {static_cast<unsigned>(status), std::move(text)};
 }
 
 ServiceAnswer Service::Soap(const std::string& request) {
@@ -82,14 +71,13 @@ ServiceAnswer Service::Soap(const std::string& request) {
         return soap_->HandleBinaryRequest2(bytes.get(), &response, &isFault);
     }();
     if (Failed(result)) throw std::bad_alloc();
-    const Bytes text(response);
-    return {isFault ? 500u : 200u, TextIn(*text)};
+    return {isFault ? 500u : 200u, Bytes(response)};
 }
 
 std::string Service::Description() {
     SAFEARRAY* schema = nullptr;
     Require(NewServer()->GetSchema(&schema), "describe itself");
-    return TextIn(*Bytes(schema));
+    return std::string(TextIn(*Bytes(schema)));
 }
 
 std::vector<std::string> Service::Operations() {

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "RequestBudget.h"
@@ -18,9 +19,20 @@ struct ServiceLimits {
     std::string urlPrefix;  // empty: nothing is fetched
 };
 
+// Texts as the library takes and gives them. Large answers are sent without being copied.
+struct BytesDeleter {
+    void operator()(ZEPH::SAFEARRAY* array) const { ZEPH::SafeArrayDestroy(array); }
+};
+using Bytes = std::unique_ptr<ZEPH::SAFEARRAY, BytesDeleter>;
+
+Bytes BytesOf(std::string_view text);
+inline std::string_view TextIn(const ZEPH::SAFEARRAY& bytes) {
+    return {static_cast<const char*>(bytes.data), bytes.elements};
+}
+
 struct ServiceAnswer {
     unsigned status = 200;
-    std::string body;
+    Bytes body;
 };
 
 class Service {

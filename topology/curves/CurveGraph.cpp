@@ -12,6 +12,7 @@ void CurveGraph::Clear() {
     rings_.clear();
     stops_.clear();
     contacts_ = 0;
+    doBoundariesMeet_ = true;
 }
 
 bool CurveGraph::Add(const PolycurveView& area, int operand) {
@@ -69,6 +70,11 @@ void CurveGraph::Meet(uint32_t i, uint32_t j) {
     const SegmentIntersections found = IntersectAny(a, ExtendNowhere, b, ExtendNowhere, tolerances_);
     for (const SegmentIntersection& contact : found.Found()) {
         AddContact(contact.point, i, contact.parameterA, j, contact.parameterB);
+        // Where curves only pass each other, the point lies between them.
+        const auto pointOn = [&](const LineOrArc& curve, double parameter) {
+            return std::visit([&](const auto& core) { return core.PointAt(parameter); }, curve);
+        };
+        if (contact.touches) NoteMiss(pointOn(a, contact.parameterA), pointOn(b, contact.parameterB));
     }
 }
 
@@ -112,7 +118,13 @@ void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSP
     } else {
         const uint32_t vertex = parameter <= 0 ? segment : segments_[segment].next;
         stops_.push_back({vertex, 0, node, StartOf(vertex)});
+        NoteMiss(StartOf(vertex), point);
     }
+}
+
+void CurveGraph::NoteMiss(WKSPoint a, WKSPoint b) {
+    constexpr double kRounding = 1.0 / 8;  // in tolerances: coordinates may have been snapped to the grid
+    doBoundariesMeet_ &= Distance(a, b) <= kRounding * tolerances_.xy;
 }
 
 // ---- Nodes
@@ -140,7 +152,7 @@ void CurveGraph::SortStops() {
         ++ring;
     });
     const auto known = static_cast<ptrdiff_t>(stops_.size());
-    for (uint32_t segment : lone_) AddStop(segment, 0, contacts_++, {});
+    for (uint32_t segment : lone_) AddStop(segment, 0, contacts_++, StartOf(segment));
     std::ranges::inplace_merge(stops_, stops_.begin() + known, {}, &Stop::Position);
 }
 

@@ -37,9 +37,10 @@ public:
     // False when it stays open how the areas lie to each other.
     bool Build();
 
-    // The rings round all places whose cover the rule accepts, in no order. These places lie on their right.
+    // The rings round all places whose cover the rule accepts, in no order. These places lie on their right. Nothing when
+    // two nodes on them lie within the tolerance of each other.
     template <std::predicate<const Cover&> Rule>
-    PolycurveData Outline(Rule&& rule) {
+    std::optional<PolycurveData> Outline(Rule&& rule) {
         for (Stretch& stretch : stretches_) {
             const bool right = rule(stretch.right), left = rule(stretch.left);
             stretch.course = right == left || stretch.isTwin ? Course::Hidden
@@ -48,6 +49,10 @@ public:
         }
         return Trace();
     }
+
+    // Whether boundaries that come within the tolerance of each other meet there. Else they may still do so beside a node,
+    // and an outline with both would not be simple.
+    bool DoBoundariesMeet() const { return doBoundariesMeet_; }
 
 private:
     struct Segment {
@@ -116,6 +121,7 @@ private:
     void MeetLines(uint32_t i, uint32_t j);
     void AddContact(WKSPoint, uint32_t i, double onI, uint32_t j, double onJ);
     void AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint);
+    void NoteMiss(WKSPoint, WKSPoint);
     template <class Visit>
     void ForEachRing(Visit&&) const;
     void SortStops();
@@ -127,10 +133,11 @@ private:
     bool SortSides();
     bool SortStar(std::span<Side>);
     bool AreParallel(const Side&, const Side&) const;
+    WKSPoint MiddleOf(const Side&) const;
     Order Compare(const Side&, const Side&) const;
     Star TwinsOf(uint32_t side) const;
     bool FindCovers();
-    void Seed(uint32_t stretch);
+    bool Seed(uint32_t stretch);
     bool SetCovers(Star twins, Cover right, Cover left);
     bool SpreadRound(uint32_t side);
 
@@ -140,8 +147,8 @@ private:
         return course == (side & 1 ? Course::Backward : Course::Forward);
     }
     uint32_t NextOf(uint32_t side) const;
-    PolycurveData Trace();
-    void AddRing(std::span<const uint32_t> sides, PolycurveData&);
+    std::optional<PolycurveData> Trace();
+    bool AddRing(std::span<const uint32_t> sides, PolycurveData&);
     void AddPieces(uint32_t side);
     bool GoesOnTo(const Piece&, const Piece& next) const;
     void Add(const Piece&, PolycurveData&) const;
@@ -156,6 +163,7 @@ private:
     BoxTree tree_;
 
     uint32_t contacts_ = 0;
+    bool doBoundariesMeet_ = true;
     UnionFind joined_;               // contacts that are one node
     std::vector<uint32_t> numbers_;  // of nodes, by contact
     std::vector<uint32_t> lone_;     // rings without a contact

@@ -91,11 +91,26 @@ bool CurveGraph::AreParallel(const Side& a, const Side& b) const {
     return NodeOf(a.number ^ 1) == NodeOf(b.number ^ 1) && isSingle(a.number / 2) && isSingle(b.number / 2);
 }
 
-// How the second side lies to the first one, where they have come clear of each other.
+WKSPoint CurveGraph::MiddleOf(const Side& side) const {
+    WKSPoint middle{};
+    ForEachPiece(side.number / 2, [&](uint32_t segment, double start, double end) {
+        middle = std::visit([&](const auto& core) { return core.PointAt((start + end) / 2); }, segments_[segment].core);
+    });
+    return middle;
+}
+
+// How the second side lies to the first one, where they have come clear of each other. Sides that lead to one node are
+// compared in their middle, so that both nodes tell the same.
 CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
     constexpr double kWide = 0.5, kClear = 2.5, kClearAtEnd = 0.5;  // the last two in tolerances
     const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
     if (angle > kWide) return Order::Left;
+    if (AreParallel(a, b)) {
+        const WKSPoint aside = MiddleOf(b) - MiddleOf(a);
+        if (Length(aside) <= kClear * tolerances_.xy) return Order::Together;
+        const WKSPoint along = points_[NodeOf(a.number ^ 1)] - points_[NodeOf(a.number)];
+        if (const double side = Cross(along, aside); side != 0) return side > 0 ? Order::Left : Order::Right;
+    }
     const auto turnOf = [](const Side& side, double distance) {
         return std::asin(std::clamp(side.curvature * distance / 2, -1.0, 1.0));
     };
@@ -105,7 +120,6 @@ CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
         const auto isWiderThan = [&](double tolerances) { return std::fabs(gap) > tolerances * tolerances_.xy; };
         if (isWiderThan(kClear)) return gap > 0 ? Order::Left : Order::Right;
         if (distance < most) continue;
-        if (AreParallel(a, b)) return Order::Together;
         // The end of the shorter one is no node of both, and so farther from the other one than the tolerance.
         return !isWiderThan(kClearAtEnd) ? Order::Unknown : gap > 0 ? Order::Left : Order::Right;
     }
@@ -124,19 +138,19 @@ CurveGraph::Star CurveGraph::TwinsOf(uint32_t side) const {
 
 bool CurveGraph::FindCovers() {
     for (uint32_t seed = 0; seed < stretches_.size(); ++seed) {
-        if (stretches_[seed].isKnown) continue;
-        Seed(seed);
+        if (stretches_[seed].isKnown || !Seed(seed)) continue;
         while (!found_.empty()) {
             const uint32_t stretch = found_.back();
             found_.pop_back();
             if (!SpreadRound(2 * stretch) || !SpreadRound(2 * stretch + 1)) return false;
         }
     }
-    return true;
+    return std::ranges::all_of(stretches_, &Stretch::isKnown);
 }
 
-// The inside of an area lies on the right of its rings. Others may lie round both.
-void CurveGraph::Seed(uint32_t stretch) {
+// The inside of an area lies on the right of its rings. Others may lie round both. False where one of them comes too near
+// to tell.
+bool CurveGraph::Seed(uint32_t stretch) {
     const Star twins = TwinsOf(2 * stretch);
     Cover right{}, left{};
     std::vector<uint32_t> own;  // areas
@@ -159,12 +173,16 @@ void CurveGraph::Seed(uint32_t stretch) {
     });
     isInside_.resize(operands_.size());
     crossed_.clear();
-    tree_.ForEachNear({middle.x, middle.y, HUGE_VAL, middle.y}, [&](uint32_t i) {
+    const Tolerances near{.xy = 4 * tolerances_.xy, .xyInForce = true};
+    bool isClear = true;
+    const Box ray{middle.x - near.xy, middle.y - near.xy, HUGE_VAL, middle.y + near.xy};
+    tree_.ForEachNear(ray, [&](uint32_t i) {
         const uint32_t area = segments_[i].area;
         if (std::ranges::find(own, area) != own.end()) return;
-        const int crossings =
-            std::visit([&](const auto& core) { return CrossRay(core, middle, tolerances_).count; }, segments_[i].core);
-        if (crossings % 2 == 0) return;
+        const RayCrossings found =
+            std::visit([&](const auto& core) { return CrossRay(core, middle, near); }, segments_[i].core);
+        isClear &= !found.onSegment;
+        if (found.count % 2 == 0) return;
         isInside_[area] = !isInside_[area];
         crossed_.push_back(area);
     });
@@ -174,7 +192,7 @@ void CurveGraph::Seed(uint32_t stretch) {
         ++right[operands_[area]];
         ++left[operands_[area]];
     }
-    SetCovers(twins, right, left);
+    return isClear && SetCovers(twins, right, left);
 }
 
 // As seen along the sides. False when another node has told otherwise.

@@ -70,10 +70,11 @@ TEST(CurveGraph, Unites) {
         CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
         for (const PolycurveData& one : areas) ASSERT_TRUE(graph.Add(one.View(), 0)) << name;
         ASSERT_TRUE(graph.Build()) << name;
-        const PolycurveData united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
-        EXPECT_EQ(united.partStarts.size(), rings) << name;
-        EXPECT_EQ(united.View().SegmentCount(), segments) << name;
-        EXPECT_NEAR(Area(united.View()), area, 1e-9) << name;
+        const std::optional<PolycurveData> united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
+        ASSERT_TRUE(united) << name;
+        EXPECT_EQ(united->partStarts.size(), rings) << name;
+        EXPECT_EQ(united->View().SegmentCount(), segments) << name;
+        EXPECT_NEAR(Area(united->View()), area, 1e-9) << name;
     }
 }
 
