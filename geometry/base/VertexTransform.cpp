@@ -98,11 +98,13 @@ ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std:
     ITransformation& transformation = *here;
     TransformationEnds ends = EndsOf(transformation, direction);
     if (positions.empty()) return std::move(ends.target);
-    const bool leavesMap = ends.source && Query<IProjectedCoordinateSystem>(reference);
-    const PointProjection toGlobe(reference, leavesMap ? GeographicSystemOf(reference).Get() : nullptr);
+    // A change of datum counts in the angles of its own system, from the meridian of that.
+    const bool leavesMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference));
+    constexpr uint32_t kWithoutShift = ProjectionHintDefault | ProjectionHintGivenTransformation;
+    const PointProjection toSource(reference, ends.source.Get(), {.hint = kWithoutShift, .keepsRange = leavesMap});
     const uint32_t dimension = DimensionOf(transformation);
     AllOrNothing(&transformation, positions, [&](std::span<WKSPoint> some) {
-        if (leavesMap) toGlobe.Run(some);
+        toSource.Run(some);
         const auto theirHeights = heights.first(std::min(heights.size(), some.size()));
         if (dimension == 2) TransformInPlane(some, theirHeights, direction, transformation);
         if (dimension == 3) TransformInSpace(some, theirHeights, direction, transformation);

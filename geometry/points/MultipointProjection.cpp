@@ -9,8 +9,6 @@ namespace ZEPH {
 
 HRESULT Multipoint::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                               VARIANT_BOOL, double, double, uint32_t hint) {
-    if (hint == ProjectionHintTrial) return S_OK;
-    if (hint == ProjectionHintEmpty) SetEmpty();
     return ProjectPoints(target, direction, transformation, hint);
 }
 

@@ -102,6 +102,8 @@ protected:
     // Points that the target cannot hold are gone.
     HRESULT ProjectPoints(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                           uint32_t hint) {
+        if (hint == ProjectionHintTrial) return S_OK;
+        if (hint == ProjectionHintEmpty) this->Self().SetEmpty();
         const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && this->reference_ && target;
         if (!isPossible || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
             return this->Self().PutSpatialReference(target);
