@@ -4,7 +4,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/ArcOverlays.h"
-#include "runtime/WorkLimits.h"
 #include "topology/base/ZOrder.h"
 
 namespace ZEPH::operators {
@@ -21,29 +20,10 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
     return Disjoint(Expanded(first, kMargin * tolerance), second);
 }
 
-static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
-    WKSEnvelope extent = kEmptyEnvelope;
-    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
-    topology::Frame frame = TopologyFrame(PrecisionOf(reference), extent);
-    frame.mostNodes = WorkLimits::Current().mostVertices;
-    return frame;
-}
-
 static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
                                  uint32_t attributes) {
     const TopologyJob job(reference, polygons, attributes);
     return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes);
-}
-
-// Among very many lines a few arcs are no reason to leave the arrangement, which is quicker with lines.
-static bool HaveManyCurves(std::span<const TopologyOperand> operands) {
-    constexpr size_t kFewLines = 16;  // for each curve
-    size_t curves = 0, segments = 0;
-    for (const TopologyOperand& operand : operands) {
-        curves += operand.view.curves.size();
-        segments += operand.view.points.size();
-    }
-    return curves > 0 && kFewLines * curves >= segments;
 }
 
 static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOperand> polygons) {
@@ -60,7 +40,7 @@ static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOpe
 // only for the few areas of one group that lines take their place.
 static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference) {
     constexpr size_t kGroup = 8;
-    ArcOverlays overlays(FrameOf(polygons, reference));
+    ArcOverlays overlays(polygons, reference);
     std::vector<TopologyOperand> areas = SortedByPosition(polygons);
     std::vector<PolycurveData> united;
     do {
@@ -101,7 +81,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     const TopologyOperand operands[] = {first, second};
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
-            ArcOverlays(FrameOf(operands, reference)).Make(overlay.operation, {&first, 1}, {&second, 1});
+            ArcOverlays(operands, reference).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));
     }
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;

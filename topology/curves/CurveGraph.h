@@ -18,6 +18,7 @@
 #include "topology/base/Arrays.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Watch.h"
+#include "topology/operations/Relate.h"
 
 namespace ZEPH::topology {
 
@@ -49,6 +50,9 @@ public:
         }
         return Trace();
     }
+
+    // How the area of operand 0 lies to that of operand 1; of each there is just one.
+    Matrix Relate() const;
 
     // Whether boundaries that come within the tolerance of each other meet there. Else they may still do so beside a node,
     // and an outline with both would not be simple.

@@ -156,6 +156,8 @@ bool CurveGraph::Seed(uint32_t stretch) {
     std::vector<uint32_t> own;  // areas
     for (uint32_t i = twins.first; i < twins.end; ++i) {
         const uint32_t number = sides_[i].number, area = segments_[stops_[number / 2].segment].area;
+        // Both sides of a sliver: whether there is more of its area round them cannot be seen from here.
+        if (std::ranges::find(own, area) != own.end()) return false;
         own.push_back(area);
         ++(number & 1 ? left : right)[operands_[area]];
     }
@@ -231,6 +233,36 @@ bool CurveGraph::SpreadRound(uint32_t side) {
         if (!SetCovers(twins, right, here)) return false;
         next = twins.end;
     }
+}
+
+// ---- Relations
+
+Matrix CurveGraph::Relate() const {
+    enum Position : int { Interior, Boundary, Exterior };
+    Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
+    const auto note = [&](Position first, Position second, int dimension) {
+        int8_t& known = matrix.dimensions[static_cast<size_t>(3 * first + second)];
+        known = std::max(known, static_cast<int8_t>(dimension));
+    };
+    const auto inFace = [](int32_t cover) { return cover > 0 ? Interior : Exterior; };
+    const auto onStretch = [&](const Stretch& stretch, size_t operand) {
+        const Position left = inFace(stretch.left[operand]);
+        return left == inFace(stretch.right[operand]) ? left : Boundary;
+    };
+    for (const Stretch& stretch : stretches_) {
+        for (const Cover& cover : {stretch.left, stretch.right}) note(inFace(cover[0]), inFace(cover[1]), 2);
+        note(onStretch(stretch, 0), onStretch(stretch, 1), 1);
+    }
+    for (const Star& star : stars_) {
+        std::array<bool, 2> isBoundary{};
+        for (uint32_t i = star.first; i < star.end; ++i) {
+            for (size_t operand : {0, 1}) {
+                isBoundary[operand] |= onStretch(stretches_[sides_[i].number / 2], operand) == Boundary;
+            }
+        }
+        if (isBoundary[0] && isBoundary[1]) note(Boundary, Boundary, 0);
+    }
+    return matrix;
 }
 
 }  // namespace ZEPH::topology
