@@ -29,6 +29,8 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
                     CircularArcCore::FromRecord(segment.from, segment.to, segment.curve->content.data(), tolerances_);
                 if (arc.form == CircularArcCore::Form::Arc) core = arc;
             }
+            const bool hasLength = segment.from != segment.to || core.index() == 1;
+            if (!hasLength) return false;
             segments_.push_back({core, number, here - 1, here + 1});
         }
         if (segments_.size() == first) continue;

@@ -30,7 +30,8 @@ public:
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs. `operand` is 0 or 1.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, or segments without length.
+    // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
     // False when it stays open how the areas lie to each other, and when they crowd.
