@@ -29,6 +29,8 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
                     CircularArcCore::FromRecord(segment.from, segment.to, segment.curve->content.data(), tolerances_);
                 if (arc.form == CircularArcCore::Form::Arc) core = arc;
             }
+            const bool hasLength = segment.from != segment.to || core.index() == 1;
+            if (!hasLength) return false;
             segments_.push_back({core, number, here - 1, here + 1});
         }
         if (segments_.size() == first) continue;
@@ -40,7 +42,7 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
 }
 
 bool CurveGraph::Build() {
-    FindContacts();
+    if (!FindContacts()) return false;
     SortStops();
     JoinNearStops();
     LinkStops();
@@ -49,17 +51,21 @@ bool CurveGraph::Build() {
 
 // ---- Contacts
 
-void CurveGraph::FindContacts() {
+// False when the areas crowd.
+bool CurveGraph::FindContacts() {
     SetSize(boxes_, segments_.size());
     for (size_t i = 0; i < segments_.size(); ++i) {
         const WKSEnvelope extent = std::visit([](const auto& core) { return core.Envelope(); }, segments_[i].core);
         boxes_[i] = Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax}, tolerances_.xy / 2);
     }
     tree_.Build(boxes_);
-    // Of one area, rings only meet in vertices.
-    tree_.ForEachPair([this](uint32_t i, uint32_t j) {
+    constexpr size_t kMostTests = 64, kFewSegments = 64;  // for each segment; beyond that an arrangement is quicker
+    size_t testsLeft = kMostTests * (segments_.size() + kFewSegments);
+    return tree_.AllPairs([&](uint32_t i, uint32_t j) {
+        // Of one area, rings only meet in vertices.
         if (segments_[i].area != segments_[j].area) Meet(i, j);
         else if (AreNear(StartOf(i), StartOf(j))) AddContact(StartOf(i), i, 0, j, 0);
+        return --testsLeft > 0;
     });
 }
 
@@ -109,7 +115,7 @@ void CurveGraph::MeetLines(uint32_t i, uint32_t j) {
 void CurveGraph::AddContact(WKSPoint point, uint32_t i, double onI, uint32_t j, double onJ) {
     AddStop(i, onI, contacts_, point);
     AddStop(j, onJ, contacts_, point);
-    if (++contacts_ > mostNodes_) throw kTooManyNodes;
+    ++contacts_;
 }
 
 void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint point) {

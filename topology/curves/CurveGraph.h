@@ -25,17 +25,16 @@ namespace ZEPH::topology {
 class CurveGraph {
 public:
     explicit CurveGraph(const Frame& frame, const Watch& watch = {})
-        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true},
-          mostNodes_(frame.mostNodes),
-          watch_(watch) {}
+        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true}, watch_(watch) {}
 
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs. `operand` is 0 or 1.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, or segments without length.
+    // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
-    // False when it stays open how the areas lie to each other.
+    // False when it stays open how the areas lie to each other, and when they crowd.
     bool Build();
 
     // The rings round all places whose cover the rule accepts, in no order. These places lie on their right. Nothing when
@@ -120,7 +119,7 @@ private:
     }
 
     // CurveGraph.cpp
-    void FindContacts();
+    bool FindContacts();
     void Meet(uint32_t i, uint32_t j);
     void MeetLines(uint32_t i, uint32_t j);
     void AddContact(WKSPoint, uint32_t i, double onI, uint32_t j, double onJ);
@@ -158,7 +157,6 @@ private:
     void Add(const Piece&, PolycurveData&) const;
 
     const Tolerances tolerances_;
-    const uint32_t mostNodes_;
     const Watch watch_;
     std::vector<Segment> segments_;
     std::vector<uint8_t> operands_;  // by area

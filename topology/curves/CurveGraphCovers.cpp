@@ -50,10 +50,7 @@ bool CurveGraph::SortSides() {
 // Counterclockwise. False where two sides cannot be told apart.
 bool CurveGraph::SortStar(std::span<Side> star) {
     constexpr double kTurn = 2 * std::numbers::pi;
-    const auto sort = [&] {
-        SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
-    };
-    sort();
+    SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
     // Begins after the widest gap, so that sides which run nearly together stand together.
     size_t widest = 0;
     double width = star[0].angle + kTurn - star.back().angle;
@@ -74,9 +71,15 @@ bool CurveGraph::SortStar(std::span<Side> star) {
             std::swap(star[k - 1], star[k]);
         }
     }
-    for (size_t i = 1; i < star.size(); ++i) {
-        star[i].followsTwin = Compare(star[i - 1], star[i]) == Order::Together;
-        if (star[i].followsTwin) stretches_[std::max(star[i - 1].number, star[i].number) / 2].isTwin = true;
+    for (size_t first = 0, end; first < star.size(); first = end) {
+        uint32_t lowest = star[first].number / 2;  // which stands for all that run together
+        for (end = first + 1; end < star.size() && Compare(star[end - 1], star[end]) == Order::Together; ++end) {
+            star[end].followsTwin = true;
+            lowest = std::min(lowest, star[end].number / 2);
+        }
+        for (size_t i = first; i < end; ++i) {
+            if (star[i].number / 2 != lowest) stretches_[star[i].number / 2].isTwin = true;
+        }
     }
     return true;
 }
@@ -137,6 +140,7 @@ CurveGraph::Star CurveGraph::TwinsOf(uint32_t side) const {
 }
 
 bool CurveGraph::FindCovers() {
+    found_.clear();  // the last areas may have left something open
     for (uint32_t seed = 0; seed < stretches_.size(); ++seed) {
         if (stretches_[seed].isKnown || !Seed(seed)) continue;
         while (!found_.empty()) {
