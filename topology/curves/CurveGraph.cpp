@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "math/polycurves/PolycurveMeasures.h"
+
 namespace ZEPH::topology {
 
 void CurveGraph::Clear() {
@@ -22,6 +24,7 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
     ++areas_[static_cast<size_t>(operand)];
     for (size_t part = 0; part < area.PartCount(); ++part) {
         const auto first = static_cast<uint32_t>(segments_.size());
+        double length = 0;
         for (const PolySegment& segment : ZEPH::Segments(area, part, part + 1)) {
             const auto here = static_cast<uint32_t>(segments_.size());
             LineOrArc core = LineCore{segment.from, segment.to};
@@ -34,8 +37,11 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
             const bool hasLength = segment.from != segment.to || core.index() == 1;
             if (!hasLength) return false;
             segments_.push_back({core, number, here - 1, here + 1});
+            length += std::visit([](const auto& own) { return own.Length(); }, core);
         }
         if (segments_.size() == first) continue;
+        constexpr double kNarrow = 8;  // in tolerances, on average
+        if (2 * std::fabs(AreaOfPart(area, part, tolerances_)) < kNarrow * tolerances_.xy * length) return false;
         segments_[first].before = static_cast<uint32_t>(segments_.size() - 1);
         segments_.back().next = first;
         rings_.push_back(first);

@@ -30,7 +30,8 @@ public:
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, or segments without length.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, segments without length,
+    // or rings so narrow that both sides might become one.
     // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 

@@ -86,8 +86,8 @@ TEST(CurveGraph, LeavesSliversToLines) {
     AddRing(sliver, {upper, ArcThrough(end, {5, 2}, start)});
     AddRing(below, {lower, LineCore{end, start}});
     CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
-    for (const PolycurveData* area : {&sliver, &below}) ASSERT_TRUE(graph.Add(area->View(), 0));
-    EXPECT_FALSE(graph.Build());
+    EXPECT_TRUE(graph.Add(below.View(), 0));
+    EXPECT_FALSE(graph.Add(sliver.View(), 0));
 }
 
 }  // namespace
