@@ -4,11 +4,14 @@
 
 #include <algorithm>
 
+#include "math/polycurves/PolycurveMeasures.h"
+
 namespace ZEPH::topology {
 
 void CurveGraph::Clear() {
     segments_.clear();
     operands_.clear();
+    areas_ = {};
     rings_.clear();
     stops_.clear();
     contacts_ = 0;
@@ -18,8 +21,10 @@ void CurveGraph::Clear() {
 bool CurveGraph::Add(const PolycurveView& area, int operand) {
     const auto number = static_cast<uint32_t>(operands_.size());
     operands_.push_back(static_cast<uint8_t>(operand));
+    ++areas_[static_cast<size_t>(operand)];
     for (size_t part = 0; part < area.PartCount(); ++part) {
         const auto first = static_cast<uint32_t>(segments_.size());
+        double length = 0;
         for (const PolySegment& segment : ZEPH::Segments(area, part, part + 1)) {
             const auto here = static_cast<uint32_t>(segments_.size());
             LineOrArc core = LineCore{segment.from, segment.to};
@@ -32,8 +37,11 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
             const bool hasLength = segment.from != segment.to || core.index() == 1;
             if (!hasLength) return false;
             segments_.push_back({core, number, here - 1, here + 1});
+            length += std::visit([](const auto& own) { return own.Length(); }, core);
         }
         if (segments_.size() == first) continue;
+        constexpr double kNarrow = 8;  // in tolerances, on average
+        if (2 * std::fabs(AreaOfPart(area, part, tolerances_)) < kNarrow * tolerances_.xy * length) return false;
         segments_[first].before = static_cast<uint32_t>(segments_.size() - 1);
         segments_.back().next = first;
         rings_.push_back(first);
@@ -188,11 +196,19 @@ void CurveGraph::JoinNearStops() {
 
 // Of stops that are one place, one remains: the vertex, if there is one.
 void CurveGraph::LinkStops() {
-    const auto areOnePlace = [this](const Stop& a, const Stop& b) {
+    const auto lengthOf = [this](uint32_t segment) {
+        return std::visit([](const auto& core) { return core.Length(); }, segments_[segment].core);
+    };
+    // Both sides of a narrow area may pass one node. What counts is the way from one stop to the next.
+    const auto areOnePlace = [&](const Stop& a, const Stop& b) {
         constexpr double kFarthest = 8;  // tolerances, where several contacts have become one node
         const double reach = kFarthest * tolerances_.xy;
-        return a.node == b.node && SquaredDistance(a.point, b.point) <= reach * reach &&
-               (a.segment == b.segment || segments_[a.segment].next == b.segment);
+        if (a.node != b.node) return false;
+        if (a.segment == b.segment && a.parameter <= b.parameter) {
+            return (b.parameter - a.parameter) * lengthOf(a.segment) <= reach;
+        }
+        return segments_[a.segment].next == b.segment &&
+               (1 - a.parameter) * lengthOf(a.segment) + b.parameter * lengthOf(b.segment) <= reach;
     };
     size_t kept = 0;
     stretches_.clear();

@@ -30,7 +30,8 @@ public:
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, or segments without length.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, segments without length,
+    // or rings so narrow that both sides might become one.
     // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
@@ -103,6 +104,8 @@ private:
     bool AreNear(WKSPoint a, WKSPoint b) const { return tolerances_.xy * tolerances_.xy >= SquaredDistance(a, b); }
     uint32_t NodeOf(uint32_t side) const { return stops_[side & 1 ? stretches_[side / 2].next : side / 2].node; }
 
+    uint32_t AreaOf(uint32_t side) const { return segments_[stops_[side / 2].segment].area; }
+
     // Calls visit(segment, start, end) for all parts of segments along a stretch, forward.
     template <class Visit>
     void ForEachPiece(uint32_t stretch, Visit&& visit) const {
@@ -160,6 +163,7 @@ private:
     const Watch watch_;
     std::vector<Segment> segments_;
     std::vector<uint8_t> operands_;  // by area
+    Cover areas_{};                  // of each operand
     std::vector<uint32_t> rings_;    // the first segment of each
     std::vector<Box> boxes_;         // by segment
     BoxTree tree_;

@@ -76,6 +76,9 @@ bool CurveGraph::SortStar(std::span<Side> star) {
         for (end = first + 1; end < star.size() && Compare(star[end - 1], star[end]) == Order::Together; ++end) {
             star[end].followsTwin = true;
             lowest = std::min(lowest, star[end].number / 2);
+            // Between both sides of an area there would be nothing left of it.
+            const auto isOfSameArea = [&](const Side& side) { return AreaOf(side.number) == AreaOf(star[end].number); };
+            if (std::any_of(star.begin() + first, star.begin() + end, isOfSameArea)) return false;
         }
         for (size_t i = first; i < end; ++i) {
             if (star[i].number / 2 != lowest) stretches_[star[i].number / 2].isTwin = true;
@@ -159,9 +162,7 @@ bool CurveGraph::Seed(uint32_t stretch) {
     Cover right{}, left{};
     std::vector<uint32_t> own;  // areas
     for (uint32_t i = twins.first; i < twins.end; ++i) {
-        const uint32_t number = sides_[i].number, area = segments_[stops_[number / 2].segment].area;
-        // Both sides of a sliver: whether there is more of its area round them cannot be seen from here.
-        if (std::ranges::find(own, area) != own.end()) return false;
+        const uint32_t number = sides_[i].number, area = AreaOf(number);
         own.push_back(area);
         ++(number & 1 ? left : right)[operands_[area]];
     }
@@ -201,8 +202,13 @@ bool CurveGraph::Seed(uint32_t stretch) {
     return isClear && SetCovers(twins, right, left);
 }
 
-// As seen along the sides. False when another node has told otherwise.
+// As seen along the sides. False when another node has told otherwise, or more areas would lie there than there are.
 bool CurveGraph::SetCovers(Star twins, Cover right, Cover left) {
+    for (const Cover& cover : {right, left}) {
+        for (size_t operand : {0, 1}) {
+            if (cover[operand] < 0 || cover[operand] > areas_[operand]) return false;
+        }
+    }
     for (uint32_t i = twins.first; i < twins.end; ++i) {
         const uint32_t side = sides_[i].number;
         Stretch& stretch = stretches_[side / 2];
@@ -232,7 +238,7 @@ bool CurveGraph::SpreadRound(uint32_t side) {
         const Cover right = here;
         for (uint32_t i = twins.first; i < twins.end; ++i) {
             const uint32_t number = sides_[i].number;
-            here[operands_[segments_[stops_[number / 2].segment].area]] += number & 1 ? 1 : -1;
+            here[operands_[AreaOf(number)]] += number & 1 ? 1 : -1;
         }
         if (!SetCovers(twins, right, here)) return false;
         next = twins.end;
