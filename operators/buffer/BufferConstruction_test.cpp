@@ -145,6 +145,47 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
 }
 
+// With steps of a centimetre and a tolerance of two.
+TEST(BufferConstruction, OnACoarseGrid) {
+    const auto grid =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr}));
+    Check(grid->PutXYOriginAndScale(-5e6, -5e6, 100));
+    Check(RequiredInterface<ISpatialReferenceTolerance>(grid)->PutXYTolerance(0.02));
+    const struct {
+        const char *name, *line;
+        double distance;
+    } cases[] = {
+        {"a pit leaves no spike on the outline",
+         "LINESTRING (0 9.18, 3.54 13.56, 3.12 18.52, -2.53 24.13, -1.1 32.82, -1.29 38.25, 2.25 39.71, 2.63 45.14,"
+         " 7.47 47.21, 6.83 48.62, 6.01 50.29, 0.29 51.14)",
+         13.9255},
+        {"both sides together are the whole", "LINESTRING (0 5.89, 1.6 6.45, 2.38 6.31, 3.13 6.59)", 0.2152},
+        {"also at a sharp corner", "LINESTRING (0 6.33, 0.69 4.99, 0.37 4.81, -0.1 3.78)", 0.4537},
+    };
+    for (const auto& [name, line, distance] : cases) {
+        const auto construction = Create<BufferConstruction>();
+        double areas[3] = {};
+        for (const BufferSide side : {BufferSide::Full, BufferSide::Left, BufferSide::Right}) {
+            const auto inputs = BagOf({}), outputs = BagOf({});
+            Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(FromText(line, grid.Get()).Get(), nullptr,
+                                                                              nullptr));
+            Check(construction->PutSideOption(side));
+            const auto found = RequiredInterface<IGeometryCollection>(outputs);
+            Check(
+                construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), distance, found.Get()));
+            ComPtr<IGeometry> buffer;
+            Check(found->GetGeometry(0, buffer.Receive()));
+            *std::ranges::find(areas, 0) = Area(ViewOf(*buffer));
+            const auto topology = RequiredInterface<ITopologicalOperator2>(buffer);
+            VARIANT_BOOL isSimple = VARIANT_FALSE;
+            Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+            Check(topology->IsSimple(&isSimple));
+            EXPECT_TRUE(isSimple) << name;
+        }
+        EXPECT_GE(areas[1] + areas[2], areas[0] * 0.9995) << name;
+    }
+}
+
 // The corner of what UTM zone 33 can hold: a quarter of the disc remains, but for a margin of 100 steps of the grid.
 TEST(BufferConstruction, EndsWhereTheSpatialReferenceDoes) {
     const auto zone =

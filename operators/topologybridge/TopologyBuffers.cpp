@@ -121,92 +121,19 @@ private:
     std::vector<WKSPoint> drawn_;  // all points as they were; empty while none has moved
 };
 
-// Beside a circular arc a buffer ends on a circle about the same centre, and one that lies on one side alone ends on
-// the arc itself too. The core has met lines in the place of the arc. Where the outline has run along such a circle it
-// becomes an arc again.
-class OffsetArcs {
-public:
-    OffsetArcs(std::span<const TopologyOperand> inputs, std::span<const double> distances,
-               const topology::BufferStyle& style)
-        : endsOnInput_(style.outsideOnly || style.side != topology::BufferStyle::Side::Both) {
-        for (size_t i = 0; i < inputs.size(); ++i) {
-            if (!inputs[i].view.HasCurves()) continue;
-            const double distance = std::fabs(distances[distances.size() == 1 ? 0 : i]);
-            for (const PolySegment& segment : Segments(inputs[i].view)) {
-                if (segment.curve && segment.curve->Kind() == CircularArcCore::kRecordKind) Add(segment, distance);
-            }
-        }
+// The circles that a job's arcs lie on, by number of curve. The centre of an arc that is nearly straight lies so far out
+// that its digits are too coarse: it is buffered as the lines that follow it, like other curves.
+std::vector<topology::Circle> CirclesOf(const TopologyJob& job) {
+    constexpr double kFarthest = 0x1p36;  // tolerances
+    std::vector<topology::Circle> circles;
+    for (const AnySegment& curve : job.Curves()) {
+        const auto* const arc = std::get_if<CircularArcCore>(&curve);
+        const bool isArc =
+            arc && arc->form == CircularArcCore::Form::Arc && arc->radius < kFarthest * job.Frame().tolerance;
+        circles.push_back(isArc ? topology::Circle{arc->center, arc->radius} : topology::Circle{{0, 0}, 0});
     }
-
-    void Restore(topology::BufferShape& buffer, double tolerance) const {
-        if (circles_.empty()) return;
-        std::vector<topology::CurvePiece> pieces;
-        auto known = buffer.shape.curves.begin();
-        const auto end = buffer.shape.curves.end();
-        const std::span<WKSPoint> points = buffer.shape.points;
-        double budget = 1e8;  // beyond it, what is left stays as lines
-        for (const topology::Part& part : buffer.shape.parts) {
-            const uint32_t last = part.first + part.count - 1;
-            for (uint32_t i = part.first; i < last;) {
-                if (known != end && known->first == i) {
-                    i += known->count;
-                    pieces.push_back(*known++);
-                    continue;
-                }
-                const uint32_t limit = known != end ? std::min(known->first, last) : last;
-                const auto follows = [&](const topology::Circle& circle, uint32_t line) {
-                    const WKSPoint &a = points[line], &b = points[line + 1];
-                    return IsOn(circle, a, tolerance) && IsOn(circle, b, tolerance) &&
-                           IsOn(circle, Midpoint(a, b), 2 * tolerance);
-                };
-                const auto circle = (budget -= static_cast<double>(circles_.size())) < 0
-                                        ? circles_.end()
-                                        : std::ranges::find_if(circles_, [&](const auto& c) { return follows(c, i); });
-                uint32_t next = i + 1;
-                if (circle != circles_.end()) {
-                    while (next < limit && follows(*circle, next)) ++next;
-                    // All lines together, as a short one at a corner may run either way. A sliver runs there and back.
-                    double swept = 0, turned = 0;
-                    for (uint32_t k = i; k < next; ++k) {
-                        const double area = Cross(points[k] - circle->centre, points[k + 1] - circle->centre);
-                        swept += area;
-                        turned += std::fabs(area);
-                    }
-                    if (next - i >= kFewestLines && std::fabs(swept) > kOneWay * turned) {
-                        const double from = swept > 0 ? 1 : 0;
-                        pieces.push_back({i, next - i, static_cast<int32_t>(buffer.circles.size()), from, 1 - from});
-                        buffer.circles.push_back(*circle);
-                        if (next - i + 1 == part.count) {  // a whole ring: it has no end that another curve could set
-                            const WKSPoint start = circle->centre + circle->radius * Unit(points[i] - circle->centre);
-                            points[i] = points[next] = start;
-                        }
-                    }
-                }
-                i = next;
-            }
-        }
-        buffer.shape.curves = std::move(pieces);
-    }
-
-private:
-    static constexpr uint32_t kFewestLines = 3;
-    static constexpr double kOneWay = 0.9;
-
-    void Add(const PolySegment& segment, double distance) {
-        VisitCore(segment, Tolerances{}, [&](const auto& core) {
-            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
-                if (core.form != CircularArcCore::Form::Arc) return;
-                const double radius = Distance(core.center, core.from);
-                circles_.push_back({core.center, radius + distance});
-                if (radius != distance) circles_.push_back({core.center, std::fabs(radius - distance)});
-                if (endsOnInput_) circles_.push_back({core.center, radius});
-            }
-        });
-    }
-
-    const bool endsOnInput_;
-    std::vector<topology::Circle> circles_;
-};
+    return circles;
+}
 
 }  // namespace
 
@@ -224,31 +151,19 @@ static CircularArcCore ArcOf(const topology::BufferShape& buffer, const topology
     return isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc;
 }
 
-static PolycurveData WithArcs(const topology::BufferShape& buffer) {
-    const topology::Shape& shape = buffer.shape;
-    PolycurveData result{.areas = true};
-    size_t vertices = shape.points.size();
-    for (const topology::CurvePiece& piece : shape.curves) vertices -= piece.count - 1;
-    result.points.reserve(vertices);
-    result.partStarts.reserve(shape.parts.size());
-    result.curves.reserve(shape.curves.size());
-    auto piece = shape.curves.begin();
-    for (const topology::Part& part : shape.parts) {
-        result.StartPart();
-        for (uint32_t i = part.first; i < part.first + part.count; ++i) {
-            result.Add(shape.points[i]);
-            if (piece == shape.curves.end() || piece->first != i) continue;
-            if (const CircularArcCore arc = ArcOf(buffer, *piece); !arc.IsEmpty()) {
-                result.curves.push_back(RecordOf(arc, result.points.size() - 1));
-                i += piece->count - 1;
-            }
-            ++piece;
-        }
+// The arc of each piece as its curve.
+static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
+    TopologyCurves arcs;
+    arcs.reserve(buffer.shape.curves.size());
+    for (topology::CurvePiece& piece : buffer.shape.curves) {
+        const CircularArcCore arc = ArcOf(buffer, piece);
+        piece = {piece.first, piece.count, static_cast<int32_t>(arcs.size()), 0, 1};
+        arcs.push_back(arc);
     }
-    return result;
+    return arcs;
 }
 
-// How far the lines that are buffered may stray from true curves. Circular arcs get their circles back afterwards.
+// How far the lines that are buffered may stray from true curves. Beside circular arcs, the outline has arcs too.
 static double DeviationOf(ISpatialReference* reference, double distance) {
     constexpr double kUsual = 0.001, kOfDistance = 1e-5;
     return std::max(reference ? TopologyTolerancesOf(*reference).snap : kUsual, kOfDistance * distance);
@@ -260,15 +175,17 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
     const TopologyJob job(reference, inputs, 0, farthest, DeviationOf(reference, farthest));
+    // What grows or shrinks is looked at with its true arcs.
+    std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
+    for (size_t i = 0; i < features.size(); ++i) {
+        if (distances[distances.size() == 1 ? 0 : i] != 0) features[i].simple = inputs[i].isSimple;
+    }
+    const std::vector<topology::Circle> circles = CirclesOf(job);
     topology::BufferShape buffer =
-        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
-    // The outline may cut corners by a part of its deviation.
-    const double deviation = style.deviation > 0 ? style.deviation : farthest / 1000;
-    if (style.arcs)
-        OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
-    ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
-    return buffer.shape.curves.empty() ? FromTopology(std::move(buffer.shape), {}, 0, true, job.Frame())
-                                       : WithArcs(buffer);
+        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
+    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
+    const TopologyCurves arcs = TakeArcs(buffer);
+    return FromTopology(std::move(buffer.shape), arcs, 0, true, buffer.isExact ? 0 : ToleranceOf(job.Frame()));
 }
 
 }  // namespace ZEPH::operators

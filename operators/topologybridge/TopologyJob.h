@@ -29,6 +29,7 @@ public:
     const topology::Progress& Progress() const { return progress_; }
 
     std::span<const topology::Feature> Features() const { return features_; }
+    const TopologyCurves& Curves() const { return curves_; }  // by the numbers that features carry
     // Whether a true curve meets another segment elsewhere than at common vertices.
     bool HasCurveBreaks() const { return hasCurveBreaks_; }
 
@@ -39,7 +40,7 @@ public:
     topology::Feature Outline(size_t operand) const;
 
     PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
-        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, frame_);
+        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, ToleranceOf(frame_));
     }
     PolycurveData Take(topology::Shape&& result, topology::Kind kind) const {
         return Take(std::move(result), kind, attributes_);

@@ -122,7 +122,7 @@ public:
         do {
             result_ = {.attributes = attributes, .areas = areas};
             Restore();
-        } while (KeepLinesAt(FindCurveContacts(result_.View(), tolerance_)));
+        } while (tolerance_ > 0 && KeepLinesAt(FindCurveContacts(result_.View(), tolerance_)));
         return std::move(result_);
     }
 
@@ -265,8 +265,8 @@ void TopologyShape::AddPaths(const PolycurveView& view, uint32_t attributes) {
 }
 
 PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
-                           const topology::Frame& frame) {
-    if (!shape.curves.empty()) { return Restorer(shape, curves, ToleranceOf(frame)).Run(attributes, areas); }
+                           double tolerance) {
+    if (!shape.curves.empty()) return Restorer(shape, curves, tolerance).Run(attributes, areas);
     PolycurveData result{.attributes = attributes, .areas = areas};
     const size_t count = shape.points.size();
     result.points = std::move(shape.points);

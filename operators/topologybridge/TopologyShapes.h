@@ -48,8 +48,8 @@ private:
 };
 
 // A result of the core with its curves, and with arrays for just the attributes of the mask. Where a curve comes too near
-// to another segment to be simple with it, its lines stay.
+// to another segment to be simple with it, its lines stay. A tolerance of 0 is for curves that are known to keep away.
 PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
-                           const topology::Frame& frame);
+                           double tolerance);
 
 }  // namespace ZEPH::operators

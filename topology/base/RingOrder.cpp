@@ -1,5 +1,7 @@
 #include "topology/base/RingOrder.h"
 
+#include <algorithm>
+
 #include "math/polycurves/RingGroups.h"
 
 namespace ZEPH::topology {
@@ -31,6 +33,15 @@ bool PutHolesBehindShells(Shape& area) {
     }
     area = std::move(sorted);
     return true;
+}
+
+void TurnRingsRound(Shape& area) {
+    const auto count = static_cast<uint32_t>(area.points.size());
+    std::ranges::reverse(area.points);
+    std::ranges::reverse(area.parts);
+    std::ranges::reverse(area.curves);
+    for (Part& part : area.parts) part.first = count - part.first - part.count;
+    for (CurvePiece& piece : area.curves) piece.first = count - 1 - piece.first - piece.count;
 }
 
 }  // namespace ZEPH::topology

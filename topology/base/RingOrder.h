@@ -8,4 +8,8 @@ namespace ZEPH::topology {
 // counterclockwise. Attributes are dropped. False, and nothing is changed, when a hole has no shell.
 bool PutHolesBehindShells(Shape& area);
 
+// Turns all rings round, so that shells are holes and holes are shells, and their parts follow in reverse. Attributes stay
+// behind.
+void TurnRingsRound(Shape& area);
+
 }  // namespace ZEPH::topology

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "topology/base/Box.h"
+#include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
 #include "topology/operations/Overlay.h"
 #include "topology/arrangement/UnionFind.h"
@@ -64,8 +65,9 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     return arrangement.Faces(isKept);
 }
 
-// Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
-BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
+// Arcs that go on in each other become one, and circles without an arc are dropped. So are arcs that were cut short by
+// lines, and are as good as these. What has been traced ends in the right points: it may bend by `leastBend`.
+BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastBend = HUGE_VAL) {
     std::vector<CurvePiece> pieces;
     pieces.reserve(shape.curves.size());
     for (const CurvePiece& piece : shape.curves) {
@@ -76,7 +78,11 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
             pieces.push_back(piece);
         }
     }
-    std::erase_if(pieces, [](const CurvePiece& piece) { return piece.count < kFewestArcLines; });
+    std::erase_if(pieces, [&](const CurvePiece& piece) {
+        const WKSPoint &first = shape.points[piece.first], &last = shape.points[piece.first + piece.count];
+        const double bend = SquaredDistance(first, last) / (8 * circles[piece.curve].radius);
+        return piece.count < kFewestArcLines && bend < leastBend;
+    });
     BufferShape result;
     result.circles.reserve(pieces.size());
     for (CurvePiece& piece : pieces) {
@@ -102,12 +108,14 @@ auto Buffers::Work::Spare() -> SpareWork& {
     return spare;
 }
 
-std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const BufferStyle& style) {
+std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const BufferStyle& style,
+                                                   std::span<const Circle> arcs) {
     std::unique_ptr<Work> work = std::move(Spare().work);
     if (!work) work = std::make_unique<Work>();
     work->frame_ = frame;
     work->style_ = work->penStyle_ = style;
     work->penStyle_.arcs = true;
+    work->sourceCircles_ = arcs;
     return work;
 }
 
@@ -195,7 +203,7 @@ Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Pr
 
 Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
     curves_.ClearRings();
-    for (std::vector<WKSPoint>& middle : middles_) DrawRoundLine(middle);
+    for (std::vector<WKSPoint>& middle : middles_) DrawRoundLine({middle});
     const ShapePaths paths(ends);
     Load(nullptr, progress).Add(0, paths.AsArea(), curves_.groups + 1);
     return UniteWindings(arrangement_);
@@ -215,18 +223,20 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     constexpr int kMostTrials = 4;
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
-    isSketched_ = false;
+    isSketched_ = isTraced_ = false;
     for (int i = 0; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
-        if (divider || sketch_->MissingCount() > 0 || !middles_.empty()) break;
-        std::optional<Shape> outline = walk_.Trace(curves_, steps_, radius_, Tolerance(), shrinks, curves_.watch);
-        if (outline) return walk_.IsClear() ? std::move(*outline) : Clean(*outline, progress);
+        if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
+        std::optional<Shape> outline = walk_.Trace(curves_, steps_, Clearance(), shrinks, curves_.watch);
+        isTraced_ = outline && walk_.IsClear();
+        if (isTraced_) return std::move(*outline);
+        if (outline && !divider) return Clean(*outline, progress);
         if (!walk_.HaveCoincided()) break;
     }
     const bool hasFlatEnds = feature.kind == Kind::Lines && style_.ends == BufferStyle::End::Flat;
-    if (std::exchange(perturbation_, 0) > 0 || hasFlatEnds) {
+    if (std::exchange(perturbation_, 0) > 0 || hasFlatEnds || divider) {
         isSketched_ = true;
         Draw(feature, shrinks);
     }
@@ -235,10 +245,39 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     return middles_.empty() ? std::move(shape) : AddMiddles(shape, Share(progress, filled, 1));
 }
 
-Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const Progress& progress) const {
-    const ShapePaths paths(buffer);
-    const Feature changed = paths.AsArea();
-    return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&area, 1}, Kind::Area, progress).areas;
+// The outlines of an area and of its buffer are a distance apart. So the band between them has the rings of the larger one,
+// and those of the other turned round. One that is hardly wider than the tolerance has no room for arcs.
+Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress& progress) {
+    const auto firstCircle = static_cast<int32_t>(curves_.circles.size());
+    curves_.circles.insert(curves_.circles.end(), sourceCircles_.begin(), sourceCircles_.end());
+    Shape given;
+    for (const Path& ring : area.paths) {
+        const auto first = static_cast<uint32_t>(given.points.size());
+        given.points.insert(given.points.end(), ring.points.begin(), ring.points.end());
+        given.parts.push_back({first, static_cast<uint32_t>(ring.points.size()), 1, false});
+        for (const CurveRun& run : ring.curves) {
+            if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
+        }
+    }
+    const double width = radius_ / Tolerance();
+    if (width > (isTraced_ ? 4 : 8)) {
+        Shape band = shrinks ? given : buffer, rest = shrinks ? buffer : given;
+        TurnRingsRound(rest);
+        const auto first = static_cast<uint32_t>(band.points.size());
+        band.points.insert(band.points.end(), rest.points.begin(), rest.points.end());
+        for (Part& part : rest.parts) part.first += first;
+        for (CurvePiece& piece : rest.curves) piece.first += first;
+        band.parts.insert(band.parts.end(), rest.parts.begin(), rest.parts.end());
+        band.curves.insert(band.curves.end(), rest.curves.begin(), rest.curves.end());
+        if (PutHolesBehindShells(band)) return band;
+    }
+    isTraced_ = false;
+    const ShapePaths before(given), after(buffer);
+    const Feature changed = after.AsArea(), unchanged = before.AsArea();
+    Shape band =
+        Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&unchanged, 1}, Kind::Area, progress).areas;
+    if (width <= 4) band.curves.clear();
+    return band;
 }
 
 bool Buffers::Work::FitsGrid(const Feature& feature, double distance) const {
@@ -262,22 +301,27 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     }
 
     SetRadius(std::fabs(distance));
-    const double tidied = isArea ? 0.2 : 0;  // of the work
+    const double tidied = isArea ? 0.6 : 0;  // of the work, unless the area is known to be simple
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
     const double filled = isBand ? 0.7 : 1;
     Shape shape = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
-    if (isBand) shape = BandBetween(shape, input, Share(progress, filled, 1));
-    if (style_.arcs) return TakeArcs(std::move(shape), curves_.circles);
-    shape.curves.clear();
-    return {std::move(shape), {}};
+    if (isBand) shape = BandBetween(std::move(shape), input, shrinks, Share(progress, filled, 1));
+    if (!style_.arcs) {
+        shape.curves.clear();
+        return {std::move(shape), {}};
+    }
+    constexpr double kHardlyBent = 0.1;  // tolerances
+    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced_ ? kHardlyBent * Tolerance() : HUGE_VAL);
+    buffer.isExact = isTraced_;
+    return buffer;
 }
 
 BufferBatch::BufferBatch() { Buffers::Work::StartBatch(); }
 BufferBatch::~BufferBatch() { Buffers::Work::EndBatch(); }
 
-Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress)
-    : frame_(frame), progress_(std::move(progress)), work_(Work::Take(frame, style)) {}
+Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress, std::span<const Circle> circles)
+    : frame_(frame), progress_(std::move(progress)), work_(Work::Take(frame, style, circles)) {}
 Buffers::~Buffers() { Work::GiveBack(std::move(work_)); }
 
 BufferShape Buffers::Make(const Feature& feature, double distance) { return Unite({&feature, 1}, {&distance, 1}); }

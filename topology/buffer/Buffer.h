@@ -44,6 +44,9 @@ struct Circle {
 struct BufferShape {
     Shape shape;
     std::vector<Circle> circles;
+    // Arcs end where the curves themselves cross. Otherwise lines stood for some of them, which cross a little inside of
+    // their circles.
+    bool isExact = false;
 };
 
 inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};  // for points and lines
@@ -58,7 +61,9 @@ public:
 
 class Buffers {
 public:
-    explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {});
+    // Curves of the features that are arcs are buffered as such, if their circles are told by number of curve. One of
+    // radius 0 stands for a curve that is none. The circles have to stay.
+    explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {}, std::span<const Circle> circles = {});
     ~Buffers();
 
     // At distance 0 an area stays as it is, and lines and points have no buffer.

@@ -6,11 +6,14 @@
 
 namespace ZEPH::topology {
 
-ArcSteps::ArcSteps(double radius, double deviation) {
-    constexpr double kMostSteps = 1 << 14;  // in a quarter, however small the deviation is
-    const double widest = 4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5)));
-    const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / widest);
-    const auto quarter = static_cast<size_t>(std::clamp(needed, 1.0, kMostSteps));
+double ArcSteps::WidestStep(double radius, double deviation) {
+    constexpr double kLeast = std::numbers::pi / (1 << 15);  // however small the deviation is
+    return std::max(4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5))), kLeast);
+}
+
+ArcSteps::ArcSteps(double radius, double deviation) : radius_(radius), deviation_(deviation) {
+    const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / WidestStep(radius, deviation));
+    const auto quarter = static_cast<size_t>(std::max(needed, 1.0));
     const double step = std::numbers::pi / 2 / static_cast<double>(quarter);
     steps_.resize(4 * quarter);
     for (size_t i = 0; i < quarter; ++i) steps_[i] = {std::cos(step * i), std::sin(step * i)};

@@ -23,6 +23,9 @@ public:
     ArcSteps() = default;
     ArcSteps(double radius, double deviation);
 
+    double Radius() const { return radius_; }
+    double Deviation() const { return deviation_; }  // of an arc's lines, at most
+
     // Visits those between two directions, clockwise, but none that is close to an end.
     template <class Visit>
     void Between(Direction from, Direction to, Visit&& visit) const {
@@ -37,6 +40,16 @@ public:
         }
     }
 
+    // The same for an arc of any radius. Others are divided evenly. `turn` is 1 where it runs counterclockwise, else -1.
+    template <class Visit>
+    void Between(Direction from, Direction to, double radius, double turn, Visit&& visit) const {
+        if (radius == radius_ && turn < 0) return Between(from, to, visit);
+        double sweep = turn * (Angle(to) - Angle(from));
+        if (sweep <= 0) sweep += 2 * std::numbers::pi;
+        const double lines = std::max(std::ceil(sweep / WidestStep(radius, deviation_)), double{kFewestArcLines});
+        for (double i = 1; i < lines; ++i) visit(Rotate(from, turn * sweep * i / lines));
+    }
+
     std::span<const Direction> All() const { return steps_; }  // counterclockwise
 
     // Of half a step. A corner that turns less is as good as its mitre.
@@ -48,7 +61,10 @@ public:
 private:
     static constexpr double kClose = 0.05;  // in steps
 
+    static double WidestStep(double radius, double deviation);
+
     std::vector<Direction> steps_;
+    double radius_ = 0, deviation_ = 0;
     double halfCosine_ = 1, sag_ = 0;
 };
 
@@ -58,6 +74,9 @@ struct RawCurves {
         size_t points, runs;  // where it ends
         uint32_t group;
     };
+
+    // From here on, points are those of a line that is buffered on one side, on the way back.
+    size_t divider = SIZE_MAX;
 
     std::vector<WKSPoint> points;
     std::vector<CurveRun> runs;
@@ -73,6 +92,7 @@ struct RawCurves {
         runs.clear();
         rings.clear();
         groups = 0;
+        divider = SIZE_MAX;
     }
 
     void Clear() {
@@ -124,7 +144,8 @@ public:
     const ArcSteps& Steps() const { return steps_; }
 
     void BeginGroup() { curves_.BeginGroup(); }
-    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
+    // Inline: a call would pass both points on the stack in halves and wait for these, millions of times.
+    [[gnu::always_inline]] void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
     void Pass(WKSPoint position) { curves_.points.push_back(position); }
     void Close() { curves_.CloseRing(); }
 
@@ -133,7 +154,7 @@ public:
         BeginGroup();
         const std::span<const Direction> all = steps_.All();
         for (size_t i = all.size(); i-- > 0;) Add(centre, all[i]);
-        AddRun(centre, 0, all.size());
+        AddRun({centre, radius_}, 0, all.size());
         Close();
         curves_.Count(all.size());
     }
@@ -144,18 +165,35 @@ public:
         Add(centre, from);
         steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
         const size_t lines = curves_.PointsOfOpenRing() - first;
-        AddRun(centre, first, lines);
+        AddRun({centre, radius_}, first, lines);
         Add(centre, to);
+        curves_.Count(lines);
+    }
+
+    // From the last point to the next one, which both lie on the arc. `turn` is 1 where it runs counterclockwise, else -1.
+    void Follow(const Circle& circle, double turn, Direction from, Direction to) {
+        const size_t first = curves_.PointsOfOpenRing() - 1;
+        steps_.Between(from, to, circle.radius, turn,
+                       [&](Direction step) { Pass(circle.centre + circle.radius * step); });
+        const size_t lines = curves_.PointsOfOpenRing() - first;
+        AddRun(circle, first, lines);
         curves_.Count(lines);
     }
 
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
     // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
-        const double beyondCircle = SquaredDistance(from, to) / 8;  // the mitre, in radii
-        if (Dot(from, to) > 0 && beyondCircle < 0.01 * steps_.Sag()) return Add(centre, MitreOf(from, to));
-        const double reach = 1 - 2 * steps_.Sag();
+        IsFlat(from, to) ? Add(centre, MitreOf(from, to)) : Notch(centre, from, to);
+    }
+    void Notch(WKSPoint centre, Direction from, Direction to) { Notch(centre, from, to, 1 - 2 * steps_.Sag()); }
+    void Notch(WKSPoint centre, Direction from, Direction to, double reach) {
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
+    }
+
+    // Where the curve goes on nearly in line across an inner corner: the one point between. Where the hub rests in a pit,
+    // that is where it goes on from.
+    static Direction PointInLine(const Stop& stop) {
+        return stop.before == 0 ? stop.in : stop.after == 0 ? stop.out : MitreOf(stop);
     }
 
     // From the far side of one strip to that of the next, so that the curve winds round both and the piece between.
@@ -163,7 +201,7 @@ public:
         using Join = BufferStyle::Join;
         if (IsNearlyStraight(stop) || (mayCut && HasShortCut(stop))) return Add(stop.at, MitreOf(stop));
         const bool outer = stop.corner == Corner::Outer;
-        if (outer && style_.joins == Join::Mitre) return Mitre(stop);
+        if (outer && style_.joins == Join::Mitre) return LimitedMitre(stop);
         const bool round = outer ? style_.joins == Join::Round : stop.corner == Corner::RoundEnd;
         if (round) return Arc(stop.at, stop.in, stop.out);
         Add(stop.at, stop.in);
@@ -178,6 +216,12 @@ public:
         Add(stop.at, stop.out);
     }
 
+    // As Turn, but without touching an inner corner, where others may.
+    void TurnApart(const Stop& stop) {
+        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop);
+    }
+    void DeepNotch(const Stop& stop) { Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2); }
+
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
     // on both sides, and so keeps one, unless the path leads round from one side to the other.
@@ -187,7 +231,9 @@ public:
         const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
         if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
-        Dip(stop.at, stop.in, stop.out);
+        const bool isBetweenPits = stop.before == 0 && stop.after == 0;
+        if (!isBetweenPits && IsFlat(stop.in, stop.out)) return Add(stop.at, PointInLine(stop));
+        Notch(stop.at, stop.in, stop.out);
     }
 
     // Turns at each stop of a ring.
@@ -222,6 +268,11 @@ public:
 private:
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 
+    // Whether the mitre is hardly farther out than the circle.
+    bool IsFlat(Direction from, Direction to) const {
+        return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < 0.01 * steps_.Sag();
+    }
+
     // To where the far sides of the two strips cross.
     static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
     static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
@@ -234,7 +285,7 @@ private:
     }
 
     // A mitre that reaches out too far is cut off square.
-    void Mitre(const Stop& stop) {
+    void LimitedMitre(const Stop& stop) {
         const double dot = Dot(stop.in, stop.out), limit = std::max(style_.mitreLimit, 1.0);
         const double halfCosine = std::sqrt(std::max(1 + dot, 0.0) / 2);
         if (1 <= limit * halfCosine) return Add(stop.at, MitreOf(stop));
@@ -243,11 +294,11 @@ private:
         Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
     }
 
-    void AddRun(WKSPoint centre, size_t first, size_t lines) {
+    void AddRun(const Circle& circle, size_t first, size_t lines) {
         if (!style_.arcs || lines < kFewestArcLines) return;
         const auto curve = static_cast<int32_t>(curves_.circles.size());
         curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
-        curves_.circles.push_back({centre, radius_});
+        curves_.circles.push_back(circle);
     }
 
     const BufferStyle& style_;

@@ -23,11 +23,17 @@ enum class Corner : uint8_t {
 
 // A corner that the wheel touches.
 struct Stop {
+    static constexpr int32_t kNoArc = -1;
+
     WKSPoint at;
     size_t point = 0;              // its number in the path
     Direction in = {}, out = {};   // from here to the hub, as the wheel arrives and as it leaves
     double before = 0, after = 0;  // lengths of the lines on both sides; 0 where the wheel rolls over a pit
     Corner corner = Corner::Outer;
+    bool isWhole = false;  // of an inner corner: both lines beside it show up to their ends
+    int32_t arc = kNoArc;  // that the hub runs along from here to the next stop
+
+    bool HasArc() const { return arc != kNoArc; }
 };
 
 class Wheel {

@@ -13,7 +13,7 @@ class Buffers::Work {
 public:
     using Side = BufferStyle::Side;
 
-    static std::unique_ptr<Work> Take(const Frame&, const BufferStyle&);
+    static std::unique_ptr<Work> Take(const Frame&, const BufferStyle&, std::span<const Circle> arcs);
     static void GiveBack(std::unique_ptr<Work>) noexcept;
     static void StartBatch() { ++Spare().batches; }
     static void EndBatch() noexcept;
@@ -23,25 +23,64 @@ public:
     BufferShape Make(const Feature&, double distance, const Progress&);
 
 private:
+    // A line to be drawn. Where it follows an arc of the source, `arcs` has the number of the arc's circle at each point
+    // that it comes to; without any it is empty.
+    struct SourceLine {
+        std::span<WKSPoint> points;
+        std::span<const int32_t> arcs = {};
+
+        SourceLine Part(size_t first, size_t count) const {
+            return {points.subspan(first, count), arcs.empty() ? arcs : arcs.subspan(first, count)};
+        }
+    };
+    struct LineStore {
+        std::vector<WKSPoint> points;
+        std::vector<int32_t> arcs;
+
+        operator SourceLine() { return {points, arcs}; }
+    };
+    struct OffsetArc {
+        Circle circle;
+        double turn;  // 1 where it runs counterclockwise, else -1
+    };
+
+    // Whether lines stand for a true arc.
+    bool IsArc(const CurveRun& run) const { return !sourceCircles_.empty() && sourceCircles_[run.curve].radius > 0; }
+
     // BufferDrawing.cpp
-    void SetLine(std::span<const WKSPoint>);
+    template <class AreOne>
+    void TakeLine(const Path&, AreOne&&);
+    void SetLine(const Path&);
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
+    WKSPoint Perturbed(WKSPoint, double most);
     void Perturb(std::span<WKSPoint>);
-    std::span<WKSPoint> WayBack(std::span<const WKSPoint> line);
-    void DrawRoundLine(std::span<WKSPoint>);
-    void DrawRoundRing();
+    SourceLine WayBack(const SourceLine&);
+    void DrawBothSides(const SourceLine&, BufferStyle::End);
+    void DrawRoundLine(const SourceLine&);
+    void DrawRoundRing(const SourceLine&);
     void SketchOneSide();
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
     template <class Visit>
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
-    void DrawToFlatEnd(std::span<WKSPoint>);
+    void RollAlong(const SourceLine&, BufferStyle::End);
+    void DrawOneSide();
+    void DrawClosedLine();
     void DrawFlatLine();
-    void DrawLine(std::span<const WKSPoint>);
+    void DrawLine(const Path&);
     bool TakeAsPlain(const Feature& area, const Progress&);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
+
+    // BufferArcs.cpp
+    void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
+    void ShortenLinesAtEnds();
+    std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
+    void DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last);
+    void DrawArcEnd(std::span<const Stop> cycle, size_t);
+    void DrawStops(std::span<const Stop> cycle);
+    void DrawAlong(const SourceLine&);
 
     struct SpareWork {
         std::unique_ptr<Work> work;
@@ -60,16 +99,20 @@ private:
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape Clean(const Shape& outline, const Progress&);
     Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
-    Shape BandBetween(const Shape& buffer, const Feature& area, const Progress&) const;
+    Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
+    // What comes no nearer stays apart when it is rounded to the grid.
+    double Clearance() const { return Tolerance() + 1.5 / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, steps_, {radius_}, curves_}; }
 
-    static constexpr double kSlack = 0.25;  // the wheel's share of the deviation
+    static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
+    static constexpr double kShortestArc = 8;  // tolerances
 
     Frame frame_{};
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
+    std::span<const Circle> sourceCircles_;  // by number of curve
     double radius_ = 0, deviation_ = 0;
     ArcSteps steps_;
 
@@ -85,10 +128,11 @@ private:
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
     uint32_t perturbed_ = 0;   // points
-    bool isSketched_ = false;  // lines with flat ends
+    bool isTraced_ = false;    // the last buffer, by a walk round its outline
+    bool isSketched_ = false;  // lines with flat ends, or on one side
     std::vector<Stop> stops_;
-    std::vector<bool> isWhole_;                   // by stop
-    std::vector<WKSPoint> line_, back_;           // the one being drawn, and its points in reverse
+    std::vector<OffsetArc> offsetArcs_;
+    LineStore line_, back_;                       // the one being drawn, and its way back
     std::vector<std::vector<WKSPoint>> middles_;  // of lines with flat ends; drawn when these are complete
 };
 

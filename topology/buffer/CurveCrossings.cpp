@@ -9,7 +9,6 @@ namespace ZEPH::topology {
 bool CurveCrossings::Find(const CurveRings& rings, double clearance, Watch watch) {
     constexpr size_t kMostTests = 64, kFewSegments = 16;  // for each segment; beyond that an arrangement is quicker
     segments_ = rings.Segments();
-    radius_ = rings.Radius();
     clearance_ = clearance;
     crossings_.clear();
     encounters_.clear();
@@ -67,8 +66,17 @@ bool CurveCrossings::Test(uint32_t i, uint32_t j) {
     constexpr size_t kMany = 1 << 16;
     if (testsLeft_ == 0) return false;
     if (--testsLeft_ % kMany == 0) watch_.Spend(kMany);
+    if (segments_[i].next == j && segments_[j].next == i) return TestRingOfTwo(i, j);
     if (segments_[i].IsArc()) return segments_[j].IsArc() ? TestArcs(i, j) : TestLineAndArc(j, i);
     return segments_[j].IsArc() ? TestLineAndArc(i, j) : TestLines(i, j);
+}
+
+// They meet at their ends alone, and may be next to each other all the way.
+bool CurveCrossings::TestRingOfTwo(uint32_t i, uint32_t j) {
+    if (SquaredDistance(segments_[i].Middle(), segments_[j].Middle()) <= clearance_ * clearance_) {
+        encounters_.push_back({Position{i, 0}, Position{j, 0}});
+    }
+    return true;
 }
 
 // ---- Ends
@@ -85,9 +93,9 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     double aside, along, beyond = 0;  // beyond an end
     if (segment.IsArc()) {
         const WKSPoint fromCentre = end - segment.centre;
-        aside = std::fabs(SquaredLength(fromCentre) - radius_ * radius_) / (2 * radius_);
+        aside = std::fabs(SquaredLength(fromCentre) - segment.radius * segment.radius) / (2 * segment.radius);
         if (aside > clearance_) return true;
-        const Direction through = 1 / radius_ * fromCentre;
+        const Direction through = 1 / segment.radius * fromCentre;
         along = segment.PositionOf(through);
         if (!segment.Spans(through)) {
             const double toStart = Distance(end, segment.a), toEnd = Distance(end, segment.b);
@@ -100,9 +108,11 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
         along = Dot(segment.along, end - segment.a);
         beyond = std::max(-along, along - segment.length);
     }
-    // What follows straight on is near, too.
-    const bool areNeighbours = segments_[i].next == other || segment.next == i;
-    if (beyond > (areNeighbours ? 0 : clearance_)) return true;
+    // What follows straight on is near, too, and so it may be behind one short segment.
+    const uint32_t next = segments_[i].next;
+    const bool followsOn = next == other || segment.next == i ||
+                           (at == At::Start ? segments_[segment.next].next == i : segments_[next].next == other);
+    if (beyond > (followsOn ? 0 : clearance_)) return true;
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
     return aside > sure_ || beyond > sure_;
 }
@@ -131,9 +141,13 @@ bool CurveCrossings::TestLines(uint32_t i, uint32_t j) {
     return true;
 }
 
+// A curve that comes so near to a circle, or so deep into it, touches it: rounding could take one for the other. It is
+// that near to the circle up to `reach` away from there.
+static double ReachOfTouch(double depth, double radius) { return 2 * std::sqrt(depth * radius); }
+
 // Whether an arc comes within reach of the point in some direction on its circle.
-bool CurveCrossings::Touches(const CurveSegment& arc, Direction towards, double reach) const {
-    const WKSPoint point = arc.centre + radius_ * towards;
+static bool Touches(const CurveSegment& arc, Direction towards, double reach) {
+    const WKSPoint point = arc.centre + arc.radius * towards;
     return arc.Spans(towards) || std::min(SquaredDistance(point, arc.a), SquaredDistance(point, arc.b)) < reach * reach;
 }
 
@@ -141,32 +155,31 @@ bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
     const CurveSegment &line = segments_[i], &arc = segments_[j];
     const WKSPoint toLine = line.a - arc.centre;
     const double height = std::fabs(Cross(line.along, toLine)), foot = -Dot(line.along, toLine);
-    if (height >= radius_ + clearance_) return true;
+    if (height >= arc.radius + clearance_) return true;
     if (!TestEnds(i, j)) return false;
     const auto add = [&](double along) {
         if (along <= 0 || along >= line.length) return;
         const WKSPoint point = line.a + along * line.along;
-        const Direction through = 1 / radius_ * (point - arc.centre);
-        if (arc.Spans(through)) Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, RightNormal(through));
+        const Direction through = 1 / arc.radius * (point - arc.centre);
+        if (arc.Spans(through))
+            Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, arc.HeadingAt(through));
     };
     if (line.next == j || arc.next == i) {
         // The line's other intersection with the circle lies as far beyond the foot as the common end before it.
         const double common = line.next == j ? line.length : 0, other = 2 * foot - common;
-        if (line.next != j || arc.next != i) {
-            if (std::fabs(other - common) > sure_) add(other);
-        }
+        if (std::fabs(other - common) > sure_) add(other);
         return true;
     }
-    if (height > radius_ - clearance_) {
+    if (height > arc.radius - clearance_) {
         const Direction through = 1 / height * (line.a + foot * line.along - arc.centre);
-        const double reach = 2 * std::sqrt(radius_ * sure_);  // of what cannot be told from a tangent
+        const double reach = ReachOfTouch(sure_, arc.radius);
         if (foot > -reach && foot < line.length + reach && Touches(arc, through, reach)) {
             encounters_.push_back({Position{i, foot}, Position{j, arc.PositionOf(through)}});
-            if (std::fabs(height - radius_) <= sure_) return false;
+            if (std::fabs(height - arc.radius) <= sure_) return false;
         }
-        if (height >= radius_) return true;
+        if (height >= arc.radius) return true;
     }
-    const double half = std::sqrt((radius_ - height) * (radius_ + height));
+    const double half = std::sqrt((arc.radius - height) * (arc.radius + height));
     add(foot - half);
     add(foot + half);
     return true;
@@ -175,39 +188,47 @@ bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
 bool CurveCrossings::TestArcs(uint32_t i, uint32_t j) {
     const CurveSegment &p = segments_[i], &q = segments_[j];
     const WKSPoint gap = q.centre - p.centre;
-    const double squaredGap = SquaredLength(gap), farthest = 2 * radius_ + clearance_;
-    if (squaredGap >= farthest * farthest) return true;
+    const double gap2 = SquaredLength(gap), sum = p.radius + q.radius, difference = p.radius - q.radius;
+    const double farthest = sum + clearance_, nearest = std::fabs(difference) - clearance_;
+    if (gap2 >= farthest * farthest || (nearest > 0 && gap2 <= nearest * nearest)) return true;
     if (!TestEnds(i, j)) return false;
-    if (squaredGap <= sure_ * sure_) return true;  // on one circle, and apart
+    if (gap2 <= sure_ * sure_) return true;  // about one centre, and apart
 
-    const double height = std::sqrt(squaredGap) / 2;
-    const bool haveCommonEnd = p.next == j || q.next == i;
-    if (!haveCommonEnd && height > radius_ - clearance_) {
-        const Direction through = 0.5 / height * gap;
-        const double reach = 2 * std::sqrt(radius_ * sure_);
-        if (Touches(p, through, reach) && Touches(q, -1 * through, reach)) {
-            encounters_.push_back({Position{i, p.PositionOf(through)}, Position{j, q.PositionOf(-1 * through)}});
-            if (std::fabs(height - radius_) <= sure_) return false;
-        }
-    }
-    if (height >= radius_) return true;
-    const WKSPoint middle = 0.5 * gap;
-    const WKSPoint aside = std::sqrt((radius_ - height) * (radius_ + height)) * (0.5 / height) * LeftNormal(gap);
+    const double distance = std::sqrt(gap2);
+    const Direction towards = 1 / distance * gap;
     const auto add = [&](WKSPoint fromP) {
-        const Direction throughP = 1 / radius_ * fromP, throughQ = 1 / radius_ * (fromP - gap);
+        const Direction throughP = 1 / p.radius * fromP, throughQ = 1 / q.radius * (fromP - gap);
         if (!p.Spans(throughP) || !q.Spans(throughQ)) return;
-        Add(p.centre + fromP, {i, p.PositionOf(throughP)}, RightNormal(throughP), {j, q.PositionOf(throughQ)},
-            RightNormal(throughQ));
+        Add(p.centre + fromP, {i, p.PositionOf(throughP)}, p.HeadingAt(throughP), {j, q.PositionOf(throughQ)},
+            q.HeadingAt(throughQ));
     };
-    if (!haveCommonEnd) {
-        add(middle + aside);
-        add(middle - aside);
+    if (p.next == j || q.next == i) {
+        // The circles' other intersection is the mirror image of the common end.
+        const WKSPoint common = (p.next == j ? p.b : p.a) - p.centre;
+        const WKSPoint other = 2 * Dot(common, towards) * towards - common;
+        if (SquaredDistance(other, common) > sure_ * sure_) add(other);
         return true;
     }
-    if (p.next == j && q.next == i) return true;
-    const WKSPoint common = (p.next == j ? p.b : p.a) - p.centre;
-    const WKSPoint other = Dot(common, aside) > 0 ? middle - aside : middle + aside;
-    if (SquaredDistance(other, common) > sure_ * sure_) add(other);
+    // They touch from outside, or one the other from within. What is nearly one circle comes near it everywhere, and so at
+    // the ends.
+    const bool isWithin = distance < std::max(p.radius, q.radius);
+    const double depth = isWithin ? distance - std::fabs(difference) : sum - distance;
+    if (depth < clearance_ && !(isWithin && std::fabs(difference) < clearance_)) {
+        const Direction throughP = isWithin && difference < 0 ? -1 * towards : towards;
+        const Direction throughQ = isWithin ? throughP : -1 * towards;
+        const double reach = ReachOfTouch(sure_, 2 * p.radius * q.radius / (isWithin ? std::fabs(difference) : sum));
+        if (Touches(p, throughP, reach) && Touches(q, throughQ, reach)) {
+            encounters_.push_back({Position{i, p.PositionOf(throughP)}, Position{j, q.PositionOf(throughQ)}});
+            if (std::fabs(depth) <= sure_) return false;
+        }
+    }
+    if (depth <= 0) return true;
+    const double along = (distance + difference * sum / distance) / 2;
+    const double half2 = (p.radius - along) * (p.radius + along);
+    if (half2 <= 0) return true;
+    const WKSPoint middle = along * towards, aside = std::sqrt(half2) * LeftNormal(towards);
+    add(middle + aside);
+    add(middle - aside);
     return true;
 }
 

@@ -65,17 +65,17 @@ private:
 
     // Each is false when the two cannot be told apart.
     bool Test(uint32_t i, uint32_t j);
+    bool TestRingOfTwo(uint32_t i, uint32_t j);
     bool TestLines(uint32_t i, uint32_t j);
     bool TestLineAndArc(uint32_t i, uint32_t j);
     bool TestArcs(uint32_t i, uint32_t j);
     bool TestEnds(uint32_t i, uint32_t j);
     bool TestEnd(uint32_t i, At, uint32_t other);
 
-    bool Touches(const CurveSegment& arc, Direction towards, double reach) const;
     void Add(WKSPoint, Position first, Direction, Position second, Direction);
 
     std::span<const CurveSegment> segments_;
-    double radius_ = 0, clearance_ = 0;
+    double clearance_ = 0;
     double sure_ = 0;         // from here on computed sides are the true ones
     size_t leaves_ = 0;       // a power of two
     std::vector<Box> boxes_;  // of node 1, all; those of node n are 2n and 2n + 1, and leaves come last

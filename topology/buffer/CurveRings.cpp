@@ -14,15 +14,17 @@ void CurveRings::AddLine(WKSPoint a, WKSPoint b, uint32_t firstPoint) {
         {.a = a, .b = b, .firstPoint = firstPoint, .count = 1, .length = length, .along = 1 / length * (b - a)});
 }
 
-void CurveRings::AddArc(WKSPoint a, WKSPoint b, const Circle& circle, int32_t number, uint32_t firstPoint,
+void CurveRings::AddArc(WKSPoint a, WKSPoint b, const Circle& circle, double turn, int32_t number, uint32_t firstPoint,
                         uint32_t count) {
-    const double scale = 1 / radius_;
+    const double scale = 1 / circle.radius;
     segments_.push_back({.a = a,
                          .b = b,
                          .firstPoint = firstPoint,
                          .count = count,
                          .circle = number,
                          .centre = circle.centre,
+                         .radius = circle.radius,
+                         .turn = turn,
                          .from = scale * (a - circle.centre),
                          .to = scale * (b - circle.centre)});
 }
@@ -63,9 +65,19 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
         at = GoOnTo(points[i], at, first, firstPoint + i, gap);
         // A whole circle is two arcs: one would have no ends.
         const uint32_t end = i + run->count, middle = run->count == count ? i + run->count / 2 : i;
+        const Circle& circle = circles[run->curve];
+        const double turn = Cross(points[i] - circle.centre, pointAt(i + 1) - circle.centre) > 0 ? 1 : -1;
+        // Where its start has moved past its end, a short arc would lead all round the circle.
+        const bool isShort = run->count < kFewestArcLines;
+        if (isShort && (SquaredDistance(at, pointAt(end)) <= shortest * shortest ||
+                        turn * Cross(at - circle.centre, pointAt(end) - circle.centre) <= 0)) {
+            i = end;
+            ++run;
+            continue;
+        }
         for (uint32_t to : {middle, end}) {
             if (to == i) continue;
-            AddArc(at, pointAt(to), circles[run->curve], run->curve, firstPoint + i, to - i);
+            AddArc(at, pointAt(to), circle, turn, run->curve, firstPoint + i, to - i);
             at = pointAt(to);
             i = to;
         }
@@ -73,8 +85,9 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
     }
     at = GoOnTo(points[0], at, first, firstPoint + count - 1, gap);
     if (at == points[0] || segments_.size() == first) return;
-    segments_.back().b = points[0];
-    segments_.back().to = 1 / radius_ * (points[0] - segments_.back().centre);
+    CurveSegment& last = segments_.back();
+    last.b = points[0];
+    last.to = 1 / last.radius * (points[0] - last.centre);
 }
 
 // The boxes round rows of many rings are small only where neighbours follow each other.
@@ -90,8 +103,7 @@ static std::vector<uint32_t> InOrder(const RawCurves& curves) {
     return order;
 }
 
-void CurveRings::Load(const RawCurves& curves, double radius, double gap, double shortest) {
-    radius_ = radius;
+void CurveRings::Load(const RawCurves& curves, double gap, double shortest) {
     rings_.clear();
     size_t most = curves.points.size() + curves.rings.size();
     for (const CurveRun& run : curves.runs) most -= run.count - 1;
@@ -117,10 +129,10 @@ Box CurveRings::BoxOf(const CurveSegment& segment) const {
     Box box = Box::Round(segment.a, segment.b, 0);
     if (!segment.IsArc()) return box;
     const WKSPoint centre = segment.centre;
-    if (segment.Spans({1, 0})) box.x1 = centre.x + radius_;
-    if (segment.Spans({-1, 0})) box.x0 = centre.x - radius_;
-    if (segment.Spans({0, 1})) box.y1 = centre.y + radius_;
-    if (segment.Spans({0, -1})) box.y0 = centre.y - radius_;
+    if (segment.Spans({1, 0})) box.x1 = centre.x + segment.radius;
+    if (segment.Spans({-1, 0})) box.x0 = centre.x - segment.radius;
+    if (segment.Spans({0, 1})) box.y1 = centre.y + segment.radius;
+    if (segment.Spans({0, -1})) box.y0 = centre.y - segment.radius;
     return box;
 }
 

@@ -8,7 +8,6 @@
 
 namespace ZEPH::topology {
 
-// Arcs turn clockwise, and all have the radius of the buffer.
 struct CurveSegment {
     static constexpr int32_t kNoCircle = -1;
 
@@ -19,23 +18,29 @@ struct CurveSegment {
     double length = 0;           // of a line
     Direction along{};           // of a line
     WKSPoint centre{};           // of an arc
+    double radius = 0;           // of an arc
+    double turn = 0;             // of an arc: 1 where it runs counterclockwise, else -1
     Direction from{}, to{};      // of an arc: from its centre to its ends
 
     bool IsArc() const { return circle != kNoCircle; }
-    Direction StartDirection() const { return IsArc() ? RightNormal(from) : along; }
-    Direction EndDirection() const { return IsArc() ? RightNormal(to) : along; }
+    // In which an arc runs where it lies in a direction from its centre.
+    Direction HeadingAt(Direction through) const { return turn * LeftNormal(through); }
+    Direction StartDirection() const { return IsArc() ? HeadingAt(from) : along; }
+    Direction EndDirection() const { return IsArc() ? HeadingAt(to) : along; }
+
+    WKSPoint Middle() const { return IsArc() ? centre - turn * radius * LeftNormal(Unit(b - a)) : Midpoint(a, b); }
 
     // Whether an arc runs through a direction from its centre.
     bool Spans(Direction through) const {
-        const bool isAfterStart = Cross(from, through) < 0, isBeforeEnd = Cross(through, to) < 0;
-        const bool isMajor = Cross(from, to) > 0;  // more than half a circle
+        const bool isAfterStart = turn * Cross(from, through) > 0, isBeforeEnd = turn * Cross(through, to) > 0;
+        const bool isMajor = turn * Cross(from, to) < 0;  // more than half a circle
         return isMajor ? isAfterStart || isBeforeEnd : isAfterStart && isBeforeEnd;
     }
 
     // A number that rises along the arc, from 0 to less than 4.
     double PositionOf(Direction through) const {
         const double cosine = Dot(from, through);
-        return Cross(from, through) <= 0 ? 1 - cosine : 3 + cosine;
+        return turn * Cross(from, through) >= 0 ? 1 - cosine : 3 + cosine;
     }
 };
 
@@ -48,9 +53,8 @@ public:
 
     // Ends that lie less than `gap` apart become one. Lines shorter than `shortest` are left out, and their neighbours
     // go on for them; so are rings of which nothing remains.
-    void Load(const RawCurves&, double radius, double gap, double shortest);
+    void Load(const RawCurves&, double gap, double shortest);
 
-    double Radius() const { return radius_; }
     std::span<const CurveSegment> Segments() const { return segments_; }
     std::span<const Ring> Rings() const { return rings_; }
     uint32_t RingOf(uint32_t segment) const { return ringOf_[segment]; }
@@ -59,11 +63,11 @@ public:
 
 private:
     void AddLine(WKSPoint a, WKSPoint b, uint32_t firstPoint);
-    void AddArc(WKSPoint a, WKSPoint b, const Circle&, int32_t circle, uint32_t firstPoint, uint32_t count);
+    void AddArc(WKSPoint a, WKSPoint b, const Circle&, double turn, int32_t circle, uint32_t firstPoint,
+                uint32_t count);
     WKSPoint GoOnTo(WKSPoint next, WKSPoint at, size_t first, uint32_t firstPoint, double gap);
     void AddSegments(const Path& ring, uint32_t firstPoint, std::span<const Circle>, double gap, double shortest);
 
-    double radius_ = 0;
     std::vector<CurveSegment> segments_;
     std::vector<Ring> rings_;
     std::vector<uint32_t> ringOf_;  // by segment

@@ -2,9 +2,22 @@
 
 #include <algorithm>
 
+#include "math/base/Rings.h"
 #include "topology/base/RingOrder.h"
 
 namespace ZEPH::topology {
+
+// What lies beyond the line is not on its side.
+bool OutlineWalk::IsDividerCrossed(const RawCurves& raw) const {
+    const auto isDivider = [&](const Position& at) {
+        const size_t point = curves_.Segments()[at.segment].firstPoint;
+        return point >= raw.divider && point + 1 < raw.points.size();  // the last one leads on to the side
+    };
+    return raw.divider != SIZE_MAX &&
+           std::ranges::any_of(crossings_.Crossings(), [&](const CurveCrossings::Crossing& crossing) {
+               return std::ranges::any_of(crossing.on, isDivider);
+           });
+}
 
 // ---- Windings
 
@@ -39,8 +52,8 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
     constexpr Direction kWest{-1, 0};
     if (segment.IsArc() && segment.Spans(kWest)) {
         ring.start = {west, segment.PositionOf(kWest)};
-        ring.startPoint = segment.centre + curves_.Radius() * kWest;
-        ring.atStart = {};
+        ring.startPoint = segment.centre + segment.radius * kWest;
+        ring.atStart = {segment.turn < 0 ? 0 : -1, 0};
         return true;
     }
     const bool isAtStart = segment.a.x <= segment.b.x;
@@ -59,11 +72,15 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
 
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
 // lies between the two.
-static int32_t WindingBy(const CurveSegment& segment, double radius, WKSPoint p) {
+static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
     const bool fromAbove = segment.a.y > p.y, toAbove = segment.b.y > p.y;
     const bool isLeft = Cross(segment.b - segment.a, p - segment.a) >= 0;
-    const bool isEnclosed = segment.IsArc() && isLeft && SquaredDistance(p, segment.centre) < radius * radius;
-    return isEnclosed + (fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0);
+    const int32_t byChord = fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0;
+    if (!segment.IsArc()) return byChord;
+    const bool bulgesLeft = segment.turn < 0;
+    const bool isEnclosed =
+        isLeft == bulgesLeft && SquaredDistance(p, segment.centre) < segment.radius * segment.radius;
+    return byChord + (isEnclosed ? bulgesLeft ? 1 : -1 : 0);
 }
 
 // Adds what the other rings wind round the start of this one.
@@ -73,7 +90,7 @@ void OutlineWalk::CountOthers(Ring& ring) {
     crossings_.ForEachWestOf(ring.startPoint, [&](uint32_t segment) {
         if (curves_.RingOf(segment) == number) return;
         const uint32_t group = RingOf(segment).group;
-        const int32_t winding = WindingBy(segments[segment], curves_.Radius(), ring.startPoint);
+        const int32_t winding = WindingBy(segments[segment], ring.startPoint);
         if (group == ring.group) {
             ring.atStart.left += winding;
         } else if (winding != 0) {
@@ -116,9 +133,11 @@ bool OutlineWalk::Wind() {
     const auto isOwn = [this](const Passage& passage) {
         return RingOf(passage.at.segment).group == RingOf(passages_[Twin(passage)].at.segment).group;
     };
+    // All round a ring, the windings come back to what they were.
     for (const Ring& ring : rings_) {
         int32_t left = ring.atStart.left;
         Follow(ring, [&](Passage& passage) { passage.after.left = left += isOwn(passage) ? TurnOf(passage) : 0; });
+        if (left != ring.atStart.left) return false;
     }
     if (rings_.size() == 1) return true;
     // Where another group begins or ends, the curve that does so has none of its windings on the left.
@@ -128,6 +147,7 @@ bool OutlineWalk::Wind() {
             const bool isBoundary = !isOwn(passage) && passages_[Twin(passage)].after.left == 0;
             passage.after.covers = covers += isBoundary ? TurnOf(passage) : 0;
         });
+        if (covers != ring.atStart.covers) return false;
     }
     return true;
 }
@@ -176,7 +196,7 @@ bool OutlineWalk::IsLongEnough(uint32_t number) const {
     return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
 }
 
-bool OutlineWalk::FindWhetherClear() const {
+bool OutlineWalk::IsSurelyClear() const {
     for (uint32_t i = 0; i < passages_.size(); ++i) {
         if (!IsLongEnough(i)) return false;
     }
@@ -193,20 +213,20 @@ namespace {
 class OutlineDrawing {
 public:
     // The memory of an earlier shape serves again.
-    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance, Shape& shape)
-        : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance), shape_(shape) {
+    OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double clearance, Shape& shape)
+        : raw_(raw), steps_(steps), clearance_(clearance), shape_(shape) {
         shape.points.clear();
         shape.parts.clear();
         shape.curves.clear();
     }
 
-    // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
+    // An end of a stretch. At a sharp corner the outline comes near itself, and needs no lines there that follow an arc.
     struct End {
         WKSPoint point;
         double clearance;
     };
     End CornerAt(const CurveCrossings::Crossing& crossing) const {
-        return {crossing.point, std::min(clearance_ / crossing.spread, std::sqrt(clearance_ * radius_))};
+        return {crossing.point, clearance_ / crossing.spread};
     }
 
     void StartRing(WKSPoint p) {
@@ -215,7 +235,6 @@ public:
     }
 
     void AddWhole(const CurveSegment& segment) {
-        if (!segment.IsArc()) shortest_ = std::min(shortest_, segment.length);
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
         Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
             [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
@@ -223,21 +242,32 @@ public:
     void AddFrom(End start, const CurveSegment& segment) { AddPart(segment, start, {segment.b, clearance_}); }
     void AddTo(End end, const CurveSegment& segment) { AddPart(segment, {segment.a, clearance_}, end); }
     void AddPart(const CurveSegment& segment, End start, End end) {
-        const double scale = 1 / radius_;
-        const WKSPoint centre = segment.centre;
+        const auto through = [&](End end) { return 1 / segment.radius * (end.point - segment.centre); };
         Add(segment, start, end, [&](auto&& add) {
-            steps_.Between(scale * (start.point - centre), scale * (end.point - centre),
-                           [&](Direction step) { add(centre + radius_ * step); });
+            steps_.Between(through(start), through(end), segment.radius, segment.turn,
+                           [&](Direction step) { add(segment.centre + segment.radius * step); });
         });
     }
 
-    void CloseRing() { shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false}); }
+    // A ring that is nowhere wider than the clearance is left out.
+    void CloseRing() {
+        constexpr uint32_t kFewestPoints = 4;
+        shape_.points.back() = shape_.points[firstOfRing_];
+        const std::span ring = std::span(shape_.points).subspan(firstOfRing_);
+        if (ring.size() >= kFewestPoints && !IsSliver(ring)) {
+            shape_.parts.push_back({firstOfRing_, Count() - firstOfRing_, 1, false});
+            return;
+        }
+        shape_.points.resize(firstOfRing_);
+        std::erase_if(shape_.curves, [this](const CurvePiece& piece) { return piece.first >= firstOfRing_; });
+    }
 
-    double ShortestLine() const { return shortest_; }  // of the whole ones
+    // Whether points have become one.
+    bool HaveMerged() const { return haveMerged_; }
 
     // Nothing when a hole has no shell.
     std::optional<Shape> Take(bool isTurnedRound) {
-        if (isTurnedRound) TurnRound();
+        if (isTurnedRound) TurnRingsRound(shape_);
         if (!PutHolesBehindShells(shape_)) return std::nullopt;
         return shape_;
     }
@@ -245,33 +275,62 @@ public:
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
 
+    bool IsSliver(std::span<const WKSPoint> ring) const {
+        constexpr size_t kFewPoints = 32;  // slivers lie between a few segments
+        return ring.size() < kFewPoints && 2 * std::fabs(RingArea(ring)) <= clearance_ * PathLength(ring);
+    }
+
+    // What is no longer than the clearance becomes its start.
     template <class ForEachPoint>
     void Add(const CurveSegment& segment, End start, End end, ForEachPoint&& forEachPoint) {
+        const uint32_t first = Count() - 1;
         if (segment.IsArc()) {
-            const uint32_t first = Count() - 1;
-            const auto isClearOf = [](WKSPoint p, End end) {
-                return SquaredDistance(p, end.point) > end.clearance * end.clearance;
+            const double most = std::sqrt(clearance_ * segment.radius);
+            const auto isClearOf = [most](WKSPoint p, End end) {
+                const double clearance = std::min(end.clearance, most);
+                return SquaredDistance(p, end.point) > clearance * clearance;
             };
             forEachPoint([&](WKSPoint p) {
                 if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
             });
-            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
         }
+        if (Count() - 1 > first) {
+            shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
+            shape_.points.push_back(end.point);
+            return;
+        }
+        if (!segment.IsArc()) CutSpike(end.point);
+        if (SquaredDistance(shape_.points.back(), end.point) <= clearance_ * clearance_) {
+            haveMerged_ = true;
+            return;
+        }
+        if (segment.IsArc()) shape_.curves.push_back({first, 1, segment.circle, 0, 1});
         shape_.points.push_back(end.point);
     }
 
-    void TurnRound() {
-        std::ranges::reverse(shape_.points);
-        std::ranges::reverse(shape_.parts);
-        std::ranges::reverse(shape_.curves);
-        for (Part& part : shape_.parts) part.first = Count() - part.first - part.count;
-        for (CurvePiece& piece : shape_.curves) piece.first = Count() - 1 - piece.first - piece.count;
+    // Where a line leads back along what has been drawn last, the spike between them is cut off.
+    void CutSpike(WKSPoint end) {
+        while (Count() > firstOfRing_ + 1) {
+            const WKSPoint tip = shape_.points.back();
+            const WKSPoint back = shape_.points[Count() - 2] - tip, line = end - tip;
+            if (Dot(line, back) <= 0) return;
+            const double length = Length(line), lengthBack = Length(back);
+            if (std::fabs(Cross(line, back)) > clearance_ * std::max(length, lengthBack)) return;
+            haveMerged_ = true;
+            if (length < lengthBack && SquaredDistance(shape_.points[Count() - 2], end) > clearance_ * clearance_) {
+                shape_.points.back() = end;
+                return;
+            }
+            shape_.points.pop_back();
+            if (shape_.curves.empty() || shape_.curves.back().first + shape_.curves.back().count < Count()) continue;
+            if (--shape_.curves.back().count == 0) shape_.curves.pop_back();
+        }
     }
 
     const RawCurves& raw_;
     const ArcSteps& steps_;
-    const double radius_, clearance_;
-    double shortest_ = HUGE_VAL;
+    const double clearance_;
+    bool haveMerged_ = false;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
 };
@@ -280,7 +339,7 @@ private:
 
 std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
-    OutlineDrawing outline(raw, steps, curves_.Radius(), clearance_, drawn_);
+    OutlineDrawing outline(raw, steps, clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
         if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
         const CurveRings::Ring& curve = curves_.Rings()[i];
@@ -312,27 +371,47 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         }
         outline.CloseRing();
     }
-    isClear_ = isClear_ && outline.ShortestLine() > clearance_ / 2;
-    return outline.Take(shrinks_);
+    isClear_ = !outline.HaveMerged() && IsSurelyClear();
+    std::optional<Shape> shape = outline.Take(shrinks_);
+    isClear_ = isClear_ || (shape && IsClear(*shape, raw.circles));
+    return shape;
+}
+
+// Looks at the outline alone.
+bool OutlineWalk::IsClear(const Shape& outline, std::span<const Circle> circles) {
+    traced_.Clear();
+    traced_.points = outline.points;
+    traced_.circles.assign(circles.begin(), circles.end());
+    auto piece = outline.curves.begin();
+    for (const Part& part : outline.parts) {
+        for (; piece != outline.curves.end() && piece->first < part.first + part.count; ++piece) {
+            traced_.runs.push_back({piece->first - part.first, piece->count, piece->curve});
+        }
+        traced_.rings.push_back({part.first + part.count, traced_.runs.size(), 0});
+    }
+    curves_.Load(traced_, 0, 0);
+    return crossings_.Find(curves_, clearance_, {}) && crossings_.Crossings().empty() &&
+           crossings_.Encounters().empty();
 }
 
 bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
-    curves_.Load(rings, 1, 0, 0);
+    curves_.Load(rings, 0, 0);
     return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
 }
 
-std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
-                                        bool shrinks, const Watch& watch) {
+std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double clearance, bool shrinks,
+                                        const Watch& watch) {
     constexpr double kWorthALine = 0.01;  // of what arcs may stray by
-    clearance_ = 2 * tolerance;           // one, and what rounding can move two things
+    clearance_ = clearance;
     shrinks_ = shrinks;
-    curves_.Load(raw, radius, tolerance, std::max(tolerance, kWorthALine * steps.Sag() * radius));
+    curves_.Load(raw, clearance, std::max(clearance, kWorthALine * steps.Sag() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
-    const bool isSure = crossings_.Find(curves_, clearance_, watch) && SortPassages() && Wind() && AreWindingsSound();
-    haveCoincided_ = !isSure && !crossings_.HaveCrowded();
+    const bool isFound = crossings_.Find(curves_, clearance_, watch);
+    const bool isDivided = isFound && IsDividerCrossed(raw);
+    const bool isSure = isFound && !isDivided && SortPassages() && Wind() && AreWindingsSound();
+    haveCoincided_ = !isSure && !isDivided && !crossings_.HaveCrowded();
     if (!isSure) return std::nullopt;
-    isClear_ = FindWhetherClear();
     return TraceRings(raw, steps);
 }
 

@@ -21,12 +21,11 @@ public:
     // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
     // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
     // crowd, or parts of them coincide.
-    std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double radius, double tolerance, bool shrinks,
-                               const Watch&);
+    std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double clearance, bool shrinks, const Watch&);
 
     bool HaveCoincided() const { return haveCoincided_; }
 
-    // Whether the last outline comes within twice the tolerance of itself nowhere.
+    // Whether the last outline comes within the clearance of itself nowhere.
     bool IsClear() const { return isClear_; }
 
     // Whether no two lines of some rings meet, but for those that follow each other.
@@ -73,6 +72,7 @@ private:
         return IsOutline(passage.after) || IsOutline(passages_[Twin(passage)].after);
     }
 
+    bool IsDividerCrossed(const RawCurves&) const;
     bool SortPassages();
     bool FindStart(Ring&, const CurveRings::Ring&) const;
     void CountOthers(Ring&);
@@ -82,7 +82,8 @@ private:
     bool AreWindingsSound() const;
     bool IsOutlineAt(Position) const;
     bool IsLongEnough(uint32_t passage) const;
-    bool FindWhetherClear() const;
+    bool IsSurelyClear() const;
+    bool IsClear(const Shape& outline, std::span<const Circle>);
     std::optional<Shape> TraceRings(const RawCurves&, const ArcSteps&);
 
     CurveRings curves_;
@@ -95,6 +96,7 @@ private:
     std::vector<int32_t> windings_;  // by group; all 0 between two counts
     std::vector<uint32_t> counted_;  // groups
     Shape drawn_;
+    RawCurves traced_;
 };
 
 }  // namespace ZEPH::topology

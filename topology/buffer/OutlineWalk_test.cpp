@@ -34,7 +34,7 @@ TEST(OutlineWalk, RoundDiscs) {
         RawCurves curves;
         BufferPen pen(style, kRadius, steps, OnPlane{kRadius}, curves);
         for (const WKSPoint& centre : centres) pen.Disc(centre);
-        const std::optional<Shape> outline = walk.Trace(curves, steps, kRadius, kTolerance, false, {});
+        const std::optional<Shape> outline = walk.Trace(curves, steps, kTolerance, false, {});
         ASSERT_EQ(outline.has_value(), !areas.empty()) << name;
         if (!outline) continue;
         ASSERT_EQ(outline->parts.size(), areas.size()) << name;

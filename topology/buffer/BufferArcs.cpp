@@ -1,0 +1,148 @@
+// Beside an arc of the source, the wheel's hub runs along an arc about the same centre.
+
+#include <algorithm>
+
+#include "topology/buffer/BufferWork.h"
+
+namespace ZEPH::topology {
+
+// Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
+// the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
+void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
+    if (line.arcs.empty()) return;
+    const size_t count = stops.size();
+    const auto stopAt = [&](size_t i) -> Stop& { return stops[i < count ? i : 0]; };
+    const auto arcAfter = [&](size_t i) {
+        return stops[i].after > 0 && (isClosed || i + 1 < count) ? line.arcs[stops[i].point + 1] : Stop::kNoArc;
+    };
+    for (size_t first = 0, last; first < count; first = last) {
+        const int32_t number = arcAfter(first);
+        double length = stops[first].after;
+        for (last = first + 1; last < count && number != Stop::kNoArc && arcAfter(last) == number; ++last) {
+            length += stops[last].after;
+        }
+        if (number == Stop::kNoArc) continue;
+        Circle circle = sourceCircles_[number];
+        const double turn = Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
+        const double radius = circle.radius - turn * radius_;
+        if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
+        if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);
+        const auto arc = static_cast<int32_t>(offsetArcs_.size());
+        offsetArcs_.push_back({{circle.centre, radius}, turn});
+        for (size_t i = first; i < last; ++i) {
+            stops[i].out = turn * Unit(circle.centre - stops[i].at);
+            stops[i].arc = arc;
+            Stop& next = stopAt(i + 1);
+            next.in = turn * Unit(circle.centre - next.at);
+        }
+    }
+    // Their lines may meet at a corner where the arcs themselves go on in each other.
+    for (size_t i = isClosed ? 0 : 1; i + !isClosed < count; ++i) {
+        Stop& stop = stops[i];
+        const Stop& before = stops[i > 0 ? i - 1 : count - 1];
+        if (!stop.HasArc() && !before.HasArc()) continue;
+        const bool isHairpin = Dot(stop.in, stop.out) <= 0;
+        if (!isHairpin) stop.corner = Cross(stop.in, stop.out) > 0 ? Corner::Inner : Corner::Outer;
+    }
+}
+
+// So that a flat end stands square on an arc that is drawn as lines, the last of these is very short.
+void Buffers::Work::ShortenLinesAtEnds() {
+    constexpr double kShort = 3;  // tolerances
+    auto& [points, arcs] = line_;
+    if (arcs.empty() || points.size() < 2) return;
+    const auto addBeside = [&](size_t end, size_t next, size_t position) {
+        const int32_t arc = arcs[std::max(end, next)];
+        const double reach = kShort * Tolerance();
+        if (arc == Stop::kNoArc || Distance(points[end], points[next]) < 2 * reach) return;
+        const auto [centre, radius] = sourceCircles_[arc];
+        const double turn = Cross(points[end] - centre, points[next] - centre) > 0 ? 1 : -1;
+        const WKSPoint beside = centre + Rotate(points[end] - centre, turn * reach / radius);
+        points.insert(points.begin() + static_cast<ptrdiff_t>(position), beside);
+        arcs.insert(arcs.begin() + static_cast<ptrdiff_t>(position), arc);
+    };
+    addBeside(0, 1, 1);
+    addBeside(points.size() - 1, points.size() - 2, points.size() - 1);
+}
+
+// Where an arc and what it meets are nearly in line, one point is enough, which lies on both well enough: how far it is from
+// the stop, in radii.
+std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle, size_t i) const {
+    const Stop &stop = cycle[i], &before = cycle[i > 0 ? i - 1 : cycle.size() - 1];
+    double leastRadius = radius_;
+    for (const Stop* side : {&stop, &before}) {
+        if (side->HasArc()) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
+    }
+    const double gap = radius_ * Distance(stop.in, stop.out);
+    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+    const bool isBesidePit = stop.before == 0 || stop.after == 0;
+    if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
+    return PlanePen::PointInLine(stop);
+}
+
+// From one stop to another on the same arc of the source.
+void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last) {
+    const auto& [circle, turn] = offsetArcs_[cycle[first].arc];
+    const Stop &start = cycle[first], &end = cycle[last % cycle.size()];
+    const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
+        return Unit(stop.at + radius_ * vector - centre);
+    };
+    const Direction from = through(start, PointInLine(cycle, first).value_or(start.out)),
+                    to = through(end, PointInLine(cycle, last % cycle.size()).value_or(end.in));
+    double length = 0;  // of the source's arc
+    for (const Stop& stop : cycle.subspan(first, last - first)) length += stop.after;
+    const bool isShort = length < circle.radius + turn * radius_;
+    // The ends of a short one may have passed each other, and it must not lead all round the circle.
+    if (!isShort || turn * Cross(from, to) > 0) Pen().Follow(circle, turn, from, to);
+}
+
+// Where an arc begins or ends.
+void Buffers::Work::DrawArcEnd(std::span<const Stop> cycle, size_t i) {
+    const Stop& stop = cycle[i];
+    if (const auto point = PointInLine(cycle, i)) return Pen().Add(stop.at, *point);
+    if (stop.corner == Corner::FlatEnd) return Pen().Turn(stop);
+    if (stop.corner != Corner::Inner) return Pen().Arc(stop.at, stop.in, stop.out);
+    stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
+}
+
+// What the hub draws from each stop to the next, with the joins between. An arc does not lead over the end of the cycle,
+// unless it is a whole circle: that has no corner to begin at.
+void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
+    const size_t count = cycle.size();
+    const auto isOnFirstArc = [&](const Stop& stop) { return stop.arc == cycle[0].arc; };
+    if (cycle[0].HasArc() && std::ranges::all_of(cycle, isOnFirstArc)) {
+        Pen().Add(cycle[0].at, cycle[0].out);
+        return DrawOffsetArc(cycle, 0, count);
+    }
+    for (size_t first = 0, last; first < count; first = last) {
+        const Stop& stop = cycle[first];
+        if (stop.HasArc() || cycle[first > 0 ? first - 1 : count - 1].HasArc()) {
+            DrawArcEnd(cycle, first);
+        } else {
+            stop.isWhole ? Pen().TurnApart(stop) : Pen().Skirt(stop);
+        }
+        last = first + 1;
+        if (!stop.HasArc()) continue;
+        while (last < count && cycle[last].arc == stop.arc) ++last;
+        DrawOffsetArc(cycle, first, last);
+    }
+}
+
+// Along a line itself.
+void Buffers::Work::DrawAlong(const SourceLine& line) {
+    const std::span<const WKSPoint> points = line.points;
+    const auto arcAfter = [&](size_t i) { return line.arcs.empty() ? Stop::kNoArc : line.arcs[i + 1]; };
+    for (size_t i = 0; i + 1 < points.size();) {
+        Pen().Pass(points[i]);
+        const size_t first = i++;
+        const int32_t arc = arcAfter(first);
+        if (arc == Stop::kNoArc) continue;
+        while (i + 1 < points.size() && arcAfter(i) == arc) ++i;
+        const Circle& circle = sourceCircles_[arc];
+        const WKSPoint from = points[first] - circle.centre, next = points[first + 1] - circle.centre;
+        Pen().Follow(circle, Cross(from, next) > 0 ? 1 : -1, Unit(from), Unit(points[i] - circle.centre));
+    }
+    Pen().Pass(points.back());
+}
+
+}  // namespace ZEPH::topology
