@@ -4,7 +4,6 @@
 #include "math/polycurves/RingGroups.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologySimplify.h"
-#include "runtime/WorkLimits.h"
 
 namespace ZEPH::operators {
 
@@ -24,9 +23,7 @@ bool HaveManyCurves(std::span<const TopologyOperand> operands) {
 static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
     WKSEnvelope extent = kEmptyEnvelope;
     for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
-    topology::Frame frame = TopologyFrame(PrecisionOf(reference), extent);
-    frame.mostNodes = WorkLimits::Current().mostVertices;
-    return frame;
+    return TopologyFrame(PrecisionOf(reference), extent);
 }
 
 ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference)

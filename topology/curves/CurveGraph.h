@@ -25,17 +25,17 @@ namespace ZEPH::topology {
 class CurveGraph {
 public:
     explicit CurveGraph(const Frame& frame, const Watch& watch = {})
-        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true},
-          mostNodes_(frame.mostNodes),
-          watch_(watch) {}
+        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true}, watch_(watch) {}
 
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs. `operand` is 0 or 1.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, segments without length,
+    // or rings so narrow that both sides might become one.
+    // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
-    // False when it stays open how the areas lie to each other.
+    // False when it stays open how the areas lie to each other, and when they crowd.
     bool Build();
 
     // The rings round all places whose cover the rule accepts, in no order. These places lie on their right. Nothing when
@@ -104,6 +104,8 @@ private:
     bool AreNear(WKSPoint a, WKSPoint b) const { return tolerances_.xy * tolerances_.xy >= SquaredDistance(a, b); }
     uint32_t NodeOf(uint32_t side) const { return stops_[side & 1 ? stretches_[side / 2].next : side / 2].node; }
 
+    uint32_t AreaOf(uint32_t side) const { return segments_[stops_[side / 2].segment].area; }
+
     // Calls visit(segment, start, end) for all parts of segments along a stretch, forward.
     template <class Visit>
     void ForEachPiece(uint32_t stretch, Visit&& visit) const {
@@ -120,7 +122,7 @@ private:
     }
 
     // CurveGraph.cpp
-    void FindContacts();
+    bool FindContacts();
     void Meet(uint32_t i, uint32_t j);
     void MeetLines(uint32_t i, uint32_t j);
     void AddContact(WKSPoint, uint32_t i, double onI, uint32_t j, double onJ);
@@ -158,10 +160,10 @@ private:
     void Add(const Piece&, PolycurveData&) const;
 
     const Tolerances tolerances_;
-    const uint32_t mostNodes_;
     const Watch watch_;
     std::vector<Segment> segments_;
     std::vector<uint8_t> operands_;  // by area
+    Cover areas_{};                  // of each operand
     std::vector<uint32_t> rings_;    // the first segment of each
     std::vector<Box> boxes_;         // by segment
     BoxTree tree_;

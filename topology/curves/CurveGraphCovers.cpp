@@ -50,10 +50,7 @@ bool CurveGraph::SortSides() {
 // Counterclockwise. False where two sides cannot be told apart.
 bool CurveGraph::SortStar(std::span<Side> star) {
     constexpr double kTurn = 2 * std::numbers::pi;
-    const auto sort = [&] {
-        SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
-    };
-    sort();
+    SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
     // Begins after the widest gap, so that sides which run nearly together stand together.
     size_t widest = 0;
     double width = star[0].angle + kTurn - star.back().angle;
@@ -74,9 +71,18 @@ bool CurveGraph::SortStar(std::span<Side> star) {
             std::swap(star[k - 1], star[k]);
         }
     }
-    for (size_t i = 1; i < star.size(); ++i) {
-        star[i].followsTwin = Compare(star[i - 1], star[i]) == Order::Together;
-        if (star[i].followsTwin) stretches_[std::max(star[i - 1].number, star[i].number) / 2].isTwin = true;
+    for (size_t first = 0, end; first < star.size(); first = end) {
+        uint32_t lowest = star[first].number / 2;  // which stands for all that run together
+        for (end = first + 1; end < star.size() && Compare(star[end - 1], star[end]) == Order::Together; ++end) {
+            star[end].followsTwin = true;
+            lowest = std::min(lowest, star[end].number / 2);
+            // Between both sides of an area there would be nothing left of it.
+            const auto isOfSameArea = [&](const Side& side) { return AreaOf(side.number) == AreaOf(star[end].number); };
+            if (std::any_of(star.begin() + first, star.begin() + end, isOfSameArea)) return false;
+        }
+        for (size_t i = first; i < end; ++i) {
+            if (star[i].number / 2 != lowest) stretches_[star[i].number / 2].isTwin = true;
+        }
     }
     return true;
 }
@@ -137,6 +143,7 @@ CurveGraph::Star CurveGraph::TwinsOf(uint32_t side) const {
 }
 
 bool CurveGraph::FindCovers() {
+    found_.clear();  // the last areas may have left something open
     for (uint32_t seed = 0; seed < stretches_.size(); ++seed) {
         if (stretches_[seed].isKnown || !Seed(seed)) continue;
         while (!found_.empty()) {
@@ -155,9 +162,7 @@ bool CurveGraph::Seed(uint32_t stretch) {
     Cover right{}, left{};
     std::vector<uint32_t> own;  // areas
     for (uint32_t i = twins.first; i < twins.end; ++i) {
-        const uint32_t number = sides_[i].number, area = segments_[stops_[number / 2].segment].area;
-        // Both sides of a sliver: whether there is more of its area round them cannot be seen from here.
-        if (std::ranges::find(own, area) != own.end()) return false;
+        const uint32_t number = sides_[i].number, area = AreaOf(number);
         own.push_back(area);
         ++(number & 1 ? left : right)[operands_[area]];
     }
@@ -197,8 +202,13 @@ bool CurveGraph::Seed(uint32_t stretch) {
     return isClear && SetCovers(twins, right, left);
 }
 
-// As seen along the sides. False when another node has told otherwise.
+// As seen along the sides. False when another node has told otherwise, or more areas would lie there than there are.
 bool CurveGraph::SetCovers(Star twins, Cover right, Cover left) {
+    for (const Cover& cover : {right, left}) {
+        for (size_t operand : {0, 1}) {
+            if (cover[operand] < 0 || cover[operand] > areas_[operand]) return false;
+        }
+    }
     for (uint32_t i = twins.first; i < twins.end; ++i) {
         const uint32_t side = sides_[i].number;
         Stretch& stretch = stretches_[side / 2];
@@ -228,7 +238,7 @@ bool CurveGraph::SpreadRound(uint32_t side) {
         const Cover right = here;
         for (uint32_t i = twins.first; i < twins.end; ++i) {
             const uint32_t number = sides_[i].number;
-            here[operands_[segments_[stops_[number / 2].segment].area]] += number & 1 ? 1 : -1;
+            here[operands_[AreaOf(number)]] += number & 1 ? 1 : -1;
         }
         if (!SetCovers(twins, right, here)) return false;
         next = twins.end;

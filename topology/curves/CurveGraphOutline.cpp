@@ -6,14 +6,15 @@
 
 namespace ZEPH::topology {
 
-// The side that goes on round the same places, which lie on its right.
+// The side that goes on round the same places, which lie on its right. kNone when there is none.
 uint32_t CurveGraph::NextOf(uint32_t side) const {
     const Star star = stars_[NodeOf(side ^ 1)];
-    uint32_t rank = ranks_[side ^ 1];
-    do {
+    const uint32_t arrival = ranks_[side ^ 1];
+    for (uint32_t rank = arrival;;) {
         if (++rank == star.end) rank = star.first;
-    } while (!IsOutline(sides_[rank].number));
-    return sides_[rank].number;
+        if (IsOutline(sides_[rank].number)) return sides_[rank].number;
+        if (rank == arrival) return kNone;
+    }
 }
 
 std::optional<PolycurveData> CurveGraph::Trace() {
@@ -37,6 +38,8 @@ std::optional<PolycurveData> CurveGraph::Trace() {
                 path_.resize(position);
             }
             side = NextOf(side);
+            const bool goesOn = side != kNone && (side / 2 == start || !isTraced_[side / 2]);
+            if (!goesOn) return std::nullopt;
         } while (side / 2 != start);
     }
     return result;

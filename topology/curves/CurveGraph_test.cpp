@@ -41,18 +41,6 @@ PolycurveData Brick(double x) {
     return brick;
 }
 
-// Between the x axis and an arc that rises so far above it, or between two such arcs.
-PolycurveData Under(double height) {
-    PolycurveData area{.areas = true};
-    AddRing(area, {ArcThrough({0, 0}, {5, height}, {10, 0}), LineCore{{10, 0}, {0, 0}}});
-    return area;
-}
-PolycurveData Between(double lower, double higher) {
-    PolycurveData area{.areas = true};
-    AddRing(area, {ArcThrough({0, 0}, {5, higher}, {10, 0}), ArcThrough({10, 0}, {5, lower}, {0, 0})});
-    return area;
-}
-
 TEST(CurveGraph, Unites) {
     const double aslant = std::hypot(5, 6);
     const struct {
@@ -70,18 +58,13 @@ TEST(CurveGraph, Unites) {
          4,
          4 * kDisc - 2 * Lens(6) - 2 * Lens(8)},
         {"discs that touch", {Disc(0, 0), Disc(10, 0)}, 2, 2, 2 * kDisc},
-        {"the same disc twice", {Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
+        {"the same disc three times", {Disc(0, 0), Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
         {"neighbours that share an arc", {Brick(0), Brick(1), Brick(2)}, 1, 8, 30},
         {"rings of one area that touch where the union has a hole",
          {Discs({{{0, 0}, {5, 0}}, {{10, 0}, {5, 0}}}), Disc(5, 6)},
          2,
          6,
          3 * kDisc - 2 * Lens(aslant)},
-        {"a sliver along an arc, hardly wider than the tolerance",
-         {Between(2, 2.002), Under(2)},
-         1,
-         2,
-         Area(Under(2.002).View())},
     };
     for (const auto& [name, areas, rings, segments, area] : cases) {
         CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
@@ -93,6 +76,18 @@ TEST(CurveGraph, Unites) {
         EXPECT_EQ(united->View().SegmentCount(), segments) << name;
         EXPECT_NEAR(Area(united->View()), area, 1e-9) << name;
     }
+}
+
+// Between its sides nothing would be left of it, and it could turn all else inside out.
+TEST(CurveGraph, LeavesSliversToLines) {
+    const WKSPoint start{0, 0}, end{10, 0};
+    const CircularArcCore lower = ArcThrough(start, {5, 2}, end), upper = ArcThrough(start, {5, 2.002}, end);
+    PolycurveData sliver{.areas = true}, below{.areas = true};
+    AddRing(sliver, {upper, ArcThrough(end, {5, 2}, start)});
+    AddRing(below, {lower, LineCore{end, start}});
+    CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
+    EXPECT_TRUE(graph.Add(below.View(), 0));
+    EXPECT_FALSE(graph.Add(sliver.View(), 0));
 }
 
 }  // namespace
