@@ -71,10 +71,12 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
 }
 
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
-// lies between the two.
+// lies between the two. A point on a chord is to one side of it, whichever way the chord leads: two half circles share one.
 static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
     const bool fromAbove = segment.a.y > p.y, toAbove = segment.b.y > p.y;
-    const bool isLeft = Cross(segment.b - segment.a, p - segment.a) >= 0;
+    const bool leadsEast = std::pair(segment.a.x, segment.a.y) < std::pair(segment.b.x, segment.b.y);
+    const WKSPoint west = leadsEast ? segment.a : segment.b, east = leadsEast ? segment.b : segment.a;
+    const bool isAbove = Cross(east - west, p - west) >= 0, isLeft = isAbove == leadsEast;
     const int32_t byChord = fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0;
     if (!segment.IsArc()) return byChord;
     const bool bulgesLeft = segment.turn < 0;
