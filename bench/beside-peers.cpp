@@ -37,6 +37,10 @@ static Features Read(const std::string& folder, const char* layer) {
     if (!file) throw std::runtime_error(folder + " has no layer " + layer + ".wkb");
     const std::vector<uint8_t> bytes(std::istreambuf_iterator<char>(file), {});
     GEOSWKBReader* const reader = GEOSWKBReader_create_r(geos);
+    // The usual way leaves areas together with lines, for which it has no fast relations.
+    GEOSMakeValidParams* const asAreas = GEOSMakeValidParams_create_r(geos);
+    GEOSMakeValidParams_setMethod_r(geos, asAreas, GEOS_MAKE_VALID_STRUCTURE);
+    GEOSMakeValidParams_setKeepCollapsed_r(geos, asAreas, 0);
     Features features;
     for (size_t at = 9; at < bytes.size();) {  // behind the head of the collection
         const bool isLine = bytes[at + 1] == 2 || bytes[at + 1] == 5;
@@ -45,7 +49,7 @@ static Features Read(const std::string& folder, const char* layer) {
         Try(ours->ReadWkb(&size, bytes.data() + at));
         GEOSGeometry* peer = GEOSWKBReader_read_r(geos, reader, bytes.data() + at, size);
         if (GEOSisValid_r(geos, peer) != 1) {  // it refuses to work on what is not
-            GEOSGeometry* const valid = GEOSMakeValid_r(geos, peer);
+            GEOSGeometry* const valid = GEOSMakeValidWithParams_r(geos, peer, asAreas);
             GEOSGeom_destroy_r(geos, std::exchange(peer, valid));
         }
         const auto simple = Query<ITopologicalOperator2>(ours);
@@ -55,8 +59,15 @@ static Features Read(const std::string& folder, const char* layer) {
         features.push_back({{start, start + size}, Query<IGeometry>(ours), peer});
         at += size;
     }
+    GEOSMakeValidParams_destroy_r(geos, asAreas);
     GEOSWKBReader_destroy_r(geos, reader);
     return features;
+}
+
+static ComPtr<IGeometryCollection> BagOf(const Features& features) {
+    const auto bag = New<IGeometryCollection>(CLSID_GeometryBag);
+    for (const Feature& feature : features) Try(bag->AddGeometry(feature.ours.Get(), nullptr, nullptr));
+    return bag;
 }
 
 static Features Shifted(const Features& features, double dx, double dy) {
@@ -220,8 +231,7 @@ static void CompareOverlays(const Features& countries, const Features& counties,
     Compare(
         "Union of all countries (1:10 million)", "GEOS",
         [&] {
-            const auto bag = New<IGeometryCollection>(CLSID_GeometryBag);
-            for (const Feature& feature : countries) Try(bag->AddGeometry(feature.ours.Get(), nullptr, nullptr));
+            const auto bag = BagOf(countries);
             const auto all = New<ITopologicalOperator>(CLSID_Polygon);
             Try(all->ConstructUnion(Query<IEnumGeometry>(bag).Get()));
             return AreaOf(*Query<IGeometry>(all));
@@ -264,11 +274,8 @@ static void CompareOverlays(const Features& countries, const Features& counties,
                 // Sixteen lines to a quarter of a circle, as there.
                 const auto properties = Query<IBufferConstructionProperties>(construction);
                 Try(properties->PutChordHeight(distance * (1 - std::cos(std::acos(-1) / 64))));
-                const auto inputs = New<IGeometryCollection>(CLSID_GeometryBag);
+                const auto inputs = BagOf(features);
                 const auto outputs = New<IGeometryCollection>(CLSID_GeometryBag);
-                for (const Feature& feature : features) {
-                    Try(inputs->AddGeometry(feature.ours.Get(), nullptr, nullptr));
-                }
                 Try(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, outputs.Get()));
                 double total = 0;
                 for (size_t i = 0; i < features.size(); ++i) {
@@ -291,7 +298,64 @@ static void CompareOverlays(const Features& countries, const Features& counties,
     buffers("Buffers of 2,000 long roads, 100 m", lines, 100);
 }
 
-static void CompareRelations(const Features& counties) {
+// Points all over the largest feature, and those in it.
+static void ComparePoints(const Features& features) {
+    const auto size = [](const Feature& feature) { return GEOSGetNumCoordinates_r(geos, feature.peer); };
+    const auto largest = std::ranges::max_element(features, {}, size);
+    WKSEnvelope box;
+    Try(Query<IGeometry3>(largest->ours)->QueryWKSEnvelope(&box));
+    std::vector<ComPtr<IGeometry>> points;
+    std::vector<GEOSGeometry*> peers;
+    for (int i = 0; i < 100'000; ++i) {
+        const double x = box.xMin + (box.xMax - box.xMin) * (i % 317) / 317;
+        const double y = box.yMin + (box.yMax - box.yMin) * (i * 7919LL % 100'003) / 100'003;
+        const auto point = New<IPoint>(CLSID_Point);
+        Try(point->PutCoords(x, y));
+        points.push_back(Query<IGeometry>(point));
+        peers.push_back(GEOSGeom_createPointFromXY_r(geos, x, y));
+    }
+    const GEOSPreparedGeometry* const prepared = GEOSPrepare_r(geos, largest->peer);
+    Compare(
+        "100,000 points, one by one, in a country", "GEOS",
+        [&] {
+            double count = 0;
+            const auto relations = Query<IRelationalOperator>(largest->ours);
+            for (const auto& point : points) {
+                VARIANT_BOOL contains = VARIANT_FALSE;
+                Try(relations->Contains(point.Get(), &contains));
+                count += contains != VARIANT_FALSE;
+            }
+            return count;
+        },
+        [&] {
+            double count = 0;
+            for (const GEOSGeometry* point : peers) count += GEOSPreparedContains_r(geos, prepared, point) == 1;
+            return count;
+        });
+}
+
+static void CompareRelations(const Features& countries, const Features& counties) {
+    ComparePoints(countries);
+    const auto some = BagOf(counties), others = BagOf(countries);
+    const auto nearby = NearPairs(counties, countries);
+    std::vector<const GEOSPreparedGeometry*> prepared;
+    for (const Feature& country : countries) prepared.push_back(GEOSPrepare_r(geos, country.peer));
+    Compare(
+        "Which counties lie in which countries", "GEOS",
+        [&] {
+            ComPtr<IRelationResult> related;
+            Try(Query<IRelationalOperatorNxM>(some)->WithinNxM(Query<IGeometryBag>(others).Get(), related.Receive()));
+            int32_t count = 0;
+            Try(related->GetCount(&count));
+            return static_cast<double>(count);
+        },
+        [&] {
+            double count = 0;
+            for (const auto& [i, j] : nearby) {
+                count += GEOSPreparedContains_r(geos, prepared[j], counties[i].peer) == 1;
+            }
+            return count;
+        });
     const auto pairs = NearPairs(counties, counties);
     Compare(
         "Which counties touch", "GEOS",
@@ -413,7 +477,7 @@ int main(int count, char** arguments) try {
     CompareFormats("WKB of all counties, read", "WKB of all counties, written", counties);
     CompareMeasures(counties);
     CompareOverlays(countries, counties, Read(folder, "lines"));
-    CompareRelations(counties);
+    CompareRelations(countries, counties);
     CompareGeodesy(counties);
 } catch (const std::exception& failure) {
     std::fprintf(stderr, "%s\n", failure.what());

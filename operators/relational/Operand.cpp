@@ -52,6 +52,7 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
     } else if (Multipoint* const multipoint = form.OwnMultipoint()) {
         view_.points = multipoint->Points().Vertices().positions;
     } else if (PolyBase* const polycurve = form.OwnPolycurve()) {
+        polycurve_ = polycurve;
         view_ = polycurve->View();
         extent_ = polycurve->Extent();
         keptSlot_ = &polycurve->Parts().Index();
@@ -70,6 +71,11 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_ = Held().view.emplace(ViewOf(*form));
     }
     if (type_ != Type::Point && type_ != Type::Multipoint) kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+}
+
+bool Operand::IsKnownSimple() const {
+    VARIANT_BOOL isKnown = VARIANT_FALSE;
+    return polycurve_ && polycurve_->IsKnownSimple(&isKnown) == S_OK;
 }
 
 Operand::~Operand() = default;

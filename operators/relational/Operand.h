@@ -62,6 +62,7 @@ public:
     bool ArePoints() const { return kind_ == Kind::Points; }
     bool AreAreas() const { return kind_ == Kind::Areas; }
     bool IsEnvelope() const { return type_ == GeometryTypeCode::Envelope; }
+    bool IsKnownSimple() const;  // as only polylines and polygons of the library are
 
     const PolycurveView& View() const { return view_; }
     std::span<const WKSPoint> Points() const { return view_.points; }  // all vertices
@@ -84,6 +85,7 @@ private:
     GeometryTypeCode type_;
     Kind kind_ = Kind::Points;
     WKSPoint point_{};
+    PolyBase* polycurve_ = nullptr;
     PolycurveView view_;
     WKSEnvelope extent_ = kEmptyEnvelope;
     TreeSlot* keptSlot_ = nullptr;  // the geometry's

@@ -4,6 +4,7 @@
 
 #include "geometry/bag/BagRelations.h"
 #include "geometry/base/GeometryObject.h"
+#include "operators/topologybridge/ArcOverlays.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/relational/PointRelations.h"
@@ -27,22 +28,37 @@ static TopologyOperand TopologyOperandOf(const Operand& operand) {
 
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
 
-template <class Work>
-static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Work&& work) {
+// Of areas with arcs, which mostly need no lines in the place of these.
+static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b,
+                                                      ISpatialReference* reference) {
+    if (!a.AreAreas() || !b.AreAreas()) return std::nullopt;
+    const TopologyOperand operands[] = {TopologyOperand(a.View(), a.IsKnownSimple()),
+                                        TopologyOperand(b.View(), b.IsKnownSimple())};
+    if (!HaveManyCurves(operands)) return std::nullopt;
+    return ArcOverlays(operands, reference).Relate(operands[0], operands[1]);
+}
+
+// The answer is read from the matrix where that comes first.
+template <class Read, class Work>
+static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Read&& read, Work&& work) {
     return InTopology<IRelationalOperatorImpl>([&] {
+        if (const auto matrix = MatrixWithArcs(a, b, reference)) return read(*matrix);
         const TopologyOperand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
         return work(TopologyJob(reference, operands, 0));
     });
 }
 
 bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReference* reference) {
-    return InJobOf(a, b, reference, [&](const TopologyJob& job) {
+    const auto read = [&](const topology::Matrix& matrix) {
+        return topology::Holds(relation, matrix, topology::Kind::Area, topology::Kind::Area);
+    };
+    return InJobOf(a, b, reference, read, [&](const TopologyJob& job) {
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
 }
 
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference) {
-    return InJobOf(a, b, reference, [&](const TopologyJob& job) {
+    return InJobOf(a, b, reference, std::identity{}, [&](const TopologyJob& job) {
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });
 }

@@ -49,16 +49,16 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
 }
 
 PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference) {
-    static constexpr int32_t kOnePart[] = {0};
-    PolycurveView view;
-    view.points = centers;
-    view.partStarts = kOnePart;
-    const TopologyOperand points(view, topology::Kind::Points);
-    return InTopology<ITopologicalOperator>([&] {
-        PolycurveData discs = TopologyBuffer({&points, 1}, {&radius, 1}, reference, {.arcs = true});
-        std::optional<PolycurveData> simple = TopologySimplifyShape(discs.View(), reference);
-        return simple ? std::move(*simple) : std::move(discs);
-    });
+    std::vector<PolycurveData> discs;
+    std::vector<TopologyOperand> operands;
+    for (const WKSPoint& center : centers) {
+        PolycurveData& disc = discs.emplace_back(PolycurveData{.areas = true});
+        disc.StartPart();
+        disc.Add({center.x, center.y + radius});
+        disc.AddCurve(FullCircle(center, disc.points.front(), false));
+        operands.emplace_back(disc.View(), true);
+    }
+    return InTopology<ITopologicalOperator>([&] { return UnionOf(operands, reference, 0); });
 }
 
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {

@@ -1,25 +1,52 @@
 #include "operators/topologybridge/ArcOverlays.h"
 
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologySimplify.h"
 
 namespace ZEPH::operators {
 
 using topology::Cover;
 using topology::Operation;
 
-ArcOverlays::ArcOverlays(const topology::Frame& frame)
-    : progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
+bool HaveManyCurves(std::span<const TopologyOperand> operands) {
+    constexpr size_t kFewLines = 16;  // for each curve
+    size_t curves = 0, segments = 0;
+    for (const TopologyOperand& operand : operands) {
+        curves += operand.view.curves.size();
+        segments += operand.view.points.size();
+    }
+    return curves > 0 && kFewLines * curves >= segments;
+}
 
-std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<const TopologyOperand> first,
-                                               std::span<const TopologyOperand> second) {
+static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
+    return TopologyFrame(PrecisionOf(reference), extent);
+}
+
+ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference)
+    : ArcOverlays(FrameOf(all, reference), reference) {}
+ArcOverlays::ArcOverlays(const topology::Frame& frame, ISpatialReference* reference)
+    : reference_(reference), progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
+
+bool ArcOverlays::Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second) {
     graph_.Clear();
     for (const int operand : {0, 1}) {
         for (const TopologyOperand& area : operand ? second : first) {
-            if (!area.isSimple || !graph_.Add(area.view, operand)) return std::nullopt;
+            if (!area.isSimple || !graph_.Add(area.view, operand)) return false;
         }
     }
-    if (!graph_.Build()) return std::nullopt;
+    return graph_.Build();
+}
+
+std::optional<topology::Matrix> ArcOverlays::Relate(const TopologyOperand& first, const TopologyOperand& second) {
+    if (!Build({&first, 1}, {&second, 1}) || !graph_.DoBoundariesMeet()) return std::nullopt;
+    return graph_.Relate();
+}
+
+std::optional<PolycurveData> ArcOverlays::Outline(Operation operation) {
     switch (operation) {
         case Operation::Union: return graph_.Outline([](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; });
         case Operation::Intersection:
@@ -30,6 +57,17 @@ std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<co
             return graph_.Outline([](const Cover& cover) { return (cover[0] > 0) != (cover[1] > 0); });
     }
     return std::nullopt;
+}
+
+std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<const TopologyOperand> first,
+                                               std::span<const TopologyOperand> second) {
+    if (!Build(first, second)) return std::nullopt;
+    std::optional<PolycurveData> areas = Outline(operation);
+    // What is cut out between two boundaries can be too narrow to be simple. A union only is where they miss each other.
+    const bool mayBeNarrow = operation != Operation::Union || !graph_.DoBoundariesMeet();
+    const auto isSimple = [&] { return TopologyValidateShape(areas->View(), reference_) == NonSimpleReason::None; };
+    if (areas && mayBeNarrow && !areas->IsEmpty() && !isSimple()) return std::nullopt;
+    return areas;
 }
 
 PolycurveData InRingOrder(PolycurveData&& areas) {

@@ -10,18 +10,28 @@
 
 namespace ZEPH::operators {
 
-// For one overlay after another: it keeps its memory in between.
+// Among very many lines a few arcs are no reason to leave the arrangement, which is quicker with lines.
+bool HaveManyCurves(std::span<const TopologyOperand> operands);
+
+// For one overlay after another: it keeps its memory in between. There is no answer where lines have to take the place of
+// arcs: for polygons that are not known to be simple, for those with other curves, and in doubt.
 class ArcOverlays {
 public:
-    explicit ArcOverlays(const topology::Frame& frame);
+    // `all` of the polygons that it will be asked about.
+    ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference);
 
-    // Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder. Nothing
-    // where lines have to take the place of arcs: for polygons that are not known to be simple, for those with other curves,
-    // and in doubt.
+    // Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder.
     std::optional<PolycurveData> Make(topology::Operation operation, std::span<const TopologyOperand> first,
                                       std::span<const TopologyOperand> second);
 
+    std::optional<topology::Matrix> Relate(const TopologyOperand& first, const TopologyOperand& second);
+
 private:
+    ArcOverlays(const topology::Frame& frame, ISpatialReference* reference);
+    bool Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second);
+    std::optional<PolycurveData> Outline(topology::Operation operation);
+
+    ISpatialReference* reference_;
     topology::Progress progress_;
     topology::CurveGraph graph_;
 };

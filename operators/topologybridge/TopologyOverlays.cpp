@@ -4,7 +4,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/ArcOverlays.h"
-#include "runtime/WorkLimits.h"
 #include "topology/base/ZOrder.h"
 
 namespace ZEPH::operators {
@@ -19,14 +18,6 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
     const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
     const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
     return Disjoint(Expanded(first, kMargin * tolerance), second);
-}
-
-static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
-    WKSEnvelope extent = kEmptyEnvelope;
-    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
-    topology::Frame frame = TopologyFrame(PrecisionOf(reference), extent);
-    frame.mostNodes = WorkLimits::Current().mostVertices;
-    return frame;
 }
 
 static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
@@ -49,7 +40,7 @@ static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOpe
 // only for the few areas of one group that lines take their place.
 static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference) {
     constexpr size_t kGroup = 8;
-    ArcOverlays overlays(FrameOf(polygons, reference));
+    ArcOverlays overlays(polygons, reference);
     std::vector<TopologyOperand> areas = SortedByPosition(polygons);
     std::vector<PolycurveData> united;
     do {
@@ -74,9 +65,7 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
                           .kept = attributes},
                          reference, polygons[0], polygons[1]);
     }
-    const auto curved = std::ranges::count_if(polygons, [](const auto& polygon) { return polygon.view.HasCurves(); });
-    const bool haveMostlyCurves = 2 * static_cast<size_t>(curved) > polygons.size();
-    if (attributes == 0 && haveMostlyCurves) return UniteNeighbours(polygons, reference);
+    if (attributes == 0 && HaveManyCurves(polygons)) return UniteNeighbours(polygons, reference);
     return UniteAtOnce(polygons, reference, attributes);
 }
 
@@ -90,10 +79,9 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         return both;
     }
     const TopologyOperand operands[] = {first, second};
-    const bool hasCurves = first.view.HasCurves() || second.view.HasCurves();
-    if (overlay.dimension == GeometryDimension::Areas && hasCurves && overlay.kept == 0) {
+    if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
-            ArcOverlays(FrameOf(operands, reference)).Make(overlay.operation, {&first, 1}, {&second, 1});
+            ArcOverlays(operands, reference).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));
     }
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;

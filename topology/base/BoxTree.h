@@ -25,10 +25,18 @@ public:
         }
     }
 
-    // Calls visit(i, j), i < j, for each pair of boxes that meet.
+    // Whether test(i, j), i < j, holds for all pairs of boxes that meet. It ends with the first for which it does not.
+    template <class Test>
+    bool AllPairs(Test&& test) const {
+        return TestWithin(1, test);
+    }
+
     template <class Visit>
     void ForEachPair(Visit&& visit) const {
-        VisitWithin(1, visit);
+        AllPairs([&](uint32_t i, uint32_t j) {
+            visit(i, j);
+            return true;
+        });
     }
 
     // Calls visit(i) for each box that meets the given one.
@@ -50,35 +58,34 @@ private:
     uint32_t First(size_t leaf) const { return static_cast<uint32_t>(leaf - leaves_) * kLeaf; }
     uint32_t End(size_t leaf) const { return std::min(First(leaf) + kLeaf, static_cast<uint32_t>(boxes_.size())); }
 
-    template <class Visit>
-    void VisitWithin(size_t node, Visit&& visit) const {
+    template <class Test>
+    bool TestWithin(size_t node, Test&& test) const {
         if (node < leaves_) {
-            VisitWithin(2 * node, visit);
-            VisitWithin(2 * node + 1, visit);
-            return VisitBetween(2 * node, 2 * node + 1, visit);
+            return TestWithin(2 * node, test) && TestWithin(2 * node + 1, test) &&
+                   TestBetween(2 * node, 2 * node + 1, test);
         }
         for (uint32_t i = First(node); i < End(node); ++i) {
             for (uint32_t j = i + 1; j < End(node); ++j) {
-                if (boxes_[i].Meets(boxes_[j])) visit(i, j);
+                if (boxes_[i].Meets(boxes_[j]) && !test(i, j)) return false;
             }
         }
+        return true;
     }
 
-    template <class Visit>
-    void VisitBetween(size_t node, size_t later, Visit&& visit) const {
-        if (!nodes_[node].Meets(nodes_[later])) return;
+    template <class Test>
+    bool TestBetween(size_t node, size_t later, Test&& test) const {
+        if (!nodes_[node].Meets(nodes_[later])) return true;
         if (node < leaves_) {
-            for (size_t own : {2 * node, 2 * node + 1}) {
-                for (size_t other : {2 * later, 2 * later + 1}) VisitBetween(own, other, visit);
-            }
-            return;
+            return TestBetween(2 * node, 2 * later, test) && TestBetween(2 * node, 2 * later + 1, test) &&
+                   TestBetween(2 * node + 1, 2 * later, test) && TestBetween(2 * node + 1, 2 * later + 1, test);
         }
         for (uint32_t i = First(node); i < End(node); ++i) {
             if (!boxes_[i].Meets(nodes_[later])) continue;
             for (uint32_t j = First(later); j < End(later); ++j) {
-                if (boxes_[i].Meets(boxes_[j])) visit(i, j);
+                if (boxes_[i].Meets(boxes_[j]) && !test(i, j)) return false;
             }
         }
+        return true;
     }
 
     std::span<const Box> boxes_;

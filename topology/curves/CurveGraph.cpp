@@ -4,21 +4,27 @@
 
 #include <algorithm>
 
+#include "math/polycurves/PolycurveMeasures.h"
+
 namespace ZEPH::topology {
 
 void CurveGraph::Clear() {
     segments_.clear();
     operands_.clear();
+    areas_ = {};
     rings_.clear();
     stops_.clear();
     contacts_ = 0;
+    doBoundariesMeet_ = true;
 }
 
 bool CurveGraph::Add(const PolycurveView& area, int operand) {
     const auto number = static_cast<uint32_t>(operands_.size());
     operands_.push_back(static_cast<uint8_t>(operand));
+    ++areas_[static_cast<size_t>(operand)];
     for (size_t part = 0; part < area.PartCount(); ++part) {
         const auto first = static_cast<uint32_t>(segments_.size());
+        double length = 0;
         for (const PolySegment& segment : ZEPH::Segments(area, part, part + 1)) {
             const auto here = static_cast<uint32_t>(segments_.size());
             LineOrArc core = LineCore{segment.from, segment.to};
@@ -28,9 +34,14 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
                     CircularArcCore::FromRecord(segment.from, segment.to, segment.curve->content.data(), tolerances_);
                 if (arc.form == CircularArcCore::Form::Arc) core = arc;
             }
+            const bool hasLength = segment.from != segment.to || core.index() == 1;
+            if (!hasLength) return false;
             segments_.push_back({core, number, here - 1, here + 1});
+            length += std::visit([](const auto& own) { return own.Length(); }, core);
         }
         if (segments_.size() == first) continue;
+        constexpr double kNarrow = 8;  // in tolerances, on average
+        if (2 * std::fabs(AreaOfPart(area, part, tolerances_)) < kNarrow * tolerances_.xy * length) return false;
         segments_[first].before = static_cast<uint32_t>(segments_.size() - 1);
         segments_.back().next = first;
         rings_.push_back(first);
@@ -39,7 +50,7 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
 }
 
 bool CurveGraph::Build() {
-    FindContacts();
+    if (!FindContacts()) return false;
     SortStops();
     JoinNearStops();
     LinkStops();
@@ -48,17 +59,21 @@ bool CurveGraph::Build() {
 
 // ---- Contacts
 
-void CurveGraph::FindContacts() {
+// False when the areas crowd.
+bool CurveGraph::FindContacts() {
     SetSize(boxes_, segments_.size());
     for (size_t i = 0; i < segments_.size(); ++i) {
         const WKSEnvelope extent = std::visit([](const auto& core) { return core.Envelope(); }, segments_[i].core);
         boxes_[i] = Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax}, tolerances_.xy / 2);
     }
     tree_.Build(boxes_);
-    // Of one area, rings only meet in vertices.
-    tree_.ForEachPair([this](uint32_t i, uint32_t j) {
+    constexpr size_t kMostTests = 64, kFewSegments = 64;  // for each segment; beyond that an arrangement is quicker
+    size_t testsLeft = kMostTests * (segments_.size() + kFewSegments);
+    return tree_.AllPairs([&](uint32_t i, uint32_t j) {
+        // Of one area, rings only meet in vertices.
         if (segments_[i].area != segments_[j].area) Meet(i, j);
         else if (AreNear(StartOf(i), StartOf(j))) AddContact(StartOf(i), i, 0, j, 0);
+        return --testsLeft > 0;
     });
 }
 
@@ -69,6 +84,11 @@ void CurveGraph::Meet(uint32_t i, uint32_t j) {
     const SegmentIntersections found = IntersectAny(a, ExtendNowhere, b, ExtendNowhere, tolerances_);
     for (const SegmentIntersection& contact : found.Found()) {
         AddContact(contact.point, i, contact.parameterA, j, contact.parameterB);
+        // Where curves only pass each other, the point lies between them.
+        const auto pointOn = [&](const LineOrArc& curve, double parameter) {
+            return std::visit([&](const auto& core) { return core.PointAt(parameter); }, curve);
+        };
+        if (contact.touches) NoteMiss(pointOn(a, contact.parameterA), pointOn(b, contact.parameterB));
     }
 }
 
@@ -103,7 +123,7 @@ void CurveGraph::MeetLines(uint32_t i, uint32_t j) {
 void CurveGraph::AddContact(WKSPoint point, uint32_t i, double onI, uint32_t j, double onJ) {
     AddStop(i, onI, contacts_, point);
     AddStop(j, onJ, contacts_, point);
-    if (++contacts_ > mostNodes_) throw kTooManyNodes;
+    ++contacts_;
 }
 
 void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint point) {
@@ -112,7 +132,13 @@ void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSP
     } else {
         const uint32_t vertex = parameter <= 0 ? segment : segments_[segment].next;
         stops_.push_back({vertex, 0, node, StartOf(vertex)});
+        NoteMiss(StartOf(vertex), point);
     }
+}
+
+void CurveGraph::NoteMiss(WKSPoint a, WKSPoint b) {
+    constexpr double kRounding = 1.0 / 8;  // in tolerances: coordinates may have been snapped to the grid
+    doBoundariesMeet_ &= Distance(a, b) <= kRounding * tolerances_.xy;
 }
 
 // ---- Nodes
@@ -140,7 +166,7 @@ void CurveGraph::SortStops() {
         ++ring;
     });
     const auto known = static_cast<ptrdiff_t>(stops_.size());
-    for (uint32_t segment : lone_) AddStop(segment, 0, contacts_++, {});
+    for (uint32_t segment : lone_) AddStop(segment, 0, contacts_++, StartOf(segment));
     std::ranges::inplace_merge(stops_, stops_.begin() + known, {}, &Stop::Position);
 }
 
@@ -170,11 +196,19 @@ void CurveGraph::JoinNearStops() {
 
 // Of stops that are one place, one remains: the vertex, if there is one.
 void CurveGraph::LinkStops() {
-    const auto areOnePlace = [this](const Stop& a, const Stop& b) {
+    const auto lengthOf = [this](uint32_t segment) {
+        return std::visit([](const auto& core) { return core.Length(); }, segments_[segment].core);
+    };
+    // Both sides of a narrow area may pass one node. What counts is the way from one stop to the next.
+    const auto areOnePlace = [&](const Stop& a, const Stop& b) {
         constexpr double kFarthest = 8;  // tolerances, where several contacts have become one node
         const double reach = kFarthest * tolerances_.xy;
-        return a.node == b.node && SquaredDistance(a.point, b.point) <= reach * reach &&
-               (a.segment == b.segment || segments_[a.segment].next == b.segment);
+        if (a.node != b.node) return false;
+        if (a.segment == b.segment && a.parameter <= b.parameter) {
+            return (b.parameter - a.parameter) * lengthOf(a.segment) <= reach;
+        }
+        return segments_[a.segment].next == b.segment &&
+               (1 - a.parameter) * lengthOf(a.segment) + b.parameter * lengthOf(b.segment) <= reach;
     };
     size_t kept = 0;
     stretches_.clear();

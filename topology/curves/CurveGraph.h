@@ -18,28 +18,30 @@
 #include "topology/base/Arrays.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Watch.h"
+#include "topology/operations/Relate.h"
 
 namespace ZEPH::topology {
 
 class CurveGraph {
 public:
     explicit CurveGraph(const Frame& frame, const Watch& watch = {})
-        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true},
-          mostNodes_(frame.mostNodes),
-          watch_(watch) {}
+        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true}, watch_(watch) {}
 
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs. `operand` is 0 or 1.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, segments without length,
+    // or rings so narrow that both sides might become one.
+    // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
-    // False when it stays open how the areas lie to each other.
+    // False when it stays open how the areas lie to each other, and when they crowd.
     bool Build();
 
-    // The rings round all places whose cover the rule accepts, in no order. These places lie on their right.
+    // The rings round all places whose cover the rule accepts, in no order. These places lie on their right. Nothing when
+    // two nodes on them lie within the tolerance of each other.
     template <std::predicate<const Cover&> Rule>
-    PolycurveData Outline(Rule&& rule) {
+    std::optional<PolycurveData> Outline(Rule&& rule) {
         for (Stretch& stretch : stretches_) {
             const bool right = rule(stretch.right), left = rule(stretch.left);
             stretch.course = right == left || stretch.isTwin ? Course::Hidden
@@ -48,6 +50,13 @@ public:
         }
         return Trace();
     }
+
+    // How the area of operand 0 lies to that of operand 1; of each there is just one.
+    Matrix Relate() const;
+
+    // Whether boundaries that come within the tolerance of each other meet there. Else they may still do so beside a node,
+    // and an outline with both would not be simple.
+    bool DoBoundariesMeet() const { return doBoundariesMeet_; }
 
 private:
     struct Segment {
@@ -95,6 +104,8 @@ private:
     bool AreNear(WKSPoint a, WKSPoint b) const { return tolerances_.xy * tolerances_.xy >= SquaredDistance(a, b); }
     uint32_t NodeOf(uint32_t side) const { return stops_[side & 1 ? stretches_[side / 2].next : side / 2].node; }
 
+    uint32_t AreaOf(uint32_t side) const { return segments_[stops_[side / 2].segment].area; }
+
     // Calls visit(segment, start, end) for all parts of segments along a stretch, forward.
     template <class Visit>
     void ForEachPiece(uint32_t stretch, Visit&& visit) const {
@@ -111,11 +122,12 @@ private:
     }
 
     // CurveGraph.cpp
-    void FindContacts();
+    bool FindContacts();
     void Meet(uint32_t i, uint32_t j);
     void MeetLines(uint32_t i, uint32_t j);
     void AddContact(WKSPoint, uint32_t i, double onI, uint32_t j, double onJ);
     void AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint);
+    void NoteMiss(WKSPoint, WKSPoint);
     template <class Visit>
     void ForEachRing(Visit&&) const;
     void SortStops();
@@ -127,10 +139,11 @@ private:
     bool SortSides();
     bool SortStar(std::span<Side>);
     bool AreParallel(const Side&, const Side&) const;
+    WKSPoint MiddleOf(const Side&) const;
     Order Compare(const Side&, const Side&) const;
     Star TwinsOf(uint32_t side) const;
     bool FindCovers();
-    void Seed(uint32_t stretch);
+    bool Seed(uint32_t stretch);
     bool SetCovers(Star twins, Cover right, Cover left);
     bool SpreadRound(uint32_t side);
 
@@ -140,22 +153,23 @@ private:
         return course == (side & 1 ? Course::Backward : Course::Forward);
     }
     uint32_t NextOf(uint32_t side) const;
-    PolycurveData Trace();
-    void AddRing(std::span<const uint32_t> sides, PolycurveData&);
+    std::optional<PolycurveData> Trace();
+    bool AddRing(std::span<const uint32_t> sides, PolycurveData&);
     void AddPieces(uint32_t side);
     bool GoesOnTo(const Piece&, const Piece& next) const;
     void Add(const Piece&, PolycurveData&) const;
 
     const Tolerances tolerances_;
-    const uint32_t mostNodes_;
     const Watch watch_;
     std::vector<Segment> segments_;
     std::vector<uint8_t> operands_;  // by area
+    Cover areas_{};                  // of each operand
     std::vector<uint32_t> rings_;    // the first segment of each
     std::vector<Box> boxes_;         // by segment
     BoxTree tree_;
 
     uint32_t contacts_ = 0;
+    bool doBoundariesMeet_ = true;
     UnionFind joined_;               // contacts that are one node
     std::vector<uint32_t> numbers_;  // of nodes, by contact
     std::vector<uint32_t> lone_;     // rings without a contact

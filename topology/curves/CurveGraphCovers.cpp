@@ -50,10 +50,7 @@ bool CurveGraph::SortSides() {
 // Counterclockwise. False where two sides cannot be told apart.
 bool CurveGraph::SortStar(std::span<Side> star) {
     constexpr double kTurn = 2 * std::numbers::pi;
-    const auto sort = [&] {
-        SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
-    };
-    sort();
+    SortFew(star.begin(), star.end(), [](const Side& a, const Side& b) { return a.angle < b.angle; });
     // Begins after the widest gap, so that sides which run nearly together stand together.
     size_t widest = 0;
     double width = star[0].angle + kTurn - star.back().angle;
@@ -74,9 +71,18 @@ bool CurveGraph::SortStar(std::span<Side> star) {
             std::swap(star[k - 1], star[k]);
         }
     }
-    for (size_t i = 1; i < star.size(); ++i) {
-        star[i].followsTwin = Compare(star[i - 1], star[i]) == Order::Together;
-        if (star[i].followsTwin) stretches_[std::max(star[i - 1].number, star[i].number) / 2].isTwin = true;
+    for (size_t first = 0, end; first < star.size(); first = end) {
+        uint32_t lowest = star[first].number / 2;  // which stands for all that run together
+        for (end = first + 1; end < star.size() && Compare(star[end - 1], star[end]) == Order::Together; ++end) {
+            star[end].followsTwin = true;
+            lowest = std::min(lowest, star[end].number / 2);
+            // Between both sides of an area there would be nothing left of it.
+            const auto isOfSameArea = [&](const Side& side) { return AreaOf(side.number) == AreaOf(star[end].number); };
+            if (std::any_of(star.begin() + first, star.begin() + end, isOfSameArea)) return false;
+        }
+        for (size_t i = first; i < end; ++i) {
+            if (star[i].number / 2 != lowest) stretches_[star[i].number / 2].isTwin = true;
+        }
     }
     return true;
 }
@@ -91,11 +97,26 @@ bool CurveGraph::AreParallel(const Side& a, const Side& b) const {
     return NodeOf(a.number ^ 1) == NodeOf(b.number ^ 1) && isSingle(a.number / 2) && isSingle(b.number / 2);
 }
 
-// How the second side lies to the first one, where they have come clear of each other.
+WKSPoint CurveGraph::MiddleOf(const Side& side) const {
+    WKSPoint middle{};
+    ForEachPiece(side.number / 2, [&](uint32_t segment, double start, double end) {
+        middle = std::visit([&](const auto& core) { return core.PointAt((start + end) / 2); }, segments_[segment].core);
+    });
+    return middle;
+}
+
+// How the second side lies to the first one, where they have come clear of each other. Sides that lead to one node are
+// compared in their middle, so that both nodes tell the same.
 CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
     constexpr double kWide = 0.5, kClear = 2.5, kClearAtEnd = 0.5;  // the last two in tolerances
     const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
     if (angle > kWide) return Order::Left;
+    if (AreParallel(a, b)) {
+        const WKSPoint aside = MiddleOf(b) - MiddleOf(a);
+        if (Length(aside) <= kClear * tolerances_.xy) return Order::Together;
+        const WKSPoint along = points_[NodeOf(a.number ^ 1)] - points_[NodeOf(a.number)];
+        if (const double side = Cross(along, aside); side != 0) return side > 0 ? Order::Left : Order::Right;
+    }
     const auto turnOf = [](const Side& side, double distance) {
         return std::asin(std::clamp(side.curvature * distance / 2, -1.0, 1.0));
     };
@@ -105,7 +126,6 @@ CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
         const auto isWiderThan = [&](double tolerances) { return std::fabs(gap) > tolerances * tolerances_.xy; };
         if (isWiderThan(kClear)) return gap > 0 ? Order::Left : Order::Right;
         if (distance < most) continue;
-        if (AreParallel(a, b)) return Order::Together;
         // The end of the shorter one is no node of both, and so farther from the other one than the tolerance.
         return !isWiderThan(kClearAtEnd) ? Order::Unknown : gap > 0 ? Order::Left : Order::Right;
     }
@@ -123,25 +143,26 @@ CurveGraph::Star CurveGraph::TwinsOf(uint32_t side) const {
 }
 
 bool CurveGraph::FindCovers() {
+    found_.clear();  // the last areas may have left something open
     for (uint32_t seed = 0; seed < stretches_.size(); ++seed) {
-        if (stretches_[seed].isKnown) continue;
-        Seed(seed);
+        if (stretches_[seed].isKnown || !Seed(seed)) continue;
         while (!found_.empty()) {
             const uint32_t stretch = found_.back();
             found_.pop_back();
             if (!SpreadRound(2 * stretch) || !SpreadRound(2 * stretch + 1)) return false;
         }
     }
-    return true;
+    return std::ranges::all_of(stretches_, &Stretch::isKnown);
 }
 
-// The inside of an area lies on the right of its rings. Others may lie round both.
-void CurveGraph::Seed(uint32_t stretch) {
+// The inside of an area lies on the right of its rings. Others may lie round both. False where one of them comes too near
+// to tell.
+bool CurveGraph::Seed(uint32_t stretch) {
     const Star twins = TwinsOf(2 * stretch);
     Cover right{}, left{};
     std::vector<uint32_t> own;  // areas
     for (uint32_t i = twins.first; i < twins.end; ++i) {
-        const uint32_t number = sides_[i].number, area = segments_[stops_[number / 2].segment].area;
+        const uint32_t number = sides_[i].number, area = AreaOf(number);
         own.push_back(area);
         ++(number & 1 ? left : right)[operands_[area]];
     }
@@ -159,12 +180,16 @@ void CurveGraph::Seed(uint32_t stretch) {
     });
     isInside_.resize(operands_.size());
     crossed_.clear();
-    tree_.ForEachNear({middle.x, middle.y, HUGE_VAL, middle.y}, [&](uint32_t i) {
+    const Tolerances near{.xy = 4 * tolerances_.xy, .xyInForce = true};
+    bool isClear = true;
+    const Box ray{middle.x - near.xy, middle.y - near.xy, HUGE_VAL, middle.y + near.xy};
+    tree_.ForEachNear(ray, [&](uint32_t i) {
         const uint32_t area = segments_[i].area;
         if (std::ranges::find(own, area) != own.end()) return;
-        const int crossings =
-            std::visit([&](const auto& core) { return CrossRay(core, middle, tolerances_).count; }, segments_[i].core);
-        if (crossings % 2 == 0) return;
+        const RayCrossings found =
+            std::visit([&](const auto& core) { return CrossRay(core, middle, near); }, segments_[i].core);
+        isClear &= !found.onSegment;
+        if (found.count % 2 == 0) return;
         isInside_[area] = !isInside_[area];
         crossed_.push_back(area);
     });
@@ -174,11 +199,16 @@ void CurveGraph::Seed(uint32_t stretch) {
         ++right[operands_[area]];
         ++left[operands_[area]];
     }
-    SetCovers(twins, right, left);
+    return isClear && SetCovers(twins, right, left);
 }
 
-// As seen along the sides. False when another node has told otherwise.
+// As seen along the sides. False when another node has told otherwise, or more areas would lie there than there are.
 bool CurveGraph::SetCovers(Star twins, Cover right, Cover left) {
+    for (const Cover& cover : {right, left}) {
+        for (size_t operand : {0, 1}) {
+            if (cover[operand] < 0 || cover[operand] > areas_[operand]) return false;
+        }
+    }
     for (uint32_t i = twins.first; i < twins.end; ++i) {
         const uint32_t side = sides_[i].number;
         Stretch& stretch = stretches_[side / 2];
@@ -208,11 +238,41 @@ bool CurveGraph::SpreadRound(uint32_t side) {
         const Cover right = here;
         for (uint32_t i = twins.first; i < twins.end; ++i) {
             const uint32_t number = sides_[i].number;
-            here[operands_[segments_[stops_[number / 2].segment].area]] += number & 1 ? 1 : -1;
+            here[operands_[AreaOf(number)]] += number & 1 ? 1 : -1;
         }
         if (!SetCovers(twins, right, here)) return false;
         next = twins.end;
     }
+}
+
+// ---- Relations
+
+Matrix CurveGraph::Relate() const {
+    enum Position : int { Interior, Boundary, Exterior };
+    Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
+    const auto note = [&](Position first, Position second, int dimension) {
+        int8_t& known = matrix.dimensions[static_cast<size_t>(3 * first + second)];
+        known = std::max(known, static_cast<int8_t>(dimension));
+    };
+    const auto inFace = [](int32_t cover) { return cover > 0 ? Interior : Exterior; };
+    const auto onStretch = [&](const Stretch& stretch, size_t operand) {
+        const Position left = inFace(stretch.left[operand]);
+        return left == inFace(stretch.right[operand]) ? left : Boundary;
+    };
+    for (const Stretch& stretch : stretches_) {
+        for (const Cover& cover : {stretch.left, stretch.right}) note(inFace(cover[0]), inFace(cover[1]), 2);
+        note(onStretch(stretch, 0), onStretch(stretch, 1), 1);
+    }
+    for (const Star& star : stars_) {
+        std::array<bool, 2> isBoundary{};
+        for (uint32_t i = star.first; i < star.end; ++i) {
+            for (size_t operand : {0, 1}) {
+                isBoundary[operand] |= onStretch(stretches_[sides_[i].number / 2], operand) == Boundary;
+            }
+        }
+        if (isBoundary[0] && isBoundary[1]) note(Boundary, Boundary, 0);
+    }
+    return matrix;
 }
 
 }  // namespace ZEPH::topology

@@ -6,17 +6,18 @@
 
 namespace ZEPH::topology {
 
-// The side that goes on round the same places, which lie on its right.
+// The side that goes on round the same places, which lie on its right. kNone when there is none.
 uint32_t CurveGraph::NextOf(uint32_t side) const {
     const Star star = stars_[NodeOf(side ^ 1)];
-    uint32_t rank = ranks_[side ^ 1];
-    do {
+    const uint32_t arrival = ranks_[side ^ 1];
+    for (uint32_t rank = arrival;;) {
         if (++rank == star.end) rank = star.first;
-    } while (!IsOutline(sides_[rank].number));
-    return sides_[rank].number;
+        if (IsOutline(sides_[rank].number)) return sides_[rank].number;
+        if (rank == arrival) return kNone;
+    }
 }
 
-PolycurveData CurveGraph::Trace() {
+std::optional<PolycurveData> CurveGraph::Trace() {
     PolycurveData result{.areas = true};
     isTraced_.assign(stretches_.size(), false);
     positions_.assign(points_.size(), kNone);
@@ -32,11 +33,13 @@ PolycurveData CurveGraph::Trace() {
             // Where the outline comes back to a node, what lies between is a ring of its own.
             if (const uint32_t position = positions_[NodeOf(side ^ 1)]; position != kNone) {
                 const std::span ring = std::span(path_).subspan(position);
-                AddRing(ring, result);
+                if (!AddRing(ring, result)) return std::nullopt;
                 for (uint32_t own : ring) positions_[NodeOf(own)] = kNone;
                 path_.resize(position);
             }
             side = NextOf(side);
+            const bool goesOn = side != kNone && (side / 2 == start || !isTraced_[side / 2]);
+            if (!goesOn) return std::nullopt;
         } while (side / 2 != start);
     }
     return result;
@@ -44,8 +47,9 @@ PolycurveData CurveGraph::Trace() {
 
 // ---- One ring
 
-// Where a segment goes on through a node at which no other part of the outline is, it stays whole.
-void CurveGraph::AddRing(std::span<const uint32_t> sides, PolycurveData& result) {
+// Where a segment goes on through a node at which no other part of the outline is, it stays whole. False when a segment would
+// be shorter than the tolerance.
+bool CurveGraph::AddRing(std::span<const uint32_t> sides, PolycurveData& result) {
     const auto isAlone = [this](uint32_t node) {
         const std::span star = std::span(sides_).subspan(stars_[node].first, stars_[node].end - stars_[node].first);
         return std::ranges::count_if(star, [this](const Side& side) {
@@ -66,9 +70,16 @@ void CurveGraph::AddRing(std::span<const uint32_t> sides, PolycurveData& result)
         pieces_.front().from = pieces_.back().from;
         pieces_.pop_back();
     }
+    // Snapping both ends to the grid, whose steps are half a tolerance at most, may take the rest.
+    const double shortest = 1.75 * tolerances_.xy;
+    const auto isShort = [&](const Piece& piece) {
+        return piece.from != piece.to && SquaredDistance(piece.from, piece.to) < shortest * shortest;
+    };
+    if (std::ranges::any_of(pieces_, isShort)) return false;
     result.StartPart();
     result.Add(pieces_.front().from);
     for (const Piece& piece : pieces_) Add(piece, result);
+    return true;
 }
 
 // Of a side, in its own direction.

@@ -58,7 +58,7 @@ TEST(CurveGraph, Unites) {
          4,
          4 * kDisc - 2 * Lens(6) - 2 * Lens(8)},
         {"discs that touch", {Disc(0, 0), Disc(10, 0)}, 2, 2, 2 * kDisc},
-        {"the same disc twice", {Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
+        {"the same disc three times", {Disc(0, 0), Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
         {"neighbours that share an arc", {Brick(0), Brick(1), Brick(2)}, 1, 8, 30},
         {"rings of one area that touch where the union has a hole",
          {Discs({{{0, 0}, {5, 0}}, {{10, 0}, {5, 0}}}), Disc(5, 6)},
@@ -70,11 +70,24 @@ TEST(CurveGraph, Unites) {
         CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
         for (const PolycurveData& one : areas) ASSERT_TRUE(graph.Add(one.View(), 0)) << name;
         ASSERT_TRUE(graph.Build()) << name;
-        const PolycurveData united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
-        EXPECT_EQ(united.partStarts.size(), rings) << name;
-        EXPECT_EQ(united.View().SegmentCount(), segments) << name;
-        EXPECT_NEAR(Area(united.View()), area, 1e-9) << name;
+        const std::optional<PolycurveData> united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
+        ASSERT_TRUE(united) << name;
+        EXPECT_EQ(united->partStarts.size(), rings) << name;
+        EXPECT_EQ(united->View().SegmentCount(), segments) << name;
+        EXPECT_NEAR(Area(united->View()), area, 1e-9) << name;
     }
+}
+
+// Between its sides nothing would be left of it, and it could turn all else inside out.
+TEST(CurveGraph, LeavesSliversToLines) {
+    const WKSPoint start{0, 0}, end{10, 0};
+    const CircularArcCore lower = ArcThrough(start, {5, 2}, end), upper = ArcThrough(start, {5, 2.002}, end);
+    PolycurveData sliver{.areas = true}, below{.areas = true};
+    AddRing(sliver, {upper, ArcThrough(end, {5, 2}, start)});
+    AddRing(below, {lower, LineCore{end, start}});
+    CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
+    EXPECT_TRUE(graph.Add(below.View(), 0));
+    EXPECT_FALSE(graph.Add(sliver.View(), 0));
 }
 
 }  // namespace
