@@ -182,6 +182,19 @@ TEST(Relations, SayWhatIsWrong) {
               "The operation requires the presence of a spatial reference.");
 }
 
+// Half a millimetre beside each other, where the reference of either makes that one place.
+TEST(Relations, OneReferenceHoldsForBoth) {
+    ComPtr<ISpatialReference> map;
+    CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+        ->CreateSpatialReference(32633, map.Receive());
+    const auto polygon = FromText("POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", map.Get());
+    for (const char* text : {"POINT (9.0005 5)", "LINESTRING (9.0005 5, 20 5)"}) {
+        const auto other = FromText(text);
+        EXPECT_EQ(RelationsOf(*polygon, *other), "T") << text;
+        EXPECT_EQ(RelationsOf(*other, *polygon), "T") << text;
+    }
+}
+
 TEST(Relations, EmptyAndUnfitOperands) {
     const auto point = Read("POINT (1 1)"), empty = Read("POLYGON EMPTY"), line = Read("LINESTRING (0 0, 1 1)");
     const auto relations = Query<IRelationalOperator>(point);

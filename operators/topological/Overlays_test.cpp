@@ -148,6 +148,19 @@ TEST(Overlays, ArcsThatNearlyTouchStayApart) {
     }
 }
 
+TEST(Overlays, ALineThatTouchesADiscSharesAPointWithIt) {
+    const auto disc = RequiredInterface<ITopologicalOperator>(Disc({0, 0}, 5));
+    for (const char* tangent : {"LINESTRING (5 3, 5 -1)", "LINESTRING (0 -5, 9 -5)", "LINESTRING (7 1, -1 7)"}) {
+        ComPtr<IGeometry> points, lines;
+        ASSERT_EQ(disc->Intersect(Simple(tangent).Get(), GeometryDimension::Points, points.Receive()), S_OK);
+        ASSERT_EQ(disc->Intersect(Simple(tangent).Get(), GeometryDimension::Curves, lines.Receive()), S_OK);
+        int32_t count = 0;
+        RequiredInterface<IPointCollection>(points)->PointCount(&count);
+        EXPECT_EQ(count, 1) << tangent;
+        EXPECT_TRUE(IsEmptyGeometry(*lines)) << tangent;
+    }
+}
+
 TEST(Overlays, BuffersOfArcsHaveArcs) {
     const auto disc = Disc({0, 0}, 5);
     for (const double distance : {2., -2., 0.}) {

@@ -335,10 +335,9 @@ private:
             else Approach(a, half);
         }
     }
-    // Beyond the size of the Earth, a share of the curve's own size is straight enough.
     bool IsStraight(const Piece& piece) const {
-        constexpr double kOfReach = 1.0 / 16, kOfSize = 1e-10;
-        return piece.stray <= std::max(kOfReach * reach_, kOfSize * piece.curve.Size());
+        constexpr double kOfReach = 1.0 / 16;
+        return piece.stray <= std::max(kOfReach * reach_, kLeastShare * piece.curve.Size());
     }
 
     void Add(const DividedCurve& curve, double from, double to) {

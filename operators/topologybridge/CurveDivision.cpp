@@ -14,10 +14,6 @@ using topology::kNone;
 static constexpr double kMostStray = 0.05;     // of a line's length; a circle has sixteen lines then
 static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
 
-// Beyond the size of the Earth, curves are followed to a share of their own size. Else one that reaches out to 1e15 would
-// become a billion lines.
-static constexpr double kLeastShare = 1e-9;
-
 namespace {
 
 // Finds the pieces near a line. Each comes once for each question.
@@ -85,9 +81,14 @@ void CurveDivision::AddCurves() {
     }
 }
 
+static double SizeOf(const DividedSegment& segment) {
+    return std::visit([](const auto& core) { return core.Size(); }, segment.core);
+}
+
 void CurveDivision::AddWhole(DividedSegment&& segment) {
     segments_.push_back(std::move(segment));
     const PolySegment& given = segments_.back().segment;
+    segments_.back().finest = std::max(Tolerance() / 2, kLeastShare * SizeOf(segments_.back()));
     AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});
 }
 
@@ -96,19 +97,14 @@ void CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, cons
     pieces_.Add(PieceOf(segment, start, end));
 }
 
-static double SizeOf(const DividedSegment& segment) {
-    return std::visit([](const auto& core) { return core.Size(); }, segment.core);
-}
-
 void CurveDivision::Divide() {
     std::vector<uint32_t> rest = roots_;
     while (!rest.empty()) {
         const uint32_t piece = rest.back();
         const DividedSegment& segment = SegmentOf(pieces_[piece]);
-        const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray,
-                                      std::max(mostDeviation_, kLeastShare * SizeOf(segment))});
+        const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray, mostDeviation_});
         rest.pop_back();
-        if (pieces_[piece].stray > std::max(most, Tolerance() / 2) && Halve(piece)) {
+        if (pieces_[piece].stray > std::max(most, segment.finest) && Halve(piece)) {
             rest.push_back(pieces_[piece].halves);
             rest.push_back(pieces_[piece].halves + 1);
         }

@@ -19,6 +19,7 @@ struct DividedSegment {
 
     // Of its lines before there are breaks, and so the most that those between breaks may have.
     double stray = HUGE_VAL;
+    double finest = 0;  // stray of lines that are never halved
 
     bool IsLine() const { return segment.IsLine(); }
     bool IsEllipticArc() const { return core.index() == 3; }
@@ -85,6 +86,9 @@ private:
     void DivideAtBreaks();
     // Halves pieces until they may not meet, or follow their curves within half the tolerance.
     void Separate(uint32_t a, uint32_t b);
+    // Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology
+    // engine would make the two one.
+    bool LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const;
     // Pieces that coincide need no finer lines, but the same ones.
     bool AreTwins(uint32_t a, uint32_t b);
     // Whether that took a new division.

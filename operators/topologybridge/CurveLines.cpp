@@ -100,15 +100,28 @@ void CurveDivision::DivideAtBreaks() {
 }
 
 void CurveDivision::Separate(uint32_t a, uint32_t b) {
-    const bool areClose = std::max(pieces_[a].stray, pieces_[b].stray) <= Tolerance() / 2;
-    if (areClose || !MayMeet(pieces_[a], pieces_[b])) return;
+    const auto isFine = [&](uint32_t piece) { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; };
+    const bool isFineA = isFine(a), isFineB = isFine(b);
+    if ((isFineA && isFineB) || !MayMeet(pieces_[a], pieces_[b])) return;
     if (AreTwins(a, b)) return;
-    const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && pieces_[a].stray >= pieces_[b].stray);
+    const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && (isFineB || (!isFineA && pieces_[a].stray >= pieces_[b].stray)));
     const uint32_t divided = dividesA ? a : b, other = dividesA ? b : a;
+    if (IsLeaf(divided) && LeavesSlowly(pieces_[divided], pieces_[other])) return;
     if (IsLeaf(divided) && !Halve(divided)) return;
     const uint32_t halves = pieces_[divided].halves;
     Separate(halves, other);
     Separate(halves + 1, other);
+}
+
+bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
+    constexpr double kClear = 2.5;  // in tolerances
+    if (piece.stray > kClear * Tolerance() || CommonEndsOf(piece, other).count != 1) return false;
+    const WKSPoint middle = MiddleOf(piece).point;
+    return std::visit(
+        [&](const auto& core) {
+            return core.Nearest(middle, ExtendNowhere, tolerances_).distance <= kClear * Tolerance();
+        },
+        SegmentOf(other).core);
 }
 
 bool CurveDivision::AreTwins(uint32_t a, uint32_t b) {

@@ -35,6 +35,10 @@ CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double 
 CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance,
                            double mostDeviation = HUGE_VAL);
 
+// Beyond the size of the Earth, curves are followed to a share of their own size. Else one that reaches out to 1e15 would
+// become a billion lines.
+inline constexpr double kLeastShare = 1e-10;
+
 // How far a segment may be from the line between two of its positions.
 double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end);
 

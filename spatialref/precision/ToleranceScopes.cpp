@@ -123,9 +123,12 @@ ToleranceScope::ToleranceScope(IGeometry* geometry, uint32_t attributes, Enclosi
 
 ToleranceScope::ToleranceScope(IGeometry* first, IGeometry* second, uint32_t attributes, Enclosing enclosing)
     : ToleranceScope(enclosing, attributes) {
-    if (first && SetsAnything()) {
+    if (SetsAnything()) {
+        // A missing reference suits every other, so whichever of the two has one decides.
         ComPtr<ISpatialReference> reference;
-        first->GetSpatialReference(reference.Receive());
+        for (IGeometry* geometry : {first, second}) {
+            if (geometry && !reference) geometry->GetSpatialReference(reference.Receive());
+        }
         TakeFrom(reference.Get());
     }
     if (!settings_.HasXYTolerance()) {

@@ -30,7 +30,7 @@ enum class Enclosing { Keep, Replace };
 // own, all others exactly.
 class ToleranceScope : public Tolerances {
 public:
-    // Those of the geometry's spatial reference. Where it has none, they suit the extent of the geometry, or of both.
+    // Those of the geometry's spatial reference, or the other's. Where there is none, they suit the extent of both.
     explicit ToleranceScope(IGeometry* geometry, uint32_t attributes = 0, Enclosing enclosing = Enclosing::Keep);
     ToleranceScope(IGeometry* first, IGeometry* second, uint32_t attributes = 0, Enclosing enclosing = Enclosing::Keep);
 

@@ -60,7 +60,7 @@ TEST_F(ToleranceScopes, TakeWhatTheOperandsSay) {
     const double suitable = 0x1p-10;  // two steps of the grid that covers the extent
     EXPECT_EQ(ToleranceScope(with.Get()).xy, 0.001);
     EXPECT_NEAR(ToleranceScope(without.Get()).xy, suitable, 1e-15);
-    EXPECT_NEAR(ToleranceScope(without.Get(), with.Get()).xy, suitable, 1e-15);
+    EXPECT_EQ(ToleranceScope(without.Get(), with.Get()).xy, 0.001);
     EXPECT_EQ(ToleranceScope(with.Get(), without.Get()).xy, 0.001);
     EXPECT_EQ(ToleranceScope(with->reference.Get(), 5).xy, 0.001);
     EXPECT_EQ(ToleranceScope(without->reference.Get(), 2147483645).xy, 1);
