@@ -148,8 +148,9 @@ HRESULT GeometryBag::SetGeometryCollection(IGeometryCollection* geometries) {
 HRESULT GeometryBag::RemoveGeometries(int32_t index, int32_t count) {
     if (count == 0) return S_OK;
     return WithIndexes(kClass, [&] {
-        const int64_t from = index == -1 ? static_cast<int64_t>(members_.size()) - 1 : index;
-        const auto [first, size] = RangeOf(from, count, members_.size());
+        const int64_t from = PositionToRead(index, members_.size()),
+                      wanted = count == -1 ? static_cast<int64_t>(members_.size()) - from : count;
+        const auto [first, size] = RangeOf(from, wanted, members_.size());
         const auto start = members_.begin() + static_cast<ptrdiff_t>(first);
         members_.erase(start, start + static_cast<ptrdiff_t>(size));
         ForgetSummaries();

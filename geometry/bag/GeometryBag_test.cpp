@@ -45,6 +45,8 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
     EXPECT_EQ(bag->RemoveGeometries(-1, 1), S_OK);
     EXPECT_EQ(bag->RemoveGeometries(4, 2), GEOMETRY_E_INDEX);
     EXPECT_EQ(bag->All().size(), 5u);
+    EXPECT_EQ(bag->RemoveGeometries(2, -1), S_OK) << "-1 reaches to the end";
+    EXPECT_EQ(bag->All().size(), 2u);
 }
 
 static int32_t CodeOf(IGeometry& geometry) {

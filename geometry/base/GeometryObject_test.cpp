@@ -32,6 +32,43 @@ TEST(GeometryObject, TheLastMemberOfAListIsMinusOne) {
     }
 }
 
+// Whatever a caller gets wrong, what was there stays, and words tell what an index or an aware geometry lacks.
+TEST(GeometryObject, AFailedCallTakesNothingAway) {
+    const auto point = Create<Point>(WKSPoint{9, 9});
+    const struct {
+        const char* name;
+        std::function<HRESULT(IGeometry&)> call;
+        bool hasWords = false;
+    } cases[] = {
+        {"fewer points than none",
+         [&](IGeometry& g) {
+             IPoint* const points[] = {point.Get()};
+             return RequiredInterface<IPointCollection>(&g)->SetPoints(-1, points);
+         }},
+        {"no such point",
+         [&](IGeometry& g) { return RequiredInterface<IPointCollection>(&g)->UpdatePoint(99, point.Get()); }, true},
+        {"a segment that is missing",
+         [](IGeometry& g) {
+             ISegment* const segments[] = {nullptr};
+             const auto collection = Query<ISegmentCollection>(&g);
+             return collection ? collection->SetSegments(1, segments) : E_NOTIMPL;
+         }},
+        {"a move along an empty vector",
+         [](IGeometry& g) { return RequiredInterface<ITransform3D>(&g)->MoveVector3D(Create<Vector3D>().Get()); }},
+    };
+    for (const char* text : {"MULTIPOINT Z (1 1 1, 2 2 2)", "MULTILINESTRING Z ((0 0 1, 1 1 2), (2 2 3, 3 3 4))",
+                             "MULTIPOLYGON Z (((0 0 1, 0 1 1, 1 1 1, 0 0 1)), ((5 5 2, 5 6 2, 6 6 2, 5 5 2)))"}) {
+        for (const auto& c : cases) {
+            const auto geometry = FromText(text);
+            SetErrorInfo(0, nullptr);
+            EXPECT_TRUE(Failed(c.call(*geometry))) << c.name;
+            ComPtr<IErrorInfo> words;
+            EXPECT_TRUE(!c.hasWords || GetErrorInfo(0, words.Receive()) == S_OK) << c.name << text;
+            EXPECT_EQ(ToText(geometry), text) << c.name;
+        }
+    }
+}
+
 // Flat geometries go along as though they lay at height 0.
 TEST(GeometryObject, TransformationsOfSpaceMoveWhatIsFlat) {
     const auto east = Create<AffineTransformation3D>();

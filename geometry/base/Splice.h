@@ -10,10 +10,10 @@
 
 namespace ZEPH {
 
-// Half as much again, so that lists which grow one by one are not moved at every step.
+// At least twice as much as before, so that lists which grow one by one are seldom moved.
 template <class T>
 void MakeRoom(std::vector<T>& list, size_t count) {
-    if (list.capacity() < count) list.reserve(std::max(count, list.capacity() + list.capacity() / 2));
+    if (list.capacity() < count) list.reserve(std::max(count, 2 * list.capacity()));
 }
 
 // Unlike clearing, this gives the memory back.

@@ -14,6 +14,13 @@
 
 namespace ZEPH {
 
+HRESULT WayAlong(IVector3D* vector, WKSPointZ* way) {
+    if (!vector) return E_POINTER;
+    const HRESULT result = vector->QueryComponents(&way->x, &way->y, &way->z);
+    if (Failed(result)) return result;
+    return IsEmpty(*way) || !HasValue(way->z) ? GEOMETRY_E_EMPTY : S_OK;
+}
+
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
     if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);
@@ -91,11 +98,13 @@ ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std:
     ITransformation& transformation = *here;
     TransformationEnds ends = EndsOf(transformation, direction);
     if (positions.empty()) return std::move(ends.target);
-    const bool leavesMap = ends.source && Query<IProjectedCoordinateSystem>(reference);
-    const PointProjection toGlobe(reference, leavesMap ? GeographicSystemOf(reference).Get() : nullptr);
+    // A change of datum counts in the angles of its own system, from the meridian of that.
+    const bool leavesMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference));
+    constexpr uint32_t kWithoutShift = ProjectionHintDefault | ProjectionHintGivenTransformation;
+    const PointProjection toSource(reference, ends.source.Get(), {.hint = kWithoutShift, .keepsRange = leavesMap});
     const uint32_t dimension = DimensionOf(transformation);
     AllOrNothing(&transformation, positions, [&](std::span<WKSPoint> some) {
-        if (leavesMap) toGlobe.Run(some);
+        toSource.Run(some);
         const auto theirHeights = heights.first(std::min(heights.size(), some.size()));
         if (dimension == 2) TransformInPlane(some, theirHeights, direction, transformation);
         if (dimension == 3) TransformInSpace(some, theirHeights, direction, transformation);

@@ -9,6 +9,7 @@
 #include "zeph/Points.h"
 #include "zeph/SpatialReferences.h"
 #include "zeph/Transformations.h"
+#include "zeph/Vectors.h"
 
 namespace ZEPH {
 
@@ -51,6 +52,9 @@ void WithVertexArrays(PolycurveData& data, Edit&& edit) {
 
 // Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no position there.
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
+
+// The components of a vector. One that lacks some would leave nothing of what it moves, and fails.
+HRESULT WayAlong(IVector3D* vector, WKSPointZ* way);
 
 // Any transformation, of the plane or of space; for one of space, missing heights count as 0. `heights` is empty where the
 // geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected

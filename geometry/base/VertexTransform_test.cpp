@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/formats/TestGeometries.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "transform/AffineTransformation3D.h"
 
 namespace ZEPH {
@@ -25,6 +26,22 @@ TEST(TransformPositions, OfSpaceWithoutHeights) {
         EXPECT_EQ(RequiredInterface<ITransform2D>(geometry)->Transform(TransformDirection::Forward, scale.Get()),
                   c.result);
         EXPECT_EQ(ToText(geometry), c.after);
+    }
+}
+
+// A map over grads from Paris, moved by a transformation that runs in degrees from Greenwich.
+TEST(TransformPositions, AChangeOfDatumCountsInItsOwnUnits) {
+    auto& environment = SpatialReferenceEnvironment::OfThread();
+    ComPtr<ISpatialReference> lambert;
+    ComPtr<ITransformation> shift;
+    Check(environment.CreateSpatialReference(27572, lambert.Receive()));
+    Check(environment.CreateGeoTransformation(1193, shift.Receive()));
+    for (const char* const text : {"POINT (600000 2400000)", "LINESTRING (600000 2400000, 600100 2400000)"}) {
+        const auto geometry = FromText(text, lambert.Get());
+        EXPECT_EQ(Query<ITransform2D>(geometry)->Transform(TransformDirection::Forward, shift.Get()), S_OK);
+        const WKSEnvelope extent = ExtentOf(geometry.Get());
+        EXPECT_NEAR(extent.xMin, 2.33650927, 1e-8) << text;
+        EXPECT_NEAR(extent.yMin, 48.5986724, 1e-6) << text;
     }
 }
 

@@ -10,22 +10,18 @@ namespace ZEPH {
 
 // The arc keeps its form: it is turned and scaled with its chord, or a closed one with its radius.
 HRESULT EllipticArc::Project(ISpatialReference* target) {
-    if (core_.IsEmpty() || !ChangesCoordinates(reference_.Get(), target)) return PutSpatialReference(target);
-    return AtBoundary([&] {
+    return ProjectWithHeights(target, [&] {
         const bool isClosed = core_.from == core_.to;
         const LineCore guide{core_.from, isClosed ? core_.ellipse.center : core_.to};
         const auto projected = Create<Line>(guide, reference_.Get());
         const HRESULT result = projected->Project(target);
         if (result == kNeedsDatumTransformation.result) return Report<IGeometry>(kNeedsDatumTransformation);
         if (Failed(result)) return result;
-        if (const LineCore& image = projected->Core(); image.IsEmpty()) {
-            SetEmpty();
-        } else {
-            core_.Map(SimilarityOf(guide, image));
-            core_.PutEnds(image.from, isClosed ? image.from : image.to);
-        }
-        PutSpatialReference(target);
-        return result;
+        const LineCore& image = projected->Core();
+        if (image.IsEmpty()) return S_FALSE;
+        core_.Map(SimilarityOf(guide, image));
+        core_.PutEnds(image.from, isClosed ? image.from : image.to);
+        return S_OK;
     });
 }
 

@@ -37,7 +37,7 @@ void MultiPatch::PutPointsInto(size_t part, ElementRange range, VertexArrays poi
 // IPointCollection to IPointCollection4
 
 HRESULT MultiPatch::GetPoint(int32_t index, IPoint** point) {
-    return GiveMade(point, [&] { return store_.CopyOf(IndexOf(index, store_.Count())); });
+    return Explain(GiveMade(point, [&] { return store_.CopyOf(IndexOf(index, store_.Count())); }));
 }
 
 // After the last point of a part the new one still belongs to it.
@@ -99,7 +99,7 @@ HRESULT MultiPatch::MoveVertex(int32_t index, IPoint& to) {
 template <class Read>
 HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
     if (!points) return E_POINTER;
-    if (columns_.PartCount() == 0) return GEOMETRY_E_AMBIGUOUS_PART_TYPE;
+    if (columns_.PartCount() == 0) return Report<IPointCollection>(kAmbiguousPartType);
     return Done([&] {
         VertexArrays vertices = read();
         if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));

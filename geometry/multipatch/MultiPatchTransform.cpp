@@ -158,22 +158,22 @@ HRESULT MultiPatch::Transform3D(TransformDirection direction, ITransformation* t
 
 HRESULT MultiPatch::ConvertToGeocentric() {
     const auto geographic = GeographicSystemOf(reference_.Get());
-    if (!geographic) return E_FAIL;
-    return Done([&] {
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
         PointsChange();
-        Check(PutSpatialReference(geocentric.Get()));
         changed_ = true;
+        return PutSpatialReference(geocentric.Get());
     });
 }
 
 HRESULT MultiPatch::ConvertFromGeocentric(ISpatialReference* target) {
-    return AtBoundary([&] {
-        const auto geographic = GeographicSystemOf(target);
-        if (!geographic) return E_FAIL;
+    const auto geographic = GeographicSystemOf(target);
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         store_.Edit([&](VertexArrays& vertices) {
             vertices.zs.resize(vertices.Count(), kNoValue);

@@ -102,10 +102,15 @@ ComPtr<ISegment> PathBase::SegmentObject(int32_t, int32_t segment) {
     return store_.SegmentAt(static_cast<size_t>(segment));
 }
 
+// The first and the last vertex of a ring are one.
+void PathBase::PutVertex(size_t i, const VertexRecord& vertex) {
+    const size_t last = LastVertex();
+    if (isRing_ && last > 0 && (i == 0 || i == last)) store_.PutVertex(last - i, vertex);
+    store_.PutVertex(i, vertex);
+}
+
 void PathBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
-    const size_t vertex = static_cast<size_t>(i), last = LastVertex();
-    if (isRing_ && last > 0 && (vertex == 0 || vertex == last)) store_.PutVertex(last - vertex, value);
-    store_.PutVertex(vertex, value);
+    PutVertex(static_cast<size_t>(i), value);
     Forget(PathChange::Anything);
 }
 

@@ -308,6 +308,7 @@ protected:
     HRESULT Change(PathChange change, Work&& work);
 
     void ShowVertex(size_t i, IPoint& point);
+    void PutVertex(size_t i, const VertexRecord& vertex);
     void NoticeChanges() {
         if (store_.TakeNews()) Forget(PathChange::Anything);
     }

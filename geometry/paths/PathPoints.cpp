@@ -136,7 +136,7 @@ HRESULT PathBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
         // After a vertex that an empty path does not have yet comes the first.
         const bool isFirst = count == 0 && !(before && before->vt != VT_ERROR);
         const size_t position = isFirst ? 0 : PositionToAdd(before, after, count);
-        store_.ReplaceVertices(position, 0, VerticesFrom(1, &point));
+        store_.ReplaceVertices(position, 0, VertexArrays(std::vector{VertexOf(*point)}));
     });
 }
 
@@ -158,13 +158,13 @@ HRESULT PathBase::RemovePoints(int32_t index, int32_t count) {
 HRESULT PathBase::UpdatePoint(int32_t index, IPoint* point) {
     return !point ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
         const size_t i = IndexOfVertex(index), last = LastVertex();
-        const VertexRecord vertex = VerticesFrom(1, &point)[0];
+        const VertexRecord vertex = VertexOf(*point);
         const bool joins = isRing_ && last > 0 && (i == 0 || i == last);
         if (joins && last == 1) {
             const auto segment = store_.SegmentAt(0);
             if (const auto curve = Query<ICurve2>(segment)) return Check(curve->PutEndPoints(point, point));
         }
-        PutValueOfVertex(static_cast<int32_t>(i), vertex);
+        PutVertex(i, vertex);
     });
 }
 

@@ -4,6 +4,7 @@
 #include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
+#include "geometry/points/PointStore.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/search/NearestInPlane.h"
@@ -47,12 +48,6 @@ HRESULT PathBase::GetFromPoint(IPoint** point) {
 }
 HRESULT PathBase::GetToPoint(IPoint** point) {
     return NewPoint(point, [&](IPoint* made) { return QueryEnd(true, made); });
-}
-
-static VertexRecord VertexOf(IPoint& point) {
-    const WKSPoint position = PositionOf(&point);
-    const VertexAttributeRecord values = AttributesOf(&point);
-    return {position.x, position.y, values.z, values.m, values.id};
 }
 
 // A path of a single vertex becomes a line.

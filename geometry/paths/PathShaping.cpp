@@ -13,21 +13,24 @@ namespace ZEPH {
 
 // IPath
 
+static Generalized GeneralizedRuns(const PolycurveView& path, double maxOffset, const Tolerances& tolerances) {
+    Generalized result{.data = {.attributes = path.Attributes()}};
+    for (size_t run = 0; run < path.PartCount(); ++run) {
+        const Generalized part = GeneralizePart(path, run, {.maxOffset = maxOffset}, tolerances);
+        result.data.Append(part.data.View());
+        result.isCoarser |= part.isCoarser;
+    }
+    return result;
+}
+
 HRESULT PathBase::Generalize(double maxOffset) {
     if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
     return Ask<IPath>([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        const PolycurveView view = View();
-        PolycurveData result{.attributes = view.Attributes()};
-        bool isCoarser = false;
-        for (size_t run = 0; run < view.PartCount(); ++run) {
-            const Generalized part = GeneralizePart(view, run, {.maxOffset = maxOffset}, tolerances);
-            result.Append(part.data.View());
-            isCoarser |= part.isCoarser;
-        }
-        PutData(std::move(result));
-        if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
-        return isCoarser ? S_FALSE : S_OK;
+        Generalized result = GeneralizedRuns(View(), maxOffset, tolerances);
+        if (result.data.IsEmpty()) return Report<IPath>(kEmptyGeometry);
+        PutData(std::move(result.data));
+        return result.isCoarser ? S_FALSE : S_OK;
     });
 }
 
@@ -37,12 +40,14 @@ static BezierCore AsBezier(const AnySegment& shape) {
 }
 
 HRESULT PathBase::Smooth(double maxOffset) {
-    if (maxOffset > 0) {
-        if (const HRESULT result = Generalize(maxOffset); Failed(result)) return result;
-    }
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        const PolycurveView view = View();
+        PolycurveView view = View();
+        Generalized coarse;
+        if (maxOffset > 0) {
+            coarse = GeneralizedRuns(view, maxOffset, tolerances);
+            view = coarse.data.View();
+        }
         PolycurveData smooth{.attributes = view.Attributes()};
         for (size_t run = 0; run < view.PartCount(); ++run) smooth.Append(SmoothPart(view, run, tolerances).View());
         if (smooth.IsEmpty()) return Report<IPath>(kEmptyGeometry);

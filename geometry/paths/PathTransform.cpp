@@ -127,9 +127,8 @@ HRESULT PathBase::Move3D(double dx, double dy, double dz) {
     });
 }
 HRESULT PathBase::MoveVector3D(IVector3D* vector) {
-    if (!vector) return E_POINTER;
     WKSPointZ way;
-    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    const HRESULT result = WayAlong(vector, &way);
     return Failed(result) ? result : Move3D(way.x, way.y, way.z);
 }
 

@@ -296,7 +296,23 @@ TEST(Path, Measures) {
     EXPECT_EQ(TextOf(*path), "LINESTRING M (2 0 2, 1 0 6, 0 0 6)");
 }
 
+TEST(Path, ValuesBesideAGapFollowTheOthers) {
+    const auto path = Create<Path>();
+    path->PutZAware(VARIANT_TRUE);
+    const SegmentAttributeBlock heights{{.z = 1}, {.z = 2}};
+    path->AddSegment(Create<Line>(LineCore{{0, 0}, {1, 0}}, nullptr, heights).Get(), nullptr, nullptr);
+    path->AddSegment(Create<Line>(LineCore{{5, 0}, {6, 0}}, nullptr, heights).Get(), nullptr, nullptr);
+    EXPECT_EQ(TextOf(*path), "MULTILINESTRING Z ((0 0 1, 1 0 2), (5 0 1, 6 0 2))");
+    EXPECT_EQ(path->OffsetAttribute(kVertexZ, 10), S_OK);
+    EXPECT_EQ(TextOf(*path), "MULTILINESTRING Z ((0 0 11, 1 0 12), (5 0 11, 6 0 12))");
+}
+
 TEST(Path, GeneralizesAndSmooths) {
+    const auto point = PathOf("LINESTRING (1 1)");
+    EXPECT_EQ(point->Generalize(1), GEOMETRY_E_EMPTY);
+    EXPECT_EQ(point->Smooth(1), GEOMETRY_E_EMPTY);
+    EXPECT_EQ(TextOf(*point), "LINESTRING (1 1)") << "there is nothing to leave out";
+
     const auto path = PathOf("LINESTRING (0 0, 1 0.1, 2 0, 3 5, 4 0)");
     EXPECT_EQ(path->Generalize(0.5), S_OK);
     EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 2 0, 3 5, 4 0)");

@@ -87,6 +87,7 @@ public:
     template <class Edit>
     void EditAttributes(Edit&& edit) {
         ReadObjects();
+        shown_.reset();
         edit(vertices_);
         for (LooseEnd& end : ends_.All()) {
             VertexArrays one(std::vector{WKSPoint()});

@@ -46,7 +46,7 @@ HRESULT Envelope::Transform(TransformDirection, ITransformation*) { return Repor
 HRESULT Envelope::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                             VARIANT_BOOL, double, double, uint32_t hint) {
     if (hint == ProjectionHintTrial) return S_OK;
-    if (Empty()) MakeEmpty();  // of half a rectangle, nothing stays
+    if (Empty() || hint == ProjectionHintEmpty) MakeEmpty();  // of half a rectangle, nothing stays
     if (Empty() || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
     return AtBoundary([&] {
         std::vector<WKSEnvelopeZ> covering;

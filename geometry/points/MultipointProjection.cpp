@@ -9,8 +9,6 @@ namespace ZEPH {
 
 HRESULT Multipoint::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                               VARIANT_BOOL, double, double, uint32_t hint) {
-    if (hint == ProjectionHintTrial) return S_OK;
-    if (hint == ProjectionHintEmpty) SetEmpty();
     return ProjectPoints(target, direction, transformation, hint);
 }
 
@@ -18,22 +16,23 @@ HRESULT Multipoint::ProjectEx(ISpatialReference* target, TransformDirection dire
 
 HRESULT Multipoint::ConvertToGeocentric() {
     const auto geographic = GeographicSystemOf(reference_.Get());
-    if (!geographic) return E_FAIL;
-    return Done([&] {
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
         PointsChange();
         if (store_.Count() > 0) store_.PutAwareness(store_.Awareness() | kVertexZ);
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
-        PutSpatialReference(geocentric.Get());
+        return PutSpatialReference(geocentric.Get());
     });
 }
 
 HRESULT Multipoint::ConvertFromGeocentric(ISpatialReference* target) {
-    return AtBoundary([&] {
-        const auto geographic = GeographicSystemOf(target);
-        if (!geographic || (store_.Count() > 0 && !IsAwareOf(kVertexZ))) return E_FAIL;
+    const auto geographic = GeographicSystemOf(target);
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    if (store_.Count() > 0 && !IsAwareOf(kVertexZ)) return Report<ITransform3D2>(kNoGeocentricZ);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         PointsChange();
         store_.Edit([&](VertexArrays& vertices) {

@@ -28,6 +28,11 @@ VertexArrays VerticesIn(IPointCollection& collection);
 ComPtr<IPointArray> PointArrayOf(PointStore& store);
 VertexArrays VerticesIn(IPointArray& array);
 
+// What the store, and what finds elements in it, answer without words.
+inline constexpr Failure kPointFailures[] = {
+    kIndexOutOfRange, kBeforeAndAfter, {GEOMETRY_E_NOT_A_POINT, 254}, kNotZAware, kNotMAware, kNotIdAware, kMissingZ,
+};
+
 template <class Base>
 class PointList : public Base {
 public:
@@ -128,13 +133,12 @@ public:
     }
     HRESULT QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) override {
         if (!geometries) return E_POINTER;
-        return AtBoundary([&] {
+        return Done([&] {
             const size_t first = IndexOf(index, store_.Count()), rest = store_.Count() - first;
             if (count < -1 || (count > 0 && static_cast<size_t>(count) > rest)) {
-                return GEOMETRY_E_UNSUITABLE_ARGUMENTS;
+                throw FailedCall{this->template Report<IGeometryCollection>(kUnsuitableParameters)};
             }
             HandOut({first, count == -1 ? rest : static_cast<size_t>(count)}, geometries);
-            return S_OK;
         });
     }
     HRESULT AddGeometries(int32_t count, IGeometry* const* geometries) override {
@@ -180,11 +184,17 @@ protected:
         return Done(work);
     }
     template <class Work>
-    static HRESULT Done(Work&& work) {
-        return AtBoundary([&] {
+    HRESULT Done(Work&& work) const {
+        return Explain(AtBoundary([&] {
             work();
             return S_OK;
-        });
+        }));
+    }
+    HRESULT Explain(HRESULT result) const {
+        for (const Failure& failure : kPointFailures) {
+            if (failure.result == result) return this->template Report<IPointCollection>(failure);
+        }
+        return result;
     }
 
     void HandOut(ElementRange range, auto** elements) {
@@ -201,7 +211,7 @@ protected:
 
 private:
     HRESULT GetElement(int32_t index, auto** element) {
-        return GiveMade(element, [&] { return store_.PointAt(IndexOf(index, store_.Count())); });
+        return Explain(GiveMade(element, [&] { return store_.PointAt(IndexOf(index, store_.Count())); }));
     }
     // An empty point adds nothing.
     HRESULT Add(auto* element, const VARIANT* before, const VARIANT* after) {

@@ -70,9 +70,8 @@ public:
         return this->ChangePositions([&] { MapSpace([&](const WKSPointZ& p) { return p + WKSPointZ{dx, dy, dz}; }); });
     }
     HRESULT MoveVector3D(IVector3D* vector) override {
-        if (!vector) return E_POINTER;
         WKSPointZ way;
-        const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+        const HRESULT result = WayAlong(vector, &way);
         return Failed(result) ? result : Move3D(way.x, way.y, way.z);
     }
     HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override {
@@ -93,10 +92,7 @@ public:
     }
     HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) override {
         if (!transformation) return E_POINTER;
-        const HRESULT result = AtBoundary([&] {
-            RequireHeights();
-            return S_OK;
-        });
+        const HRESULT result = this->Done([&] { RequireHeights(); });
         return Failed(result) ? result : Transform(direction, transformation);
     }
 
@@ -106,6 +102,8 @@ protected:
     // Points that the target cannot hold are gone.
     HRESULT ProjectPoints(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                           uint32_t hint) {
+        if (hint == ProjectionHintTrial) return S_OK;
+        if (hint == ProjectionHintEmpty) this->Self().SetEmpty();
         const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && this->reference_ && target;
         if (!isPossible || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
             return this->Self().PutSpatialReference(target);

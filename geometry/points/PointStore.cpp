@@ -13,6 +13,12 @@ static void CopyInto(VertexArrays& vertices, size_t i, IPoint* point) {
     vertices.positions[i] = PositionOf(point);
 }
 
+VertexRecord VertexOf(IPoint& point) {
+    const WKSPoint position = PositionOf(&point);
+    const VertexAttributeRecord values = AttributesOf(&point);
+    return {position.x, position.y, values.z, values.m, values.id};
+}
+
 VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
     VertexArrays vertices(std::vector<WKSPoint>(points.size()));
     for (size_t i = 0; i < points.size(); ++i) CopyInto(vertices, i, points[i].Get());

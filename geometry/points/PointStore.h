@@ -86,6 +86,7 @@ private:
 };
 
 // The points as they are now.
+VertexRecord VertexOf(IPoint& point);
 VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points);
 
 // A walk over all points, or over those with the given indexes. It keeps the owner, who hears of changes made on the

@@ -96,9 +96,9 @@ HRESULT Point::Move3D(double dx, double dy, double dz) {
 }
 
 HRESULT Point::MoveVector3D(IVector3D* vector) {
-    if (!vector) return E_POINTER;
-    const WKSPointZ way = ComponentsOf(vector);
-    return Move3D(way.x, way.y, way.z);
+    WKSPointZ way;
+    const HRESULT result = WayAlong(vector, &way);
+    return Failed(result) ? result : Move3D(way.x, way.y, way.z);
 }
 
 template <class Mapping>

@@ -59,6 +59,7 @@ PolycurveView PartStore::ViewOfAll() {
     View();
     if (isBorrowed_) return view_;
     PolycurveView view = IsAlone() ? parts_.All()[0].object->ViewOfAll() : data_.View();
+    if (view.points.empty()) view.partStarts = data_.partStarts;
     view.areas = areas_;
     return view;
 }
@@ -133,6 +134,7 @@ void PartStore::Read() {
             if (!data_.IsEmpty()) data_ = WithoutVertices(1);
             part.isRead = false;
             view_ = part.object->Store().View(awareness_);
+            if (view_.points.empty()) view_.partStarts = data_.partStarts;  // a path without vertices is a part, too
             view_.areas = areas_;
             const auto runs = static_cast<int32_t>(view_.PartCount());
             if (RunOf(1) == view_.PartCount()) return;
@@ -472,7 +474,7 @@ VertexRecord PartStore::VertexAt(size_t vertex) {
     const auto [part, index] = LocateVertex(vertex);
     if (const HeldPart* const held = parts_.Find(part)) return held->object->Store().VertexAt(index);
     const size_t i = view_.PartStart(RunOf(part)) + index;
-    const VertexAttributeRecord values = view_.AttributesAt(i);
+    const VertexAttributeRecord values = isBorrowed_ ? view_.AttributesAt(i) : data_.View().AttributesAt(i);
     return {view_.points[i].x, view_.points[i].y, values.z, values.m, values.id};
 }
 
@@ -547,14 +549,11 @@ void PartStore::MakeAllObjects() {
     isCurrent_ = false;
 }
 
-ComPtr<PathBase> PartStore::LastPart() {
-    if (PartCount() == 0) ReplaceParts(0, 0, {NewPart({.areas = areas_}, reference_.Get(), awareness_)});
-    return PartAt(PartCount() - 1);
-}
-
-ComPtr<PathBase> PartStore::OnlyPart() {
-    if (PartCount() != 1) Clear();
-    return LastPart();
+HRESULT PartStore::EditNewPart(const std::function<HRESULT(PathBase&)>& edit) {
+    auto part = NewPart({.areas = areas_}, reference_.Get(), awareness_);
+    const HRESULT result = edit(*part);
+    if (Succeeded(result)) ReplaceParts(0, PartCount(), {std::move(part)});
+    return result;
 }
 
 // Empty parts take the place of some.
@@ -588,6 +587,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (parts_.IsDueForSweep()) DropLetGo();
     parts_.MakeRoomFor(inserted.size());
     MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
+    Show();  // the part starts may lie elsewhere now
 
     for (size_t i = first; i < first + removed; ++i) {
         const auto points = static_cast<uint32_t>(PointCountOfPart(i));

@@ -104,9 +104,16 @@ public:
     std::optional<size_t> Find(PathBase& part);
     // The object that is this part.
     ComPtr<PathBase> PartAt(size_t part);
-    // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
-    ComPtr<PathBase> LastPart();
-    ComPtr<PathBase> OnlyPart();
+    // For points and segments to come: calls edit(part) with the last part, or with the only one that is to stay. Where there
+    // is none, that is a new one, which takes its place when the edit has gone well.
+    template <class Edit>
+    HRESULT EditLastPart(Edit&& edit) {
+        return PartCount() > 0 ? edit(*PartAt(PartCount() - 1)) : EditNewPart(edit);
+    }
+    template <class Edit>
+    HRESULT EditOnlyPart(Edit&& edit) {
+        return PartCount() == 1 ? edit(*PartAt(0)) : EditNewPart(edit);
+    }
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
@@ -160,6 +167,7 @@ private:
     static bool IsHeldByOthers(const HeldPart& part);
     void DropLetGo();
     ComPtr<PathBase> MakeObject(size_t part);
+    HRESULT EditNewPart(const std::function<HRESULT(PathBase&)>& edit);
     bool IsAlone() const { return HasObjects() && PartCount() == 1; }  // the arrays are with the object, not here
     PolycurveView ViewOfAll();  // with the values of attributes that the polycurve is not aware of now
     void MakeAllObjects();

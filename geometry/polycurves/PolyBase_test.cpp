@@ -15,6 +15,13 @@ static ComPtr<PolyBase> Made(std::string_view text, ISpatialReference* reference
 
 static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y}); }
 
+static ComPtr<ISpatialReference> WGS84() {
+    ComPtr<IGeographicCoordinateSystem> degrees;
+    Check(CreateObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment)
+              ->CreateGeographicCoordinateSystem(4326, degrees.Receive()));
+    return Query<ISpatialReference>(degrees);
+}
+
 static VARIANT Index(int32_t index) {
     VARIANT position{};
     position.vt = VT_I4;
@@ -89,6 +96,33 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
         EXPECT_EQ(c.edit(*polyline), c.result) << c.name;
         EXPECT_EQ(ToText(polyline), c.text) << c.name;
     }
+}
+
+TEST(PolyBase, PartsWithoutVertices) {
+    const auto empty = Made("POLYGON EMPTY", WGS84().Get());
+    ISegment* const none[] = {nullptr};
+    IPoint* const wrong[] = {nullptr};
+    int32_t count = -1;
+    EXPECT_TRUE(Failed(empty->AddPoints(-1, wrong)));
+    EXPECT_EQ(empty->GeometryCount(&count), S_OK);
+    EXPECT_EQ(count, 0) << "a failed call leaves no part behind";
+    EXPECT_EQ(empty->SetSegments(0, none), S_OK);
+    EXPECT_EQ(empty->DensifyGeodeticByLength(1000), S_OK);
+    ComPtr<IClone> copy;
+    EXPECT_EQ(empty->Clone(copy.Receive()), S_OK);
+    int32_t copied = -1;
+    EXPECT_EQ(empty->GeometryCount(&count), S_OK);
+    EXPECT_EQ(OwnPolycurve(copy.Get())->GeometryCount(&copied), S_OK);
+    EXPECT_EQ(copied, count);
+}
+
+TEST(PolyBase, MorePartsTakeThePlaceOfOne) {
+    const auto two = Made("MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))"), one = Made("LINESTRING (8 8, 9 9)");
+    EXPECT_EQ(one->SetGeometryCollection(two.Get()), S_OK);
+    int32_t count = 0;
+    EXPECT_EQ(one->PointCount(&count), S_OK);
+    EXPECT_EQ(count, 5);
+    EXPECT_EQ(ToText(one), ToText(two));
 }
 
 // Whoever holds a part, or a segment of one, changes the polycurve through it.
@@ -372,6 +406,9 @@ TEST(PolyBase, ValuesOutliveAwareness) {
             ComPtr<IClone> copy;
             line->Clone(copy.Receive());
             for (PolyBase* const polyline : {line.Get(), OwnPolycurve(copy.Get())}) {
+                const auto point = At(0, 0);
+                EXPECT_EQ(polyline->QueryPointAt(-1, point.Get()), S_OK);
+                EXPECT_EQ(point->Attributes().z, 3) << c.name << holdsPart;
                 polyline->PutZAware(VARIANT_TRUE);
                 double last = 0;
                 EXPECT_EQ(polyline->GetVertexAttributeAt(-1, kVertexZ, &last), S_OK);

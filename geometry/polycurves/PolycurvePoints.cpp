@@ -82,7 +82,9 @@ HRESULT PolyBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* point
 HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
     return !point ? E_POINTER : EditParts<IPointCollection>([&] {
         const Neighbour neighbour(before, after);
-        if (!neighbour.IsGiven()) return store_.LastPart()->AddPoint(point, nullptr, nullptr);
+        if (!neighbour.IsGiven()) {
+            return store_.EditLastPart([&](PathBase& part) { return part.AddPoint(point, nullptr, nullptr); });
+        }
         const auto [part, inner] = store_.LocateVertex(VertexIndex(neighbour.Index()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
             return store_.PartAt(part)->AddPoint(point, innerBefore, innerAfter);
@@ -94,7 +96,7 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
 template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
-        if (index == -1 && store_.PartCount() > 0) return edit(*store_.LastPart(), -1);
+        if (index == -1 && store_.PartCount() > 0) return edit(*store_.PartAt(store_.PartCount() - 1), -1);
         const auto [part, inner] = store_.LocateVertex(VertexIndex(index));
         return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
@@ -155,20 +157,24 @@ HRESULT PolyBase::SetPointCollection(IPointCollection* points) {
 }
 
 HRESULT PolyBase::AddPoints(int32_t count, IPoint* const* points) {
-    return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddPoints(count, points); });
+    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+        return store_.EditLastPart([&](PathBase& part) { return part.AddPoints(count, points); });
+    });
 }
 HRESULT PolyBase::SetPoints(int32_t count, IPoint* const* points) {
-    return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.OnlyPart()->SetPoints(count, points); });
+    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+        return store_.EditOnlyPart([&](PathBase& part) { return part.SetPoints(count, points); });
+    });
 }
 HRESULT PolyBase::AddWKSPoints(int32_t count, const WKSPoint* points) {
-    return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPoints(count, points); });
+    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+        return store_.EditLastPart([&](PathBase& part) { return part.AddWKSPoints(count, points); });
+    });
 }
 HRESULT PolyBase::AddWKSPointZs(int32_t count, const WKSPointZ* points) {
-    return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPointZs(count, points); });
+    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+        return store_.EditLastPart([&](PathBase& part) { return part.AddWKSPointZs(count, points); });
+    });
 }
 HRESULT PolyBase::InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) {
     return EditPartWithVertex(

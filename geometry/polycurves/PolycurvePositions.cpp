@@ -116,13 +116,14 @@ HRESULT PolyBase::GetToPoint(IPoint** point) {
 HRESULT PolyBase::PutFromPoint(IPoint* point) {
     return !point ? E_POINTER : EditParts<ICurve>([&] {
         if (IsEmptyGeometry(*point)) return Report<ICurve>(kEmptyGeometry);
-        const auto last = store_.LastPart();  // there is one from now on
-        return (store_.PartCount() > 1 ? store_.PartAt(0) : last)->PutFromPoint(point);
+        const auto put = [&](PathBase& part) { return part.PutFromPoint(point); };
+        return store_.PartCount() > 1 ? put(*store_.PartAt(0)) : store_.EditLastPart(put);
     });
 }
 HRESULT PolyBase::PutToPoint(IPoint* point) {
     return !point ? E_POINTER : EditParts<ICurve>([&] {
-        return IsEmptyGeometry(*point) ? Report<ICurve>(kEmptyGeometry) : store_.LastPart()->PutToPoint(point);
+        if (IsEmptyGeometry(*point)) return Report<ICurve>(kEmptyGeometry);
+        return store_.EditLastPart([&](PathBase& part) { return part.PutToPoint(point); });
     });
 }
 

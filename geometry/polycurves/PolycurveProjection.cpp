@@ -55,8 +55,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return assign();
 
         const auto preservation = isTrial ? std::nullopt : PreservationOfThread();
-        const uint32_t kept = ProjectionHintDefault | (hint & ProjectionHintVertical);
-        const ProjectionChoices choices{direction, transformation, preservation ? kept : hint};
+        // Shapes can be kept only where they are clipped and cut.
+        const uint32_t cuts = preservation ? ProjectionHintClip | ProjectionHintNormalize : 0;
+        const ProjectionChoices choices{direction, transformation, hint | cuts};
         if (ProjectsItself(source.Get()) || ProjectsItself(target)) return ProjectByOverride(*this, *target, choices);
         if (!AreKnown(source.Get(), target)) return assign();
 

@@ -52,7 +52,9 @@ HRESULT PolyBase::HasNonLinearSegments(VARIANT_BOOL* hasCurves) {
 HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : EditParts<ISegmentCollection>([&] {
         const Neighbour neighbour(before, after);
-        if (!neighbour.IsGiven()) return store_.LastPart()->AddSegment(segment, nullptr, nullptr);
+        if (!neighbour.IsGiven()) {
+            return store_.EditLastPart([&](PathBase& part) { return part.AddSegment(segment, nullptr, nullptr); });
+        }
         const auto [part, inner] = store_.LocateSegment(SegmentIndex(neighbour.Index(), store_.SegmentCount()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
             return store_.PartAt(part)->AddSegment(segment, innerBefore, innerAfter);
@@ -60,12 +62,14 @@ HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VAR
     });
 }
 HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
-    return !segments ? E_POINTER
-                     : EditParts<ISegmentCollection>([&] { return store_.LastPart()->AddSegments(count, segments); });
+    return !segments ? E_POINTER : EditParts<ISegmentCollection>([&] {
+        return store_.EditLastPart([&](PathBase& part) { return part.AddSegments(count, segments); });
+    });
 }
 HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
-    return !segments ? E_POINTER
-                     : EditParts<ISegmentCollection>([&] { return store_.OnlyPart()->SetSegments(count, segments); });
+    return !segments ? E_POINTER : EditParts<ISegmentCollection>([&] {
+        return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegments(count, segments); });
+    });
 }
 
 // Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.
@@ -73,7 +77,7 @@ template <class Edit>
 HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
     return EditParts<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
-        if (count == 0 || index == -1) return edit(*store_.LastPart(), -1);
+        if (count == 0 || index == -1) return store_.EditLastPart([&](PathBase& part) { return edit(part, -1); });
         const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, count));
         return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
@@ -156,8 +160,10 @@ static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
     if (!center) return E_POINTER;
     if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
-    const HRESULT result = EditParts<ISegmentCollection>(
-        [&] { return IsEmptyGeometry(*center) ? SetEmpty() : store_.OnlyPart()->SetCircle(center, radius); });
+    const HRESULT result = EditParts<ISegmentCollection>([&] {
+        if (IsEmptyGeometry(*center)) return SetEmpty();
+        return store_.EditOnlyPart([&](PathBase& part) { return part.SetCircle(center, radius); });
+    });
     if (Succeeded(result)) store_.PutSimplicity(Simplicity::Known);
     return result;
 }

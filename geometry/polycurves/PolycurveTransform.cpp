@@ -45,8 +45,10 @@ HRESULT PolyBase::SnapToSpatialReference() {
         WithVertexArrays(data, [&](VertexArrays& vertices) { result = Snap(vertices, *reference_, Awareness()); });
         if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
     };
-    return ChangeVertices<IGeometry>(PolycurveChange::Shape, snap,
-                                     [](PathBase& part) { return part.SnapToSpatialReference(); });
+    const HRESULT result = ChangeVertices<IGeometry>(PolycurveChange::Shape, snap,
+                                                     [](PathBase& part) { return part.SnapToSpatialReference(); });
+    store_.Changed(PolycurveChange::Attributes);
+    return result;
 }
 
 HRESULT PolyBase::SnapMs() {
@@ -211,9 +213,8 @@ HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
     });
 }
 HRESULT PolyBase::MoveVector3D(IVector3D* vector) {
-    if (!vector) return E_POINTER;
     WKSPointZ way;
-    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    const HRESULT result = WayAlong(vector, &way);
     return Failed(result) ? result : Move3D(way.x, way.y, way.z);
 }
 HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
@@ -253,8 +254,8 @@ HRESULT PolyBase::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) {
 
 HRESULT PolyBase::ConvertToGeocentric() {
     const auto geographic = GeographicSystemOf(reference_.Get());
-    if (!geographic) return E_FAIL;
-    return Done([&] {
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
@@ -265,14 +266,15 @@ HRESULT PolyBase::ConvertToGeocentric() {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
             });
         }
-        Check(PutSpatialReference(geocentric.Get()));
+        return PutSpatialReference(geocentric.Get());
     });
 }
 
 HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
-    return AtBoundary([&] {
-        const auto geographic = GeographicSystemOf(target);
-        if (!geographic || (store_.PointCount() > 0 && !IsAwareOf(kVertexZ))) return E_FAIL;
+    const auto geographic = GeographicSystemOf(target);
+    if (!geographic) return Report<ITransform3D2>(kNoGlobe);
+    if (store_.PointCount() > 0 && !IsAwareOf(kVertexZ)) return Report<ITransform3D2>(kNoGeocentricZ);
+    return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         if (store_.PointCount() > 0) {
             StraightenCurves();

@@ -58,15 +58,12 @@ public:
 
     // Between two geographic references only geometries with a transformation can go.
     HRESULT Project(ISpatialReference* target) override {
-        if (core_.IsEmpty() || !ChangesCoordinates(reference_.Get(), target)) return this->PutSpatialReference(target);
-        if (!Query<IProjectedCoordinateSystem>(reference_) && !Query<IProjectedCoordinateSystem>(target)) {
-            return this->template Report<IGeometry>(kNeedsDatumTransformation);
-        }
-        const HRESULT result = ProjectSegment(this->Self(), reference_.Get(), target);
-        if (Failed(result)) return result;
-        if (result == S_FALSE) this->SetEmpty();
-        this->PutSpatialReference(target);
-        return result;
+        return ProjectWithHeights(target, [&] {
+            if (!Query<IProjectedCoordinateSystem>(reference_) && !Query<IProjectedCoordinateSystem>(target)) {
+                return this->template Report<IGeometry>(kNeedsDatumTransformation);
+            }
+            return ProjectSegment(this->Self(), reference_.Get(), target);
+        });
     }
 
     // Stretches and pieces
@@ -371,6 +368,20 @@ protected:
                                                 *transformation);
             if (isZAware) this->PutZs(heights[0], heights[1]);
             return end ? this->PutSpatialReference(end.Get()) : S_OK;
+        });
+    }
+    // projectShape() answers S_FALSE when the target cannot hold the segment, which then becomes empty.
+    HRESULT ProjectWithHeights(ISpatialReference* target, auto&& projectShape) {
+        if (core_.IsEmpty()) return this->PutSpatialReference(target);
+        return AtBoundary([&]() -> HRESULT {
+            double heights[] = {attributes_.from.z, attributes_.to.z};
+            ProjectHeights({core_.from, core_.to}, heights, reference_.Get(), target);
+            const HRESULT result = ChangesCoordinates(reference_.Get(), target) ? projectShape() : S_OK;
+            if (Failed(result)) return result;
+            if (result == S_FALSE) this->SetEmpty();
+            else if (attributes_.from.presence & kVertexZ) this->PutZs(heights[0], heights[1]);
+            this->PutSpatialReference(target);
+            return result;
         });
     }
     // These move east by a full circle when they lie west of the longitude.

@@ -8,6 +8,7 @@
 #include "platform/com/PlainObject.h"
 #include "math/base/Points.h"
 #include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -74,6 +75,12 @@ HRESULT ProjectSegment(ITransform2D& segment, ISpatialReference* from, ISpatialR
         const HRESULT result = segment.Transform(TransformDirection::Forward, way.Get());
         return result == kHasNoPosition ? S_FALSE : result;
     });
+}
+
+void ProjectHeights(const WKSPoint (&ends)[2], double (&heights)[2], ISpatialReference* from, ISpatialReference* to) {
+    if (!from || !to || !ConvertsHeights(from, to)) return;
+    WKSPoint positions[] = {ends[0], ends[1]};
+    ProjectPositions(*from, *to, {}, positions, heights);
 }
 
 }  // namespace ZEPH

@@ -14,4 +14,7 @@ bool ChangesCoordinates(ISpatialReference* from, ISpatialReference* to);
 // its reference. S_FALSE: one of the points has no position there, and the segment is as it was.
 HRESULT ProjectSegment(ITransform2D& segment, ISpatialReference* from, ISpatialReference* to);
 
+// The heights at both ends of a segment, where projections convert them. Throws FailedCall.
+void ProjectHeights(const WKSPoint (&ends)[2], double (&heights)[2], ISpatialReference* from, ISpatialReference* to);
+
 }  // namespace ZEPH

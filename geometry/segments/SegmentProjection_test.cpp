@@ -47,6 +47,29 @@ TEST(SegmentProjection, WhatCannotBeProjected) {
     EXPECT_EQ(line->IsEmpty(&isEmpty), S_OK);
 }
 
+TEST(SegmentProjection, HeightsChangeTheirUnits) {
+    auto& environment = SpatialReferenceEnvironment::OfThread();
+    const auto withHeights = [&](int code, int heightCode) {
+        ComPtr<IVerticalCoordinateSystem> heights;
+        EXPECT_EQ(environment.CreateVerticalCoordinateSystem(heightCode, heights.Receive()), S_OK);
+        const auto reference = Reference(code);
+        Query<ISpatialReference3>(reference)->PutVerticalCoordinateSystem(heights.Get());
+        return reference;
+    };
+    environment.SetVerticalCSAware(VARIANT_TRUE);
+    for (const int to : {4269, 26918}) {
+        const auto line = Create<Line>(LineCore{{-75, 40}, {-75, 41}}, withHeights(4269, 5703).Get());  // metres
+        line->PutAttributeAwareness(kVertexZ);
+        line->PutZs(100, 200);
+        EXPECT_EQ(line->Project(withHeights(to, 6360).Get()), S_OK);  // US feet
+        double from, end;
+        line->QueryZs(&from, &end);
+        EXPECT_NEAR(from, 100 * 3937 / 1200., 1e-9);
+        EXPECT_NEAR(end, 200 * 3937 / 1200., 1e-9);
+    }
+    environment.SetVerticalCSAware(VARIANT_FALSE);
+}
+
 TEST(SegmentProjection, ArcsStayArcs) {
     const auto arc =
         Create<CircularArc>(ArcThrough({500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}), Reference(32632).Get());

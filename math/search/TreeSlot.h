@@ -33,7 +33,9 @@ public:
         return RasterOf(IndexFor(view, tolerances), view, tolerances);
     }
 
-    void Reset() noexcept { delete index_.exchange(nullptr, std::memory_order_acq_rel); }
+    void Reset() noexcept {
+        if (index_.load(std::memory_order_relaxed)) delete index_.exchange(nullptr, std::memory_order_acq_rel);
+    }
 
     size_t BytesInUse() const;
 

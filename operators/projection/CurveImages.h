@@ -3,6 +3,9 @@
 
 #pragma once
 
+#include <functional>
+#include <limits>
+
 #include "math/polycurves/PolycurveData.h"
 #include "spatialref/projecting/PointProjection.h"
 
@@ -33,19 +36,27 @@ struct Way {
     const ProjectionChoices& choices;
 };
 
-// How far the image of a curve may lie from the true one: by this much, and by this share of its length.
+// How far the image of a curve may lie from the true one: by this much, and by this share of its length. The area between
+// the two counts as a share of the squared length.
 struct Straying {
-    double distance = 0, share = 0;
+    double distance = 0, share = 0, area = std::numeric_limits<double>::infinity();
 };
-inline constexpr Straying kUsualStraying{0, 1e-3};
+inline constexpr Straying kUsualStraying{0, 1e-3, 3e-5};
 
-// Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
-std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source, const Way& way,
-                                 const Straying& most, const Tolerances& tolerances);
+enum class CurveFit : uint8_t {
+    Good,
+    Coarse,  // near enough, but with too much area between; halves fit better
+    None,
+};
 
-// Gives projected vertices the images of the original's curves, and answers as CurvesThatStay does. The tolerances are the
-// original's.
-std::vector<bool> PutCurves(PolycurveData& data, const PolycurveView& original, const Way& way, const Straying& most,
-                            const Tolerances& tolerances);
+// How well the curves of an image follow those of its source, by their order. Vertices and curves must be as many.
+std::vector<CurveFit> FitsOfCurves(const PolycurveView& image, const PolycurveView& source, const Way& way,
+                                   const Straying& most, const Tolerances& tolerances);
+
+// Projects a polycurve by its vertices and lays curves of the same kinds between them. Where one would stray, shorter ones
+// take its place, or lines. projectVertices(data) gets no curves, and answers whether all vertices have arrived and stand for
+// the same as before. The tolerances are the source's.
+void ProjectWithCurves(PolycurveData& data, const Way& way, const Straying& most, const Tolerances& tolerances,
+                       const std::function<bool(PolycurveData&)>& projectVertices);
 
 }  // namespace ZEPH::operators

@@ -66,11 +66,16 @@ static constexpr double kFarthestTurn = 1e6;
 // What would get more is refused before.
 static constexpr size_t kMostVertices = 20'000'000;
 
+[[noreturn]] static void RefuseFarOut() {
+    constexpr Failure kTooFarOut = InvalidArgument(kOutOfBounds.text);
+    throw FailedCall{PostOperatorError(IGeometry::Id, kTooFarOut)};
+}
+
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
     const double most = data.areas ? 10 : 1000;
     const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn &&
                           std::abs(Center(extent).x) < kFarthestTurn * turn;
-    if (!isUsable) throw FailedCall{E_INVALIDARG};
+    if (!isUsable) RefuseFarOut();
 }
 
 namespace {
@@ -128,7 +133,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     double turns = 0;
     for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
     const double looks = Width(extent) / turn * static_cast<double>(windows.size() * data.points.size());
-    if (turns > kMostVertices || looks > 50. * kMostVertices) throw FailedCall{E_INVALIDARG};
+    if (turns > kMostVertices || looks > 50. * kMostVertices) RefuseFarOut();
 
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
     std::optional<LinePieces> lines;
@@ -136,7 +141,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
         const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
-        if (!(std::abs(first) < kFarthestTurn)) throw FailedCall{E_INVALIDARG};
+        if (!(std::abs(first) < kFarthestTurn)) RefuseFarOut();
         for (double k = first; k <= last; ++k) {
             const WKSEnvelope there = Moved(window, k * turn, 0);
             if (Contains(there, extent)) {
@@ -191,7 +196,7 @@ void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const 
     size_t added = 0;
     for (const PolySegment& s : Segments(data.View())) {
         added += static_cast<size_t>(pieces(s.from, s.to)) - 1;
-        if (added > kMostVertices) throw FailedCall{E_INVALIDARG};
+        if (added > kMostVertices) RefuseFarOut();
     }
     if (added == 0) return;
     DivideAt(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {

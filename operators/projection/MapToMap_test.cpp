@@ -147,6 +147,43 @@ TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
     }
 }
 
+// A large arc is no arc on another map, but a few arcs follow it; one across the edge of a map becomes lines that are cut.
+TEST(MapToMap, ArcsKeepTheirAreas) {
+    const struct {
+        const char* name;
+        int from;
+        WKSPoint center;
+        double radius, share;  // of the circle, closed by a chord
+        std::vector<int> targets;
+    } cases[] = {
+        {"a circle of 100 km", 32633, {300000, 1000000}, 1e5, 1, {3857, 3395, 32632, 3035}},
+        {"half of it", 32633, {300000, 1000000}, 1e5, 0.5, {3857, 3395, 32632, 3035}},
+        {"three quarters of a small one", 32633, {600000, 5600000}, 1e3, 0.75, {3857, 3035, 6933, 4326}},
+        {"a circle on the antimeridian", 3413, {-1e6, 1e6}, 1e3, 1, {3857, 6933, 8857, 4326}},
+    };
+    for (const auto& c : cases) {
+        const auto at = [&](double share) {
+            const double angle = 2 * pi * share;
+            return c.center + c.radius * WKSPoint{-std::cos(angle), std::sin(angle)};
+        };
+        PolycurveData curves{.areas = true}, lines{.areas = true};
+        curves.StartPart();
+        curves.Add(at(0));
+        if (c.share == 1) curves.AddCurve(FullCircle(c.center, at(0), false));
+        else curves.AddCurve(ArcThrough(at(0), at(c.share / 2), at(c.share)));
+        curves.ClosePart();
+        lines.StartPart();
+        for (double i = 0; i < 3600; ++i) lines.Add(at(c.share * i / 3599));
+        lines.ClosePart();
+        const auto from = Reference(c.from);
+        for (const int code : c.targets) {
+            const auto to = Reference(code);
+            EXPECT_NEAR(AreaThere(curves, from.Get(), to.Get()) / AreaThere(lines, from.Get(), to.Get()), 1, 5e-4)
+                << c.name << " to " << code;
+        }
+    }
+}
+
 // Some maps end in a pole, others in a line, and some are torn where others are whole. What one of them has parted meets
 // again on the next, and the sea keeps its islands.
 TEST(MapToMap, TornMapsPartNothingForGood) {

@@ -30,26 +30,16 @@ static void DropEmptyVertices(PolycurveData& path) {
 void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to) {
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     const ProjectionChoices choices;
-    const PolycurveData original = path;
-    const auto project = [&] {
-        VertexArrays vertices(std::move(path.points));
-        vertices.zs = std::move(path.zs);
+    bool isWhole = true;
+    ProjectWithCurves(path, {from, to, choices}, operators::kUsualStraying, tolerances, [&](PolycurveData& data) {
+        VertexArrays vertices(std::move(data.points));
+        vertices.zs = std::move(data.zs);
         const size_t arrived = ProjectVertices(vertices, from, to, choices);
-        path.points = std::move(vertices.positions);
-        path.zs = std::move(vertices.zs);
-        return arrived == path.points.size();
-    };
-    path.curves.clear();
-    if (project()) {
-        if (!original.View().HasCurves()) return;
-        const auto stay = PutCurves(path, original.View(), {from, to, choices}, operators::kUsualStraying, tolerances);
-        if (std::ranges::all_of(stay, std::identity())) return;
-    }
-    if (original.View().HasCurves()) {
-        path = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
-        if (project()) return;
-    }
-    DropEmptyVertices(path);
+        data.points = std::move(vertices.positions);
+        data.zs = std::move(vertices.zs);
+        return isWhole = arrived == data.points.size();
+    });
+    if (!isWhole) DropEmptyVertices(path);
 }
 
 ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,

@@ -140,6 +140,8 @@ public:
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
         CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
+        if (target_ || ChangesDatum()) CutLatitudes(job, -sourceAngles_.Pole(), sourceAngles_.Pole());
+        if (job.IsDone()) return;
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
@@ -348,6 +350,15 @@ private:
         job.extent.reset();
     }
 
+    // Where the world ends, or the map does before it.
+    void CutLatitudes(Job& job, double south, double north) const {
+        const WKSEnvelope extent = job.Extent();
+        if (extent.yMin >= south && extent.yMax <= north) return;
+        job.Replace(CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north}));
+        job.isCut = true;
+        if (job.data.areas && !job.IsDone()) PutHolesBehindShells(job.data);
+    }
+
     void CutToRectangle(Job& job) const {
         const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
         WKSEnvelope globe = target_->GlobeRectangle();
@@ -359,16 +370,10 @@ private:
             globe.xMin = -kAnywhere;
             globe.xMax = kAnywhere;
         }
-        // Latitudes are cut first, where the map ends before the pole, or the world does.
-        const WKSEnvelope extent = job.Extent();
-        if (extent.yMin < globe.yMin || extent.yMax > globe.yMax) {
-            const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
-            const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
-            job.Replace(CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north}));
-            job.isCut = true;
-            if (job.IsDone()) return;
-            if (job.data.areas) PutHolesBehindShells(job.data);
-        }
+        const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
+        const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
+        CutLatitudes(job, south, north);
+        if (job.IsDone()) return;
         globe.yMin = -kAnywhere;
         globe.yMax = kAnywhere;
         std::vector<WKSEnvelope> windows;
@@ -501,22 +506,18 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// The vertices, and between them the curves that stay. The others become lines, and all go again.
-ProjectionReport ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                                   const Way& way, const Straying& most, const Tolerances& tolerances) {
-    for (const bool wasKnownSimple = isKnownSimple;;) {
-        const PolycurveData original = data.View().HasCurves() ? data : PolycurveData();
-        data.curves.clear();
-        Job job{data, isKnownSimple};
-        projection.Run(job);
-        if (original.IsEmpty()) return job.Report();
-        const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean;
-        std::vector<bool> stay(original.curves.size());
-        if (isWhole) stay = PutCurves(data, original.View(), way, most, tolerances);
-        if (std::ranges::all_of(stay, std::identity())) return job.Report();
-        data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances, stay);
+ProjectionReport RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                               const Way& way, const Straying& most, const Tolerances& tolerances) {
+    ProjectionReport report{};
+    const bool wasKnownSimple = isKnownSimple;
+    ProjectWithCurves(data, way, most, tolerances, [&](PolycurveData& vertices) {
         isKnownSimple = wasKnownSimple;
-    }
+        Job job{vertices, isKnownSimple};
+        projection.Run(job);
+        report = job.Report();
+        return report == ProjectionReport::Whole && !job.mustClean;
+    });
+    return report;
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -545,7 +546,7 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
         constexpr Straying kAny{0, 1};  // whether curves stay is decided below
         const size_t vertices = image.points.size(), curves = image.curves.size();
         isImageSimple = isKnownSimple;
-        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAny, tolerances);
+        const auto report = RunWithCurves(image, isImageSimple, plain, way, kAny, tolerances);
         const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
                              image.curves.size() == curves && !HasCollapsed(image, way.to);
         if (!isWhole) image.Clear();
@@ -555,7 +556,10 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     if (image.IsEmpty()) return false;
     std::vector<bool> stay;
     if (data.View().HasCurves()) {
-        stay = CurvesThatStay(image.View(), data.View(), way, {projection.MostDeviation()}, tolerances);
+        const Straying most{projection.MostDeviation()};
+        for (const CurveFit fit : FitsOfCurves(image.View(), data.View(), way, most, tolerances)) {
+            stay.push_back(fit == CurveFit::Good);
+        }
     }
     image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
     if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
@@ -592,7 +596,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), fineness, tolerances);
         }
     }
-    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kUsualStraying, tolerances);
+    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, way, kUsualStraying, tolerances);
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -68,6 +68,16 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
     }
 }
 
+// Boxes round some data often reach beyond the pole. The world ends there, whatever comes next.
+TEST(ProjectPolycurve, EndsAtThePole) {
+    const char* const within = "POLYGON ((-10 40, -10 90, 30 90, 30 40, -10 40))";
+    const char* const beyond = "POLYGON ((-10 40, -10 95, 30 95, 30 40, -10 40))";
+    for (const int to : {3035, 3575, 5070, 6933, 27700}) {
+        const double expected = Area(Project(within, 4326, to).data.View());
+        EXPECT_NEAR(Area(Project(beyond, 4326, to).data.View()), expected, 1e-9 * expected) << to;
+    }
+}
+
 // Layers are cut at the antimeridian. On a map with the Pacific in its middle, both sides meet again.
 TEST(ProjectPolycurve, BringsPartsTogetherOnMapsThatRepeat) {
     constexpr int kPacificMercator = 3832;  // its centre is 150 degrees east

@@ -78,24 +78,26 @@ Points VerticesOf(IGeometry& geometry) {
     return vertices;
 }
 
+const struct {
+    const char* name;
+    std::function<ComPtr<IGeometry>()> make;
+} kKinds[] = {
+    {"point", [] { return ComPtr<IGeometry>(Create<Point>(kSquare[0])->This()); }},
+    {"multipoint", [] { return OfPoints(CLSID_Multipoint); }},
+    {"path", [] { return OfPoints(CLSID_Path); }},
+    {"ring", [] { return OfPoints(CLSID_Ring); }},
+    {"polyline", [] { return OfPoints(CLSID_Polyline); }},
+    {"polygon", [] { return OfPoints(CLSID_Polygon); }},
+    {"path of arcs", [] { return OfArcs(CLSID_Path); }},
+    {"polygon of arcs", [] { return OfArcs(CLSID_Polygon); }},
+    {"surface", Surface},
+    {"triangles", [] { return OfPoints(CLSID_TriangleStrip); }},
+    {"bag", Bag},
+};
+
 }  // namespace
 
 TEST(EveryGeometry, ComesToTheSamePlaces) {
-    const struct {
-        const char* name;
-        std::function<ComPtr<IGeometry>()> make;
-    } kinds[] = {
-        {"point", [] { return ComPtr<IGeometry>(Create<Point>(kSquare[0])->This()); }},
-        {"multipoint", [] { return OfPoints(CLSID_Multipoint); }},
-        {"path", [] { return OfPoints(CLSID_Path); }},
-        {"ring", [] { return OfPoints(CLSID_Ring); }},
-        {"polyline", [] { return OfPoints(CLSID_Polyline); }},
-        {"polygon", [] { return OfPoints(CLSID_Polygon); }},
-        {"path of arcs", [] { return OfArcs(CLSID_Path); }},
-        {"polygon of arcs", [] { return OfArcs(CLSID_Polygon); }},
-        {"surface", Surface},
-        {"bag", Bag},
-    };
     const auto datums = CreateObject<IGeoTransformation>(CLSID_GeocentricTranslation);
     ASSERT_EQ(datums->PutSpatialReferences(Reference(4326).Get(), Reference(4230).Get()), S_OK);
     const struct {
@@ -120,7 +122,7 @@ TEST(EveryGeometry, ComesToTheSamePlaces) {
             ASSERT_EQ(operation.run(*point), S_OK);
             expected.push_back(PositionOf(Query<IPoint>(point).Get()));
         }
-        for (const auto& kind : kinds) {
+        for (const auto& kind : kKinds) {
             for (const bool looksAtSegment : {false, true}) {
                 SCOPED_TRACE(std::string(operation.name) + " of a " + kind.name +
                              (looksAtSegment ? ", looked at" : ""));
@@ -146,6 +148,23 @@ TEST(EveryGeometry, ComesToTheSamePlaces) {
                 }
             }
         }
+    }
+}
+
+// A trial only tells, and one hint empties.
+TEST(EveryGeometry, FollowsTheHintsOfAProjection) {
+    for (const auto& kind : kKinds) {
+        SCOPED_TRACE(kind.name);
+        const auto geometry = Query<IGeometry4>(kind.make());
+        if (!geometry) continue;  // paths and rings only project
+        ASSERT_EQ(geometry->PutSpatialReference(Reference(32633).Get()), S_OK);
+        const Points before = VerticesOf(*geometry);
+        EXPECT_EQ(geometry->ProjectWithHint(Reference(3035).Get(), ProjectionHintTrial), S_OK);
+        EXPECT_EQ(VerticesOf(*geometry), before);
+        EXPECT_EQ(geometry->ProjectWithHint(Reference(3035).Get(), ProjectionHintEmpty), S_OK);
+        VARIANT_BOOL isEmpty = VARIANT_FALSE;
+        geometry->IsEmpty(&isEmpty);
+        EXPECT_TRUE(isEmpty);
     }
 }
 

@@ -196,6 +196,7 @@ static Pairs IntersectionPairs(const MemberList& a, const MemberList& b, const T
         WorkLimits::Current().GoOn();
         if (ComeWithin(*a.operands[i], *b.operands[k], reach, tolerances)) pairs.emplace_back(i, k);
     });
+    WorkLimits::Current().Expect(static_cast<double>(pairs.size()));  // sorting does not ask for the clock
     std::ranges::sort(pairs);
     return pairs;
 }
@@ -241,6 +242,7 @@ static Pairs ContainedPairs(const MemberList& a, const MemberList& b, Relation r
         if (!contains) doubtful.emplace_back(i, k);
         else if (*contains) pairs.emplace_back(i, k);
     });
+    WorkLimits::Current().Expect(static_cast<double>(pairs.size() + doubtful.size()));
     if (!doubtful.empty()) {
         std::ranges::sort(doubtful);
         const Pairs others = PairsInTopology(a, b, doubtful, relation, reference.Get());

@@ -13,6 +13,8 @@ namespace ZEPH::operators {
 
 namespace {
 
+// Where a stretch is tried between its ends. The first is where it is divided.
+constexpr double kSampleRatios[] = {1. / 2, 1. / 3, 2. / 3, 1. / 6, 5. / 6};
 constexpr size_t kSampleCount = std::size(kSampleRatios);
 constexpr size_t kMostVertices = 5'000'000;  // more come from a wrong unit, not from a map
 

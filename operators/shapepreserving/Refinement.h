@@ -10,9 +10,6 @@
 
 namespace ZEPH::operators {
 
-// Where a stretch is tried between its ends. The first is where it is divided.
-inline constexpr double kSampleRatios[] = {1. / 2, 1. / 3, 2. / 3, 1. / 6, 5. / 6};
-
 struct Refinement {
     double minLength;     // shorter stretches are not divided, however far their images bend
     double maxDeviation;  // of the image from its chord

@@ -47,7 +47,8 @@ static bool IsSegment(GeometryTypeCode type) {
 
 HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double minSegmentAngle, double maxDeviation,
                                                      IGeometry** result) {
-    if (!source_) return E_FAIL;
+    if (!source_)
+        return PostError(kClass, IShapePreservingProject::Id, E_FAIL, u"Its spatial references are not set up.");
     if (!geometry || !result) return E_POINTER;
     *result = nullptr;
     return AtBoundary([&] {
@@ -90,7 +91,7 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
         const bool isProjectable = isCurve || IsSegment(type) || type == GeometryTypeCode::Point ||
                                    type == GeometryTypeCode::Multipoint || type == GeometryTypeCode::Envelope ||
                                    type == GeometryTypeCode::MultiPatch;
-        if (!isProjectable) return E_FAIL;
+        if (!isProjectable) return Report<IShapePreservingProject>({E_FAIL, kWrongGeometryKind.text});
         auto copy = copyOf();
         if (isBare) Check(copy->PutSpatialReference(from.Get()));
         if (const auto extended = Query<IGeometry5>(copy)) {

@@ -78,6 +78,9 @@ TEST(CurvedOverlays, ResultsAreSimple) {
          R"({"curveRings":[[[101.675,-60.089],{"a":[[-106.896,-31.455],[-2.6105,-45.772],)"
          R"(true,false,3.0051589536257315,105.26367844251881,0.4]},{"a":[[101.675,-60.089],[-2.6105,-45.772],)"
          R"(true,true,-0.13643369996406191,105.26367844251881,0.2]}]]})"},
+        {"a parcel across a sliver, whose sides are hardly apart where they cross its boundary",
+         R"({"curveRings":[[[-100,-35],[-100,35],[100,35],{"c":[[100,-35],[110,0]]},[-100,-35]]]})",
+         R"({"curveRings":[[[0,-50],{"c":[[0,50],[-5.0015,0]]},{"c":[[0,-50],[-5,0]]}]]})"},
     };
     for (const auto& [name, first, second] : cases) {
         const auto a = FromJson(first), b = FromJson(second);

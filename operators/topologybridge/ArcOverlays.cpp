@@ -63,8 +63,8 @@ std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<co
                                                std::span<const TopologyOperand> second) {
     if (!Build(first, second)) return std::nullopt;
     std::optional<PolycurveData> areas = Outline(operation);
-    // What is cut out between two boundaries can be too narrow to be simple. A union only is where they miss each other.
-    const bool mayBeNarrow = operation != Operation::Union || !graph_.DoBoundariesMeet();
+    // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other.
+    const bool mayBeNarrow = !second.empty() || !graph_.DoBoundariesMeet();
     const auto isSimple = [&] { return TopologyValidateShape(areas->View(), reference_) == NonSimpleReason::None; };
     if (areas && mayBeNarrow && !areas->IsEmpty() && !isSimple()) return std::nullopt;
     return areas;

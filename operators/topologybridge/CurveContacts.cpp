@@ -134,6 +134,7 @@ public:
     }
 
 private:
+    static constexpr size_t kMostHalvings = 256;  // for each piece
     static constexpr double kMore = 1.1;
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
@@ -317,10 +318,37 @@ private:
     }
     bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
 
+    // Whether a piece runs beside the other one all along. If it does, both are a contact as they stand: arcs that coincide
+    // would be halved a million times.
+    bool AddIfBeside(const Piece& piece, const Piece& other) {
+        double from = other.end.parameter, to = other.start.parameter;
+        const auto isNear = [&](const WKSPoint& p) {
+            const NearestPosition nearest = std::visit(
+                [&](const auto& own) { return own.Nearest(p, ExtendNowhere, Tolerances{}); }, other.curve.core);
+            from = std::min(from, nearest.parameter);
+            to = std::max(to, nearest.parameter);
+            return nearest.distance <= reach_ && nearest.parameter >= other.start.parameter &&
+                   nearest.parameter <= other.end.parameter;
+        };
+        const double middle = (piece.start.parameter + piece.end.parameter) / 2;
+        if (!isNear(piece.curve.PositionAt(middle).point) || !isNear(piece.start.point) || !isNear(piece.end.point)) {
+            return false;
+        }
+        Add(piece.curve, piece.start.parameter, piece.end.parameter);
+        Add(other.curve, from, to);
+        return true;
+    }
+
     // Halves the pieces until they are far apart, or as good as straight.
     void Approach(const Piece& a, const Piece& b) {
         Step();
         if (IsDone() || !MayMeet(a, b)) return;
+        // Curves that run along each other at about the reach could be halved for ever. In doubt, they are too near.
+        if (halvings_++ > kMostHalvings * (pieces_.size() + kMostHalvings)) {
+            Add(a.curve, a.start.parameter, a.end.parameter);
+            Add(b.curve, b.start.parameter, b.end.parameter);
+            return;
+        }
         const bool halvesFirst = a.stray >= b.stray;
         const Piece& longer = halvesFirst ? a : b;
         const SegmentPosition middle = longer.curve.PositionAt((longer.start.parameter + longer.end.parameter) / 2);
@@ -330,6 +358,7 @@ private:
             Add(b.curve, b.start.parameter, b.end.parameter);
             return;
         }
+        if (AddIfBeside(a, b) || AddIfBeside(b, a)) return;
         for (const Piece& half : {Piece{longer.curve, longer.start, middle}, Piece{longer.curve, middle, longer.end}}) {
             if (halvesFirst) Approach(half, b);
             else Approach(a, half);
@@ -353,7 +382,7 @@ private:
     std::vector<BoxedPiece> pieces_;
     std::vector<topology::Box> boxes_;
     std::vector<CurveContact> contacts_;
-    size_t steps_ = 0;
+    size_t steps_ = 0, halvings_ = 0;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/CurveContacts.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 
@@ -61,6 +62,17 @@ TEST(CurveLines, ASliverBetweenArcsIsSimple) {
             RingOf({ArcThrough(start, {50, -6}, end), ArcThrough(end, {50, -6 - width}, start)});
         EXPECT_EQ(TopologyValidateShape(sliver.View(), nullptr), NonSimpleReason::None) << width;
     }
+}
+
+// Half circles that run along each other at just the distance that is too near: each could be halved a million times.
+TEST(CurveContacts, AreFoundInTimeBetweenNearlyEqualArcs) {
+    PolycurveData lines;
+    for (const double radius : {12.5, 12.5 + 0.7699e-9}) {
+        lines.StartPart();
+        lines.Add({-radius, 0});
+        lines.AddCurve(ArcAbout({0, 0}, {-radius, 0}, {radius, 0}, false, false));
+    }
+    EXPECT_FALSE(FindCurveContacts(lines.View(), 1e-9).empty());
 }
 
 }  // namespace ZEPH::operators

@@ -151,6 +151,13 @@ double OnTurnOf(double before, double longitude) {
     return std::abs(difference) > pi ? longitude + 2 * pi * std::round(difference / (2 * pi)) : longitude;
 }
 
+// Formulas that add angles can carry a point over the pole.
+void ComeDownFromPole(double& longitude, double& latitude) {
+    if (!(std::abs(latitude) > pi / 2)) return;
+    latitude = std::copysign(pi, latitude) - latitude;
+    longitude += pi;
+}
+
 bool IsPosition(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
 // Where there are no heights, the way forward starts from height 0 and drops the height that comes out. The way back
@@ -255,6 +262,7 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
             Reverse(*shift, block, count, lacksHeight);
         }
         for (size_t i = 0; i < count; ++i) {
+            ComeDownFromPole(block.longitude[i], block.latitude[i]);
             const double longitude = OnTurnOf(source.Longitude(points[start + i].x), block.longitude[i]);
             const WKSPoint point = target.Back(longitude, block.latitude[i]);
             const bool isPosition = IsPosition(point);

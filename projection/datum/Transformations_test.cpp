@@ -67,6 +67,15 @@ TEST(Transformations, OffsetsCountAlongTheSecondAxis) {
     EXPECT_NEAR(height, 7.18, 0.005);
 }
 
+TEST(Transformations, NothingLiesBeyondThePole) {
+    for (const double longitude : {0., 90., 180., 270.}) {
+        WKSPoint point{longitude, 90};
+        EXPECT_EQ(Apply(*Translation(9604), {&point, 1}, {}, Direction::Forward), 1u);
+        EXPECT_LE(point.y, 90);
+        EXPECT_GT(point.y, 89.99);
+    }
+}
+
 TEST(Transformations, LongitudesStayOnTheirTurn) {
     const auto toWgs84 = ByCode<GeogTran>(1133);  // ED50, some seconds to the west
     const auto fromBogota = ByCode<GeogTran>(1755);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numbers>
 
 #include "projection/maps/Methods.h"
 #include "projection/definitions/Registry.h"
@@ -443,6 +444,9 @@ std::shared_ptr<const ProjCS> WithUnits(const ProjCS& system, std::shared_ptr<co
 
 std::shared_ptr<const ProjCS> WithParameter(const ProjCS& system, ParameterIndex index, double value) {
     if (index >= kParameterCount || !IsGiven(system.values[index]) || !std::isfinite(value)) return nullptr;
+    // On no map, whatever its other values are.
+    const bool isBeyondPole = std::abs(value) * system.geographic->unit->factor > std::numbers::pi / 2 + 1e-12;
+    if (index == kScaleFactor ? !(value > 0) : isBeyondPole && std::ranges::count(kLatitudes, index)) return nullptr;
     ParameterValues values = system.values;
     values[index] = value;
     return Make(system.name, system.geographic, *system.projection, values, system.unit, nullptr);

@@ -92,6 +92,9 @@ struct MethodParameter {
     double fallback;        // what a definition means that leaves the parameter out; radians, metres, ratios
 };
 
+inline constexpr ParameterIndex kLatitudes[] = {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin,
+                                                kLatitudeOfCenter};
+
 struct Outline;  // maps/Outlines.h
 
 // Null for constants that make no map. Latitudes within a quarter turn, a sound ellipsoid and a scale above 0 are checked

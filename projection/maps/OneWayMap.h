@@ -8,6 +8,30 @@
 
 namespace ZEPH::projection {
 
+// Newton's steps back to the two angles that toMap(a, b) brings to (x, y), from a first guess at them. Slopes are measured
+// beside the angles reached, never over a pole. A lane that has arrived stands still, so that its result does not depend on
+// its neighbours. Answers which lanes have.
+template <class V, class ToMap>
+ZEPH_INLINE Mask<V> SearchAngles(const V& x, const V& y, V& a, V& b, const ToMap& toMap) {
+    constexpr double kBeside = 1e-6, kArrived = 1e-12;
+    Mask<V> moving = V{} == 0;
+    for (int step = 0; step < 16 && Any(moving); ++step) {
+        const V inwards = -CopySign<V>(kBeside + V{}, b);
+        V x0 = a, y0 = b, x1 = a + kBeside, y1 = b, x2 = a, y2 = b + inwards;
+        toMap(x0, y0);
+        toMap(x1, y1);
+        toMap(x2, y2);
+        const V xByA = x1 - x0, yByA = y1 - y0, xByB = x2 - x0, yByB = y2 - y0;
+        const V size = xByA * yByB - xByB * yByA, offX = x - x0, offY = y - y0;
+        const V stepA = moving ? (offX * yByB - offY * xByB) / size * kBeside : V{};
+        const V stepB = moving ? (offY * xByA - offX * yByA) / size * inwards : V{};
+        a += stepA;
+        b += stepB;
+        moving = Abs(stepA) + Abs(stepB) > kArrived;
+    }
+    return ~moving;
+}
+
 // `Formula` has the Forward of a map that is about true to scale along its central meridian.
 template <class Formula>
 struct OneWayMap {
@@ -24,30 +48,14 @@ struct OneWayMap {
         formula.Forward(x, y);
     }
 
-    // Newton's steps, with slopes measured beside the point reached. A lane that has arrived stands still, so that
-    // its result does not depend on its neighbours.
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        constexpr double kBeside = 1e-6, kArrived = 1e-12;
         V aside = x / radius, along = (y + origin) / radius;
-        Mask<V> moving = V{} == 0;
-        for (int step = 0; step < 16 && Any(moving); ++step) {
-            const V inwards = -CopySign<V>(kBeside + V{}, along);  // never over a pole
-            V x0 = aside, y0 = along, x1 = aside + kBeside, y1 = along, x2 = aside, y2 = along + inwards;
-            ToMap(x0, y0);
-            ToMap(x1, y1);
-            ToMap(x2, y2);
-            const V xAside = x1 - x0, yAside = y1 - y0, xAlong = x2 - x0, yAlong = y2 - y0;
-            const V size = xAside * yAlong - xAlong * yAside, offX = x - x0, offY = y - y0;
-            const V stepAside = moving ? (offX * yAlong - offY * xAlong) / size * kBeside : V{};
-            const V stepAlong = moving ? (offY * xAside - offX * yAside) / size * inwards : V{};
-            aside += stepAside;
-            along += stepAlong;
-            moving = Abs(stepAside) + Abs(stepAlong) > kArrived;
-        }
+        const Mask<V> found = SearchAngles(
+            x, y, aside, along, [this](V & a, V & b) __attribute__((always_inline)) { ToMap(a, b); });
         ToGeographic(aside, along);
-        const V longitude = Abs(along) > kHalfPi - kArrived ? V{} : aside;
-        x = ~moving & (Abs(longitude) <= farthest + 1e-9) ? longitude : NAN + V{};
+        const V longitude = Abs(along) > kHalfPi - 1e-12 ? V{} : aside;
+        x = found & (Abs(longitude) <= farthest + 1e-9) ? longitude : NAN + V{};
         y = along;
     }
 

@@ -11,7 +11,6 @@ namespace ZEPH::projection {
 namespace {
 
 constexpr double kQuarterTurn = std::numbers::pi / 2;
-constexpr ParameterIndex kLatitudes[] = {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin, kLatitudeOfCenter};
 constexpr ParameterIndex kAngles[] = {kCentralMeridian, kLongitudeOfCenter, kAzimuth};
 
 bool IsSound(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {

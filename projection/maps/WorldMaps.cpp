@@ -7,6 +7,7 @@
 
 #include "projection/maps/ArrayProjector.h"
 #include "projection/maps/Families.h"
+#include "projection/maps/OneWayMap.h"
 
 namespace ZEPH::projection {
 
@@ -187,24 +188,10 @@ struct WinkelTripel {
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        constexpr double kBeside = 1e-6, kArrived = 1e-13;
         V longitude = x / (0.82 * radius), latitude = y / radius;
-        Mask<V> moving = V{} == 0;  // a lane that has arrived stands still, whatever its neighbours do
-        for (int step = 0; step < 20 && Any(moving); ++step) {
-            V x0 = longitude, y0 = latitude, x1 = longitude + kBeside, y1 = latitude, x2 = longitude,
-              y2 = latitude + kBeside;
-            Forward(x0, y0);
-            Forward(x1, y1);
-            Forward(x2, y2);
-            const V xEast = x1 - x0, yEast = y1 - y0, xNorth = x2 - x0, yNorth = y2 - y0;
-            const V size = xEast * yNorth - xNorth * yEast, offX = x - x0, offY = y - y0;
-            const V stepEast = moving ? (offX * yNorth - offY * xNorth) / size * kBeside : V{};
-            const V stepNorth = moving ? (offY * xEast - offX * yEast) / size * kBeside : V{};
-            longitude += stepEast;
-            latitude += stepNorth;
-            moving = Abs(stepEast) + Abs(stepNorth) > kArrived;
-        }
-        x = longitude;
+        const Mask<V> found = SearchAngles(
+            x, y, longitude, latitude, [this](V & a, V & b) __attribute__((always_inline)) { Forward(a, b); });
+        x = found ? longitude : NAN + V{};
         y = latitude;
     }
 };

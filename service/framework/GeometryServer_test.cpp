@@ -169,6 +169,11 @@ TEST(GeometryServer, NamesTheLimitThatARequestMeets) {
     EXPECT_NE(Rest(*server, u"project", request).find("max-seconds"), std::string::npos);
     server->SetWorkLimits(30, 1000);
     EXPECT_EQ(Rest(*server, u"project", request).find("error"), std::string::npos);
+
+    server->SetWorkLimits(30, 12);  // pairs of points that have nothing to do with each other do not count
+    EXPECT_EQ(Rest(*server, u"relation", R"({"sr":3857,"relation":"zephGeometryRelationIntersection",
+        "geometries1":[1,1,2,2,3,3,4,4,5,5],"geometries2":[6,6,7,7,8,8,9,9,10,10]})"),
+              R"({"relations":[]})");
 }
 
 }  // namespace ZEPH

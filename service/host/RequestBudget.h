@@ -2,7 +2,8 @@
 //
 // This program has an operator new of its own, from which the geometry library gets its memory too. It counts what the
 // calling thread holds. Beyond the budget an allocation fails, as it would on a machine that has no more, and the library
-// answers with that failure. So no operation needs to know how much it will take.
+// answers with that failure. So no operation needs to know how much it will take. Only the text of an answer in JSON grows
+// outside of it, and counts once it is handed over.
 
 #pragma once
 

@@ -6,8 +6,7 @@
 
 namespace ZEPH {
 
-// On the same datum, or for want of anything better.
-static DatumStep UnitAndMeridianChange(const DatumEnds& systems) {
+DatumStep UnitAndMeridianChange(const DatumEnds& systems) {
     if (CountAlike(systems)) return {};
     const double halfCircle = HalfCircle(systems.to->unit->factor);
     const double ratio = halfCircle / HalfCircle(systems.from->unit->factor);

@@ -14,6 +14,9 @@ struct DatumStep {
     ComPtr<ITransformation> transformation;
 };
 
+// Between systems on the same datum, or for want of anything better: only units and prime meridians change.
+DatumStep UnitAndMeridianChange(const DatumEnds& systems);
+
 // What the thread's program has chosen, or the default if it wants defaults; else units and meridians alone change. Throws
 // FailedCall for references that define no system.
 DatumStep StepBetween(const DatumEnds& systems);

@@ -300,12 +300,12 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
 
 TEST(GeoTransformation, CandidatesForAPositionAndInGeneral) {
     const DataFolder folder;
-    const auto ed50 = Reference(4230), wgs84 = Reference(4326);
-    const auto candidates = [&](IGeometry* extent, int32_t most) {
+    const auto ed50 = Reference(4230);
+    const auto candidates = [&](IGeometry* extent, int32_t most, int to = 4326) {
         ComPtr<IObjectArray> all;
         int32_t count = 0;
-        EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, ed50.Get(), wgs84.Get(), extent, most,
-                                                            all.Receive()),
+        EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, ed50.Get(), Reference(to).Get(), extent,
+                                                            most, all.Receive()),
                   S_OK);
         all->GetCount(&count);
         std::vector<std::string> names;
@@ -320,6 +320,7 @@ TEST(GeoTransformation, CandidatesForAPositionAndInGeneral) {
     const auto inGeneral = candidates(nullptr, 5);
     ASSERT_EQ(inGeneral.size(), 5u);
     EXPECT_EQ(std::set(inGeneral.begin(), inGeneral.end()).size(), 5u);
+    EXPECT_EQ(candidates(nullptr, 1, 4258), (std::vector<std::string>{"ED50_to_WGS_84_1 + ETRS89_to_WGS_84_1"}));
 
     const auto cyprus = Create<Envelope>();  // on a map
     cyprus->PutSpatialReference(Reference(32636).Get());

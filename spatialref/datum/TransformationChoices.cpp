@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "spatialref/datum/CompositeGeoTransformation.h"
 #include "spatialref/datum/DefaultTransformations.h"
@@ -94,13 +95,18 @@ DirectedTransformation Between(const DatumEnds& systems, DirectedTransformation 
 
 DirectedTransformation ObjectOf(const projection::Chain& chain) {
     std::vector<DirectedTransformation> steps;
+    std::string name;
     for (const auto& [definition, direction] : chain) {
         auto step = NewGeoTransformation(projection::As<projection::GeogTran>(definition));
         if (!step) return {};
         steps.push_back({DirectionOf(direction == projection::Direction::Forward), std::move(step)});
+        name += (name.empty() ? "" : " + ") + definition->name;
     }
     if (steps.empty()) return {};
-    return steps.size() == 1 ? steps[0] : DirectedTransformation{TransformDirection::Forward, ChainOf(steps)};
+    if (steps.size() == 1) return steps[0];
+    auto composite = ChainOf(steps);
+    Check(composite->PutName(ToUtf16(name).c_str()));
+    return {TransformDirection::Forward, std::move(composite)};
 }
 
 ComPtr<IGeoTransformation> RunningForward(const DirectedTransformation& directed) {

@@ -27,13 +27,9 @@ static ComPtr<IGeoTransformation> Named(const DirectedTransformation& directed) 
     return chain;
 }
 static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain, const DatumEnds& systems) {
-    const auto made = RunningForward(Between(systems, ObjectOf(chain)));
-    if (!made) throw FailedCall{E_FAIL};
-    if (IsSingle(made.Get())) return made;
-    std::string name;
-    for (const projection::Step& step : chain) name += (name.empty() ? "" : " + ") + step.transformation->name;
-    Check(made->PutName(ToUtf16(name).c_str()));
-    return made;
+    const DirectedTransformation made = Between(systems, ObjectOf(chain));
+    if (!made.transformation) throw FailedCall{E_FAIL};
+    return Named(made);
 }
 
 // Where on the globe the extent lies; a map's is found by points all over it.

@@ -64,36 +64,53 @@ static bool ContainsNoCase(std::u16string_view text, std::u16string_view part) {
     return !std::ranges::search(text, part, same).empty() || part.empty();
 }
 
-static HRESULT CreateSystem(SpatialReferenceEnvironment& environment, int code, uint32_t kinds,
-                            ISpatialReferenceInfo** system) {
-    if (kinds == CoordinateSystemVertical) {
+namespace {
+
+struct Listed {
+    projection::ListedSystem system;
+    bool isVertical;
+};
+
+std::vector<Listed> Listing(uint32_t kinds) {
+    std::vector<Listed> all;
+    for (const uint32_t some : {kinds & ~uint32_t{CoordinateSystemVertical}, kinds & CoordinateSystemVertical}) {
+        for (auto& system : projection::Listing(some))
+            all.push_back({std::move(system), some == CoordinateSystemVertical});
+    }
+    return all;
+}
+
+HRESULT CreateSystem(SpatialReferenceEnvironment& environment, const Listed& listed, ISpatialReferenceInfo** system) {
+    if (listed.isVertical) {
         ComPtr<IVerticalCoordinateSystem> heights;
-        const HRESULT result = environment.CreateVerticalCoordinateSystem(code, heights.Receive());
+        const HRESULT result = environment.CreateVerticalCoordinateSystem(listed.system.code, heights.Receive());
         *system = Query<ISpatialReferenceInfo>(heights).Detach();
         return result;
     }
-    if (kinds & ~uint32_t{CoordinateSystemGeographic | CoordinateSystemProjected}) return E_FAIL;
     ComPtr<ISpatialReference> reference;
-    const HRESULT result = environment.CreateSpatialReference(code, reference.Receive());
+    const HRESULT result = environment.CreateSpatialReference(listed.system.code, reference.Receive());
     *system = reference.Detach();
     return result;
 }
+
+}  // namespace
 
 HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t kinds, const char16_t* text,
                                                                        VARIANT_BOOL fullPathKeys,
                                                                        VARIANT_BOOL withObjects, IOptionSet** found) {
     return GiveObject(found, [&] {
         const auto matches = ComPtr<IOptionSet>::Adopt(new OptionSet);
-        for (const projection::ListedSystem& system : projection::Listing(kinds)) {
-            const std::u16string path = ToUtf16(system.region + "/" + system.name);
+        for (const Listed& listed : Listing(kinds)) {
+            const auto& [code, name, region] = listed.system;
+            const std::u16string path = ToUtf16(region + "/" + name);
             if (!ContainsNoCase(path, text ? text : u"")) continue;
             VariantHolder value;
             value.vt = VT_UNKNOWN;
             ComPtr<ISpatialReferenceInfo> object;
-            const HRESULT created = withObjects ? CreateSystem(*this, system.code, kinds, object.Receive()) : S_OK;
+            const HRESULT created = withObjects ? CreateSystem(*this, listed, object.Receive()) : S_OK;
             if (created == E_OUTOFMEMORY) throw std::bad_alloc();  // any other failure leaves the value empty
             value.punkVal = object.Detach();
-            Check(matches->SetProperty(fullPathKeys ? path.c_str() : ToUtf16(system.name).c_str(), &value));
+            Check(matches->SetProperty(fullPathKeys ? path.c_str() : ToUtf16(name).c_str(), &value));
         }
         return matches;
     });
@@ -107,9 +124,9 @@ HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t* name
     return AtBoundary([&] {
         std::optional<HRESULT> result;
         const std::string wanted = ToUtf8(name);
-        for (const projection::ListedSystem& system : projection::Listing(kinds)) {
-            if (!EqualNoCase(std::string_view(system.name), std::string_view(wanted))) continue;
-            result = CreateSystem(*this, system.code, kinds, reference);
+        for (const Listed& listed : Listing(kinds)) {
+            if (!EqualNoCase(std::string_view(listed.system.name), std::string_view(wanted))) continue;
+            result = CreateSystem(*this, listed, reference);
             if (*reference) break;
         }
         return result ? *result

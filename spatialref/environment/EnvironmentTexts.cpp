@@ -48,6 +48,11 @@ static HRESULT RefuseText(std::string_view text, const Failure& failure) {
     return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure);
 }
 
+static HRESULT RefuseFile(const char16_t* path, const std::error_code& error) {
+    const std::u16string words = path + ToUtf16(": " + error.message());
+    return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory::Id, ResultOf(error), words.c_str());
+}
+
 HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
                                                    ISpatialReference** reference) {
     if (!reference) return E_POINTER;
@@ -146,7 +151,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
             if (Succeeded(result)) return result;
             SetErrorInfo(0, nullptr);
             return CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference);
-        } catch (const std::system_error& error) { return ResultOf(error); }
+        } catch (const std::system_error& error) { return RefuseFile(path, error.code()); }
     });
 }
 
@@ -166,7 +171,7 @@ HRESULT SpatialReferenceEnvironment::ExportSpatialReferenceToPrjFile(const char1
         try {
             ReplaceFile(WithExtension(path), content);
             return S_OK;
-        } catch (const std::system_error& error) { return ResultOf(error); }
+        } catch (const std::system_error& error) { return RefuseFile(path, error.code()); }
     });
 }
 

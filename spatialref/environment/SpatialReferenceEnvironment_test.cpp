@@ -46,6 +46,25 @@ TEST(SpatialReferenceEnvironment, MakesWhatACodeNames) {
     EXPECT_TRUE(Query<IProjectedCoordinateSystem>(ByCode(32633)));
 }
 
+TEST(SpatialReferenceEnvironment, FindsSystemsByName) {
+    const auto environment = Query<ISpatialReferenceFactory4>(Environment());
+    constexpr uint32_t kAll = CoordinateSystemGeographic | CoordinateSystemProjected | CoordinateSystemVertical;
+    const struct {
+        const char16_t* name;
+        int code;
+    } cases[] = {{u"wgs_84", 4326}, {u"WGS_84_UTM_zone_33N", 32633}, {u"NAVD88_height", 5703}, {u"WGS_85", 0}};
+    for (const auto& [name, expected] : cases) {
+        ComPtr<ISpatialReferenceInfo> found;
+        SetErrorInfo(0, nullptr);
+        EXPECT_EQ(environment->CreatePredefinedByName(name, kAll, found.Receive()), expected ? S_OK : E_FAIL);
+        int32_t code = 0;
+        if (found) found->GetFactoryCode(&code);
+        EXPECT_EQ(code, expected);
+        ComPtr<IErrorInfo> words;
+        EXPECT_EQ(GetErrorInfo(0, words.Receive()), expected ? S_FALSE : S_OK);
+    }
+}
+
 TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
     const auto environment = Environment();
     const std::u16string heights =

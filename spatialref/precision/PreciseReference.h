@@ -46,8 +46,8 @@ public:
 
     HRESULT PutXYOriginAndScale(double x, double y, double scale) override {
         const HRESULT result = precision_.grid.PutXY(x, y, scale);
+        if (Failed(result)) return GridAnswer(result);
         const bool isMap = MeaningOfXY() == Meaning::Lengths;
-        if (Failed(result)) return isMap ? this->template Report<ISpatialReference>({result, 246}) : result;
         const bool isTooSmall = precision_.Tolerance(Ordinate::XY) < precision_.MinimumTolerance(Ordinate::XY);
         if (isMap && isTooSmall) SetMinimumTolerance(Ordinate::XY);
         FillTolerance(Ordinate::XY);
@@ -85,7 +85,7 @@ public:
             this->SetDefaultXYTolerance();
             return replaced;
         }
-        return result;
+        return GridAnswer(result);
     }
     HRESULT GetZDomain(double* min, double* max) override { return GetDomain(Ordinate::Z, min, max); }
     HRESULT PutZDomain(double min, double max) override { return PutDomain(Ordinate::Z, min, max); }
@@ -201,7 +201,7 @@ public:
         Grid& grid = precision_.grid;
         const HRESULT result = grid.PutXY(grid.x, grid.y, ScaleFor(Ordinate::XY, standardUnits, resolution));
         if (MeaningOfXY() == Meaning::Unknown) FillTolerance(Ordinate::XY);
-        return result;
+        return GridAnswer(result);
     }
     HRESULT GetXYResolution(VARIANT_BOOL standardUnits, double* resolution) override {
         return GetResolution(Ordinate::XY, standardUnits, resolution);
@@ -274,16 +274,21 @@ private:
 
     // Grids
 
+    // An origin, a scale or a domain that makes no grid is refused in words.
+    HRESULT GridAnswer(HRESULT result) const {
+        return Failed(result) ? this->template Report<ISpatialReference>({result, 246}) : result;
+    }
+
     HRESULT PutValues(Ordinate axis, double origin, double scale) {
         const HRESULT result = precision_.Values(axis).Put(origin, scale);
         if (Succeeded(result)) FillTolerance(axis);
-        return result;
+        return GridAnswer(result);
     }
 
     HRESULT PutDomain(Ordinate axis, double min, double max) {
         const HRESULT result = precision_.Values(axis).Cover(min, max, precision_.grid.Steps());
         if (Succeeded(result)) FillTolerance(axis);
-        return result;
+        return GridAnswer(result);
     }
 
     HRESULT FoundIf(Ordinate axis) const {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "spatialref/datum/HeightChain.h"
+#include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -12,6 +12,10 @@ namespace ZEPH {
 
 using projection::HeightSystem;
 
+static AxisConventions ConventionsOf(const HeightSystem& system) {
+    return {system.geographic.get(), system.vertical.get()};
+}
+
 HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices) {
     const HeightSystem source = HeightSystemOf(&from), target = HeightSystemOf(&to);
     const bool isGiven = choices.hint & ProjectionHintGivenTransformation || choices.transformation;
@@ -20,7 +24,17 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
         step_.transformation = HeightTransformationInUse(&from, &to, step_.direction);
     }
     isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
-    if (isSpatial_) return;
+    if (isSpatial_) {
+        from_ = ConventionsOf(source);
+        to_ = ConventionsOf(target);
+        if (const auto composite = Query<IHVCompositeDatumTransformation>(step_.transformation)) {
+            const HeightChain chain = ChainBehind(*composite);
+            start_ = ConventionsOf(chain.from.Definitions());
+            end_ = ConventionsOf(chain.to.Definitions());
+            if (!IsForward(step_.direction)) std::swap(start_, end_);
+        }
+        return;
+    }
     // The points take the plain way then, and heights change their units.
     step_ = PointProjection(&from, &to, choices).Step();
     from_ = AxisConventions(nullptr, source.vertical.get());
@@ -28,21 +42,27 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
 }
 
 void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles) const {
-    if (!isSpatial_) {
-        if (step_.transformation) {
-            Check(ShiftPositions(*step_.transformation, step_.direction, positions, sparesPoles));
-        }
-        return Convert(from_, to_, positions, heights);
-    }
-    std::vector<WKSPointZ> points(positions.size());
-    for (size_t i = 0; i < positions.size(); ++i) {
-        points[i] = {positions[i].x, positions[i].y, heights.empty() ? kNoValue : heights[i]};
+    if (isSpatial_) return RunInSpace(positions, heights);
+    if (step_.transformation) { Check(ShiftPositions(*step_.transformation, step_.direction, positions, sparesPoles)); }
+    Convert(from_, to_, positions, heights);
+}
+
+void HeightStep::RunInSpace(std::span<WKSPoint> positions, std::span<double> heights) const {
+    std::vector<WKSPoint> images(positions.begin(), positions.end());
+    std::vector<double> newHeights(heights.begin(), heights.end());
+    Convert(from_, start_, images, newHeights);
+    std::vector<WKSPointZ> points(images.size());
+    for (size_t i = 0; i < images.size(); ++i) {
+        points[i] = {images[i].x, images[i].y, heights.empty() ? kNoValue : newHeights[i]};
     }
     Check(TransformInPlace(*step_.transformation, step_.direction, std::span(points)));
-    for (size_t i = 0; i < positions.size(); ++i) {
-        positions[i] = {points[i].x, points[i].y};
-        if (!heights.empty()) heights[i] = points[i].z;
+    for (size_t i = 0; i < images.size(); ++i) {
+        images[i] = {points[i].x, points[i].y};
+        if (!heights.empty()) newHeights[i] = points[i].z;
     }
+    Convert(end_, to_, images, newHeights);
+    std::ranges::copy(images, positions.begin());
+    std::ranges::copy(newHeights, heights.begin());
 }
 
 // To the globe, from datum to datum, and onto the map: only the middle of the way is about heights.

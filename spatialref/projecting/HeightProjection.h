@@ -16,9 +16,12 @@ public:
     void Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles = false) const;
 
 private:
-    DatumStep step_;             // of two dimensions, or of three
-    bool isSpatial_ = false;     // it takes heights too
-    AxisConventions from_, to_;  // beside a step that does not: of the heights, and without any step of all
+    void RunInSpace(std::span<WKSPoint> positions, std::span<double> heights) const;
+
+    DatumStep step_;               // of two dimensions, or of three
+    bool isSpatial_ = false;       // it takes heights too
+    AxisConventions from_, to_;    // of the references; of their heights alone beside a step that takes none
+    AxisConventions start_, end_;  // of a step that takes heights
 };
 
 }  // namespace ZEPH

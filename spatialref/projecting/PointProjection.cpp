@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "runtime/ErrorReporter.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -21,16 +22,22 @@ static bool IsKnown(ISpatialReference* reference) {
 bool AreKnown(ISpatialReference* from, ISpatialReference* to) { return IsKnown(from) && IsKnown(to); }
 
 static DatumStep FindStep(const DatumEnds& systems, const ProjectionChoices& choices) {
-    if (choices.hint & ProjectionHintGivenTransformation) {
+    const bool takesGivenOnly = choices.hint & ProjectionHintGivenTransformation;
+    if (takesGivenOnly && choices.transformation) {
         return {choices.direction, Query<ITransformation>(choices.transformation)};
     }
     if (Equal(*systems.from, *systems.to)) return {};
     if (auto given = StepGiven(choices.transformation, choices.direction, systems)) return *std::move(given);
-    return choices.hint & ProjectionHintDefaultTransformation ? StepBetween(systems) : DatumStep{};
+    const bool looksUp = !takesGivenOnly && choices.hint & ProjectionHintDefaultTransformation;
+    return looksUp ? StepBetween(systems) : UnitAndMeridianChange(systems);
 }
 
 DatumStep StepOf(const DatumEnds& systems, const ProjectionChoices& choices) {
-    if (!systems.from || !systems.from->unit || !systems.to || !systems.to->unit) throw FailedCall{E_INVALIDARG};
+    constexpr Failure kUndefined = InvalidArgument(492);
+    const auto isDefined = [](const auto& system) { return system && system->unit; };
+    if (!isDefined(systems.from) || !isDefined(systems.to)) {
+        throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
+    }
     DatumStep step = FindStep(systems, choices);
     // One of space would take the next point's x for a height, and run over the end of the array.
     if (step.transformation && DimensionOf(*step.transformation) != 2) throw FailedCall{E_INVALIDARG};

@@ -40,6 +40,12 @@ TEST(ProjectedCoordinateSystem, NamesItsParametersByItsProjection) {
     EXPECT_EQ(utm->IsEqual(twin.Get(), nullptr), S_FALSE);
     EXPECT_EQ(twin->Held()->code, 32633);
     EXPECT_EQ(utm->Held()->code, 0);
+
+    // With these, a map would lose every point.
+    EXPECT_EQ(utm->PutScaleFactor(0), E_INVALIDARG);
+    EXPECT_EQ(utm->PutLatitudeOfOrigin(91), E_INVALIDARG);
+    EXPECT_EQ(utm->GetScaleFactor(&value), S_OK);
+    EXPECT_EQ(value, 0.9996);
 }
 
 TEST(ProjectedCoordinateSystem, ReadsWhatItWrites) {

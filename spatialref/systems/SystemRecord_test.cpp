@@ -129,11 +129,8 @@ TEST(SystemRecord, RefusalsTellTheirReasonAndChangeNothing) {
         {"another class", [&] { return pcs->Assign(gcs.Get()); }, E_INVALIDARG, 386, IClone::Id},
         {"no scale of a map", [&] { return pcs->PutXYOriginAndScale(0, 0, -1); }, SPATIALREF_E_WRONG_PARAMETER, 246,
          ISpatialReference::Id},
-        {"no scale of a globe",
-         [&] { return gcs->PutXYOriginAndScale(0, 0, -1); },
-         SPATIALREF_E_WRONG_PARAMETER,
-         0,
-         {}},
+        {"no scale of a globe", [&] { return gcs->PutXYOriginAndScale(0, 0, -1); }, SPATIALREF_E_WRONG_PARAMETER, 246,
+         ISpatialReference::Id},
         {"a registered system", [&] { return pcs->SetAuthority(u"Survey", 1, nullptr); }, SPATIALREF_E_EMPTY, 313,
          ISpatialReferenceAuthority::Id},
     };

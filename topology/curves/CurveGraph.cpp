@@ -137,7 +137,7 @@ void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSP
 }
 
 void CurveGraph::NoteMiss(WKSPoint a, WKSPoint b) {
-    constexpr double kRounding = 1.0 / 8;  // in tolerances: coordinates may have been snapped to the grid
+    constexpr double kRounding = 1.0 / 256;  // in tolerances
     doBoundariesMeet_ &= Distance(a, b) <= kRounding * tolerances_.xy;
 }
 

@@ -23,6 +23,10 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
     PolycurveData dense{.attributes = view.Attributes(), .areas = view.areas};
     std::vector<GeodeticVertex> line;
     for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.SegmentCountOfPart(part) == 0) {
+            dense.AppendParts(view, part, part + 1);
+            continue;
+        }
         dense.StartPart();
         double lastX = kNoValue;
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
