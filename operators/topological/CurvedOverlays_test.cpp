@@ -99,4 +99,26 @@ TEST(CurvedOverlays, ResultsAreSimple) {
     }
 }
 
+TEST(CurvedOverlays, BuffersByHand) {
+    const struct {
+        const char *name, *shape;
+        double distance, area;
+    } cases[] = {
+        {"a disc and its hole begin at the same height",
+         R"({"curveRings":[[[-25,0],{"c":[[25,0],[0,25]]},{"c":[[-25,0],[0,-25]]}],)"
+         R"([[-12.5,0],{"c":[[12.5,0],[0,-12.5]]},{"c":[[-12.5,0],[0,12.5]]}]]})",
+         6.25, 937.5 * std::numbers::pi},
+        {"arcs go on in each other in the west",
+         R"({"curveRings":[[[42.6,48.9],[37.5,62.5],[68.3,62.5],{"c":[[75,25],[73.316479,44.047744]]},{"c":[[50,25],[62.500000,37.500000]]},{"c":[[75,24.8],[62.400612,12.476465]]},{"c":[[42.6,48.9],[46.786912,20.699625]]}]]})",
+         -18.75, 0},
+    };
+    for (const auto& [name, shape, distance, area] : cases) {
+        const ComPtr<IGeometry> source = FromJson(shape);
+        Check(RequiredInterface<ITopologicalOperator>(source)->Simplify());
+        ComPtr<IGeometry> buffer;
+        Check(RequiredInterface<ITopologicalOperator>(source)->Buffer(distance, buffer.Receive()));
+        EXPECT_NEAR(Area(ViewOf(*buffer)), area, 1e-3) << name;
+    }
+}
+
 }  // namespace ZEPH

@@ -114,7 +114,10 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
                            (at == At::Start ? segments_[segment.next].next == i : segments_[next].next == other);
     if (beyond > (followsOn ? 0 : clearance_)) return true;
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
-    return aside > sure_ || beyond > sure_;
+    // An arc may end beside its circle, where its neighbour has been left out. What crosses the gap has not met it.
+    const CurveSegment& own = segments_[i];
+    const double gap = own.IsArc() ? std::fabs(Distance(end, own.centre) - own.radius) : 0;
+    return aside > std::max(sure_, gap) || beyond > std::max(sure_, gap);
 }
 
 // ---- Crossings. No end lies on the other segment then, so that whether a crossing lies on both is sure as well.

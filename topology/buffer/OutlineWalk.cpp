@@ -59,11 +59,12 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
     const bool isAtStart = segment.a.x <= segment.b.x;
     const uint32_t before = !isAtStart ? west : west > curve.first ? west - 1 : curve.end - 1;
     const Direction in = segments[before].EndDirection(), out = segments[segments[before].next].StartDirection();
+    // An arc's end may lie a little beside its circle, so that a turn as slight as that tells nothing.
     constexpr double kLeastTurn = 1e-6;
     const double turn = Cross(in, out);
-    const bool turns = std::fabs(turn) > kLeastTurn;
-    if (!turns && Dot(in, out) < 0) return false;
-    const bool isClockwise = turns ? turn < 0 : in.y > 0;
+    const bool goesNorth = in.y > 0 && out.y > 0, goesSouth = in.y < 0 && out.y < 0;
+    if (!goesNorth && !goesSouth && std::fabs(turn) <= kLeastTurn) return false;
+    const bool isClockwise = goesNorth || (!goesSouth && turn < 0);
     ring.start = {west, isAtStart ? -HUGE_VAL : HUGE_VAL};
     ring.startPoint = isAtStart ? segment.a : segment.b;
     ring.atStart = {isClockwise ? 0 : -1, 0};
@@ -71,10 +72,12 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
 }
 
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
-// lies between the two.
+// lies between the two. A point on a chord is to one side of it, whichever way the chord leads: two half circles share one.
 static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
     const bool fromAbove = segment.a.y > p.y, toAbove = segment.b.y > p.y;
-    const bool isLeft = Cross(segment.b - segment.a, p - segment.a) >= 0;
+    const bool leadsEast = std::pair(segment.a.x, segment.a.y) < std::pair(segment.b.x, segment.b.y);
+    const WKSPoint west = leadsEast ? segment.a : segment.b, east = leadsEast ? segment.b : segment.a;
+    const bool isAbove = Cross(east - west, p - west) >= 0, isLeft = isAbove == leadsEast;
     const int32_t byChord = fromAbove != toAbove && toAbove != isLeft ? toAbove - fromAbove : 0;
     if (!segment.IsArc()) return byChord;
     const bool bulgesLeft = segment.turn < 0;
