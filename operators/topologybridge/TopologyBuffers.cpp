@@ -151,15 +151,31 @@ static CircularArcCore ArcOf(const topology::BufferShape& buffer, const topology
     return isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc;
 }
 
+// Whether a piece leads nearly all round its circle. The centre hangs on the ends then, and would move far with them.
+static bool IsNearlyRound(const topology::BufferShape& buffer, const topology::CurvePiece& piece) {
+    const WKSPoint *const first = &buffer.shape.points[piece.first], &last = first[piece.count];
+    const double radius = buffer.circles[static_cast<size_t>(piece.curve)].radius;
+    return *first != last && Distance(*first, last) < radius / 2 && Distance(*first, first[piece.count / 2]) > radius;
+}
+
 // The arc of each piece as its curve.
 static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
     TopologyCurves arcs;
+    std::vector<topology::CurvePiece> pieces;
+    const auto add = [&](topology::CurvePiece piece, uint32_t start, uint32_t end) {
+        piece.first += start;
+        piece.count = end - start;
+        pieces.push_back({piece.first, piece.count, static_cast<int32_t>(arcs.size()), 0, 1});
+        arcs.push_back(ArcOf(buffer, piece));
+    };
     arcs.reserve(buffer.shape.curves.size());
-    for (topology::CurvePiece& piece : buffer.shape.curves) {
-        const CircularArcCore arc = ArcOf(buffer, piece);
-        piece = {piece.first, piece.count, static_cast<int32_t>(arcs.size()), 0, 1};
-        arcs.push_back(arc);
+    pieces.reserve(buffer.shape.curves.size());
+    for (const topology::CurvePiece& piece : buffer.shape.curves) {
+        const uint32_t middle = !buffer.isExact && IsNearlyRound(buffer, piece) ? piece.count / 2 : 0;
+        if (middle > 0) add(piece, 0, middle);
+        add(piece, middle, piece.count);
     }
+    buffer.shape.curves = std::move(pieces);
     return arcs;
 }
 
