@@ -61,6 +61,8 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
         {R"({"x":5,"y":6,"points":[ [ 1 , 2 ] ]})", R"({"points":[[1,2]]})"},
         {R"({"xmin":2,"ymin":3,"xmax":0,"ymax":1})", R"({"xmin":0,"ymin":1,"xmax":2,"ymax":3})"},
         {R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmax":5})", R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1})"},
+        {R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmin":5,"zmax":1})",
+         R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmin":1,"zmax":5})"},
         {R"({"xmin":0,"xmax":1,"ymax":1})", R"({"xmin":null,"ymin":null,"xmax":null,"ymax":null})"},
         {R"({"x":1,"y":2,"spatialReference":3857})",
          R"({"x":1,"y":2,"spatialReference":{"wkid":3857,"latestWkid":3857}})"},
@@ -260,6 +262,7 @@ TEST(JsonConverter, Objects) {
          R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"spatialReference":{"wkid":4326,"latestWkid":4326}})"},
         {R"({"points":[[1,2]]})", R"({"points":[[1,2]]})"},
         {R"({"wkid":4326})", R"({"wkid":4326,"latestWkid":4326})"},
+        {R"({"wkid":"4326"})", Number(GEOMETRY_E_JSON_SYNTAX)},  // and not an unknown system
         {R"({"uwkid":9001})", R"({"uwkid":9001})"},
         {R"({"geoTransforms":[{"wkid":1237}]})",
          R"({"geoTransforms":[{"wkid":1237,"latestWkid":1237,"transformForward":true,"name":"WGS_72_to_WGS_84_1"}]})"},

@@ -271,19 +271,6 @@ ComPtr<ISpatialReference> ReadReference(JsonSource& source) {
     return ReferenceFrom(fields);
 }
 
-// Members of another kind count as absent.
-ComPtr<ISpatialReference> ReadReference(const JsonObject& object) {
-    ReferenceFields fields;
-    bool found;
-    object.TryGet(kText, fields.text, found);
-    for (const auto& [name, code] : kCodeFields) object.TryGet(name, fields.*code, found);
-    for (const auto& [name, number] : kNumberFields) {
-        double value;
-        if (object.TryGet(name, value, found) && found) fields.*number = value;
-    }
-    return ReferenceFrom(fields);
-}
-
 ComPtr<IVerticalCoordinateSystem> ReadHeights(JsonSource& source) {
     if (source.SkipNull()) return nullptr;
     const ReferenceFields fields = ReadFields(source);
