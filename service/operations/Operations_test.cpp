@@ -40,7 +40,13 @@ TEST(Operations, AnswerRest) {
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
          R"(.*Missing parameter: offsetDistance.*)"},
+        {u"offset", R"({"sr":3857,"offsetDistance":null,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
+         R"(.*Missing parameter: offsetDistance.*)"},
         {u"generalize", R"({"sr":3857,"geometries":[]})", R"(.*Missing parameter: maxDeviation.*)"},
+        {u"labelPoints", R"({"sr":3857,"polygons":{}})", R"(.*takes a list of geometries.*)"},
+        {u"project",  // misspelt, and not the default one
+         R"({"inSR":4267,"outSR":4326,"transformation":{"geoTransform":[{"wkid":1170}]},"geometries":[-75,40]})",
+         R"(.*none of the members wkid, wkt.*)"},
         {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
         {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
         {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},

@@ -122,6 +122,10 @@ void RestProject(RestRequest& request) {
         request.Expect(object->Inside().Read(request.Reader()));
         const auto converter = Query<IJSONConverterGeometryImpl>(&request.Server().Converter());
         Check(converter->ReadTransformationFromObject(object.Get(), order.transformation.Receive()));
+        if (!order.transformation) {  // the default one would move the coordinates elsewhere
+            Fail(E_INVALIDARG, u"The transformation has none of the members wkid, wkt and geoTransforms.",
+                 IRESTRequestHandler::Id);
+        }
     };
     request.Read({{"geometries", geometries, kRequired},
                   {"inSR", order.from, kRequired},
