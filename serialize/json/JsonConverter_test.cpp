@@ -151,8 +151,8 @@ TEST(JsonConverter, Options) {
     const std::string half = Again(R"({"curvePaths":[[[0,0],{"c":[[200,0],[100,100]]}]]})", curvesAsSteps.Get());
     EXPECT_EQ(Again(half, Options({{u"writeCurves", 1}}).Get(), steps.Get()),
               R"({"curvePaths":[[[0,0],{"b":[[100,100],[0,55],[45,100]]},{"b":[[200,0],[155,100],[200,55]]}]]})");
-    const std::string grid =
-        R"({"x":1,"y":2,"spatialReference":{"wkid":32633,"latestWkid":32633,"xyTolerance":0.01,"zTolerance":0.002,)"
+    const std::string grid =  // with a tolerance below two of its steps
+        R"({"x":1,"y":2,"spatialReference":{"wkid":32633,"latestWkid":32633,"xyTolerance":0.001,"zTolerance":0.002,)"
         R"("mTolerance":0.003,"falseX":-5120900,"falseY":-9998100,"xyUnits":1000,"falseZ":-10,"zUnits":20,"falseM":-100,)"
         R"("mUnits":10}})";
     EXPECT_EQ(Again(grid, Options({{u"writeSpatialRefParams", 1}}).Get()), grid);

@@ -251,15 +251,15 @@ static ComPtr<ISpatialReference> ReferenceFrom(const ReferenceFields& fields) {
     CheckTolerance(fields.mTolerance);
 
     auto reference = CreateReference(fields);
-    // A tolerance that the reference refuses leaves it with its own.
+    if (fields.xyScale) Check(reference->PutXYOriginAndScale(*fields.falseX, *fields.falseY, *fields.xyScale));
+    if (fields.zScale) Check(reference->PutZOriginAndScale(*fields.falseZ, *fields.zScale));
+    if (fields.mScale) Check(reference->PutMOriginAndScale(*fields.falseM, *fields.mScale));
+    // After the grids, which raise small ones. A tolerance that the reference refuses leaves it with its own.
     if (const auto tolerances = Query<ISpatialReferenceTolerance>(reference)) {
         if (fields.xyTolerance) tolerances->PutXYTolerance(*fields.xyTolerance);
         if (fields.zTolerance) tolerances->PutZTolerance(*fields.zTolerance);
         if (fields.mTolerance) tolerances->PutMTolerance(*fields.mTolerance);
     }
-    if (fields.xyScale) Check(reference->PutXYOriginAndScale(*fields.falseX, *fields.falseY, *fields.xyScale));
-    if (fields.zScale) Check(reference->PutZOriginAndScale(*fields.falseZ, *fields.zScale));
-    if (fields.mScale) Check(reference->PutMOriginAndScale(*fields.falseM, *fields.mScale));
     return reference;
 }
 
