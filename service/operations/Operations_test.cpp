@@ -101,6 +101,20 @@ TEST(Operations, AreTheSameOnAllFaces) {
               R"({"geometryType":"zephGeometryMultipoint","geometry":{"points":[[0,0],[1,1]]}})");
 }
 
+// Whatever they carry themselves.
+TEST(Operations, TakeGeometriesInTheReferenceGiven) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> reference, another;
+    server->FindSRByWKID(nullptr, 3857, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+    server->FindSRByWKID(nullptr, 32633, -1, VARIANT_TRUE, VARIANT_TRUE, another.Receive());
+    const auto lines = ListOf<IGeometryArray>({FromText("LINESTRING (0 0, 4 0)", another.Get())});
+    const auto square = FromText("POLYGON ((1 -1, 1 1, 9 1, 9 -1, 1 -1))", another.Get());
+    Simplify(*square, another.Get());
+    ComPtr<IGeometryArray> shared;
+    EXPECT_EQ(server->Intersect(reference.Get(), lines.Get(), square.Get(), shared.Receive()), S_OK);
+    EXPECT_EQ(ToText(ElementsOf(*shared)[0]), "LINESTRING (1 0, 4 0)");
+}
+
 TEST(Operations, DivideAndCompletePolygons) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> reference;
