@@ -46,7 +46,7 @@ TEST(Operations, AnswerRest) {
         {u"labelPoints", R"({"sr":3857,"polygons":{}})", R"(.*takes a list of geometries.*)"},
         {u"project",  // misspelt, and not the default one
          R"({"inSR":4267,"outSR":4326,"transformation":{"geoTransform":[{"wkid":1170}]},"geometries":[-75,40]})",
-         R"(.*none of the members wkid, wkt.*)"},
+         R"(.*not a geotransformation.*)"},
         {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
         {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
         {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},
