@@ -30,6 +30,10 @@ TEST(Operations, AnswerRest) {
          R"({"sr":4326,"geodesic":true,"distanceUnit":9036,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
          R"(\{"distance":111\.319490793[0-9]*\})"},
 
+        // A small circle on the globe, which once became a square
+        {u"areasAndLengths", R"({"sr":4326,"polygons":[{"curveRings":[[[0.001,0],{"a":[[0.001,0],[0,0],0,1]}]]}]})",
+         R"(\{"areas":\[3\.1415[0-9]*e-06\].*)"},
+
         // The area between two parallels, whose lines are no geodesics
         {u"areasAndLengths",
          R"({"sr":4326,"calculationType":"preserveShape","polygons":[{"rings":[[[0,0],[0,60],[10,60],[10,0],[0,0]]]}]})",
