@@ -23,7 +23,11 @@ struct DividedCurve {
     SegmentPosition ends[8];
     int last = 0;
 
+    // Very near to its ends, a line takes every position for the end.
     SegmentPosition PositionAt(double parameter) const {
+        if (const auto* const line = std::get_if<LineCore>(&core)) {
+            return {parameter, line->from + parameter * (line->to - line->from)};
+        }
         return {parameter, std::visit([&](const auto& own) { return own.PointAt(parameter); }, core)};
     }
     WKSPoint VelocityAt(double parameter) const {
@@ -136,6 +140,7 @@ public:
 private:
     static constexpr size_t kMostHalvings = 256;  // for each piece
     static constexpr double kMore = 1.1;
+    static constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
     // A line, or so short a part of a curve's piece that its box holds little else.
@@ -313,7 +318,7 @@ private:
     }
 
     static bool AreWithin(double distance, const Piece& a, const Piece& b) {
-        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, Tolerances{}).distance <=
+        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, kExact).distance <=
                distance;
     }
     bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
