@@ -370,8 +370,8 @@ private:
         }
     }
     bool IsStraight(const Piece& piece) const {
-        constexpr double kOfReach = 1.0 / 16;
-        return piece.stray <= std::max(kOfReach * reach_, kLeastShare * piece.curve.Size());
+        constexpr double kOfReach = 1.0 / 16, kRounding = 1e-14;
+        return piece.stray <= std::max(kOfReach * reach_, kRounding * piece.curve.Size());
     }
 
     void Add(const DividedCurve& curve, double from, double to) {
