@@ -269,9 +269,10 @@ private:
         return true;
     }
     bool FindTip(const Way& a, const Way& b, Tip& tip) {
-        constexpr double kBeyond = 1.5;
+        constexpr double kBeyond = 1.5, kOfSize = 1e-12;  // nearer to their ends, positions on curves are inexact
         const double farthest = std::min(a.Farthest(), b.Farthest());
-        double distance = std::min(2 * room_, farthest);
+        const double least = std::max(2 * room_, kOfSize * std::max(a.curve.Size(), b.curve.Size()));
+        double distance = std::min(least, farthest);
         const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
         double gap = gapAt(distance);
         while (gap <= room_ && distance < farthest) {

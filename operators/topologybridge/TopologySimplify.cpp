@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    static constexpr double kRoom = 0.35, kAside = 0.05;  // in tolerances
+    static constexpr double kRoom = 0.35, kAside = 0.15;  // in tolerances
 
     bool HasInsideOnRight(size_t ring, const std::vector<bool>& areCommon) const {
         bool isKnown = false;
