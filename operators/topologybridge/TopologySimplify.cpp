@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    static constexpr double kRoom = 0.35, kAside = 0.15;  // in tolerances
+    static constexpr double kRoom = 0.8, kAside = 0.3;  // in tolerances
 
     bool HasInsideOnRight(size_t ring, const std::vector<bool>& areCommon) const {
         bool isKnown = false;
@@ -88,7 +88,7 @@ private:
         return true;
     }
 
-    // Near their common ends, curves may be so close to each other that a point beside one lies beyond the next.
+    // Nearer to each other than the room, curves may even cross on the way from a common end.
     std::optional<Location> RightOf(const PolySegment& segment) const {
         const AnySegment core = CoreOf(segment, tolerances_);
         for (const double parameter : {0.5, 0.25, 0.75}) {
