@@ -147,17 +147,29 @@ NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialRefere
     return ReasonOf(topology::Validate(job.Frame(), job.Features()[0], job.Progress()));
 }
 
-std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
-                                                   topology::Joining joining) {
-    // With curves it is for them to say whether the shape is simple, not for the lines in their place.
-    const bool isKnownNotSimple = shape.HasCurves();
-    if (isKnownNotSimple && TopologyValidateShape(shape, reference) == NonSimpleReason::None) return std::nullopt;
+static std::optional<PolycurveData> SimplifyOnce(const PolycurveView& shape, ISpatialReference* reference,
+                                                 topology::Joining joining) {
     const TopologyOperand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, shape.Attributes());
+    // With curves it is for them to say whether the shape is simple, not for the lines in their place.
     std::optional<topology::Shape> simple =
-        topology::Simplify(job.Frame(), job.Features()[0], job.Progress(), joining, isKnownNotSimple);
+        topology::Simplify(job.Frame(), job.Features()[0], job.Progress(), joining, shape.HasCurves());
     if (!simple) return std::nullopt;
     return job.Take(std::move(*simple), operand.kind);
+}
+
+std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
+                                                   topology::Joining joining) {
+    if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining);
+    // Between two curves that have hardly the tolerance between them, the lines in their place may lie the other way round.
+    constexpr int kMostRounds = 3;
+    std::optional<PolycurveData> simple;
+    for (int round = 0; round < kMostRounds; ++round) {
+        const PolycurveView last = simple ? simple->View() : shape;
+        if (TopologyValidateShape(last, reference) == NonSimpleReason::None) break;
+        simple = SimplifyOnce(last, reference, joining);
+    }
+    return simple;
 }
 
 }  // namespace ZEPH::operators
