@@ -224,7 +224,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
     isSketched_ = isTraced_ = false;
-    perturbed_ = 0;  // so that a buffer does not depend on those before it
+    moved_ = 0;  // so that a buffer does not depend on those before it
     for (int i = 0; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);

@@ -26,7 +26,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         const double turn = Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
         const double radius = circle.radius - turn * radius_;
         if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
-        if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);
+        if (perturbation_ > 0) circle.centre = Moved(circle.centre, perturbation_);
         const auto arc = static_cast<int32_t>(offsetArcs_.size());
         offsetArcs_.push_back({{circle.centre, radius}, turn});
         for (size_t i = first; i < last; ++i) {
@@ -105,7 +105,7 @@ void Buffers::Work::DrawArcEnd(std::span<const Stop> cycle, size_t i) {
     if (Distance(stop.in, stop.out) < kRounding) return Pen().Add(stop.at, stop.out);
     if (stop.corner == Corner::FlatEnd) return Pen().Turn(stop);
     if (stop.corner != Corner::Inner) return Pen().Arc(stop.at, stop.in, stop.out);
-    stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
+    stop.isWhole ? Pen().DeepNotch(stop, kGap * Tolerance()) : Pen().Notch(stop.at, stop.in, stop.out);
 }
 
 // What the hub draws from each stop to the next, with the joins between. An arc does not lead over the end of the cycle,
@@ -122,7 +122,7 @@ void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
         if (stop.HasArc() || cycle[first > 0 ? first - 1 : count - 1].HasArc()) {
             DrawArcEnd(cycle, first);
         } else {
-            stop.isWhole ? Pen().TurnApart(stop) : Pen().Skirt(stop);
+            stop.isWhole ? Pen().TurnApart(stop, kGap * Tolerance()) : Pen().Skirt(stop);
         }
         last = first + 1;
         if (!stop.HasArc()) continue;

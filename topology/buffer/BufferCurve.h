@@ -216,11 +216,13 @@ public:
         Add(stop.at, stop.out);
     }
 
-    // As Turn, but without touching an inner corner, where others may.
-    void TurnApart(const Stop& stop) {
-        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop);
+    // As Turn, but without touching an inner corner, where others may: the curve keeps a small distance.
+    void TurnApart(const Stop& stop, double distance) {
+        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop, distance);
     }
-    void DeepNotch(const Stop& stop) { Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2); }
+    void DeepNotch(const Stop& stop, double distance) {
+        Notch(stop.at, stop.in, stop.out, std::min({distance, RoomAt(stop) / 2, radius_ / 2}) / radius_);
+    }
 
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece

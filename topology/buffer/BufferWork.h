@@ -4,6 +4,7 @@
 
 #include "topology/buffer/BufferSketch.h"
 #include "topology/buffer/OutlineWalk.h"
+#include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/base/ShapePaths.h"
 
@@ -52,19 +53,17 @@ private:
     void TakeLine(const Path&, AreOne&&);
     void SetLine(const Path&);
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
-    WKSPoint Perturbed(WKSPoint, double most);
+    WKSPoint Moved(WKSPoint, double distance);
     void Perturb(std::span<WKSPoint>);
     SourceLine WayBack(const SourceLine&);
     void DrawBothSides(const SourceLine&, BufferStyle::End);
     void DrawRoundLine(const SourceLine&);
-    void DrawRoundRing(const SourceLine&);
-    void SketchOneSide();
+    void DrawRoundRing(const SourceLine&, bool isWhole = false);
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
     template <class Visit>
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
-    void RollAlong(const SourceLine&, BufferStyle::End);
-    void DrawOneSide();
+    void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
     void DrawClosedLine();
     void DrawFlatLine();
     void DrawLine(const Path&);
@@ -72,6 +71,11 @@ private:
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
+
+    // BufferOneSide.cpp
+    void SketchOneSide();
+    bool MeetsItself(std::span<WKSPoint> line);
+    void DrawOneSide();
 
     // BufferArcs.cpp
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
@@ -109,6 +113,7 @@ private:
 
     static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
+    static constexpr double kGap = 3;          // tolerances between a whole inner corner and what is drawn there
 
     Frame frame_{};
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
@@ -127,11 +132,13 @@ private:
     OutlineWalk walk_;
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
-    uint32_t perturbed_ = 0;   // points
+    uint32_t moved_ = 0;       // points
     bool isTraced_ = false;    // the last buffer, by a walk round its outline
     bool isSketched_ = false;  // lines with flat ends, or on one side
     std::vector<Stop> stops_;
     std::vector<OffsetArc> offsetArcs_;
+    std::vector<Box> boxes_;  // of the lines of one that is buffered on one side
+    BoxTree tree_;
     LineStore line_, back_;                       // the one being drawn, and its way back
     std::vector<std::vector<WKSPoint>> middles_;  // of lines with flat ends; drawn when these are complete
 };
