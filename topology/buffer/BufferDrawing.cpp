@@ -278,7 +278,7 @@ bool Buffers::Work::TakeAsPlain(const Feature& area, const Progress& progress) {
 }
 
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
-// the same where the area grows, and is kept apart.
+// the same where the area grows, or of what is around it where it shrinks, and is kept apart.
 Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
     spikes_ = {};
     spots_.clear();
@@ -290,9 +290,14 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
     arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {.points = ring.points, .curves = ring.curves});
     arrangement_.Build();
-    tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
+    const auto isInside = [](const Cover& cover) { return (cover[0] & 1) != 0; };
+    tidy_ = arrangement_.Faces([&](const FaceView& face) { return isInside(face.cover); });
+    // In a simple area two sides meet only where a notch narrows to nothing.
+    if (growing || area.simple) {
+        spikes_ = arrangement_.Edges(
+            [&](const EdgeView& e) { return isInside(e.left) != growing && isInside(e.right) != growing; });
+    }
     if (growing) {
-        spikes_ = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
         const Inputs& inputs = arrangement_.Inner().inputs;
         for (const Inputs::Entry& ring : inputs.Entries()) {
             if (ring.Size() > 0 && inputs.IsOneVertex(ring)) spots_.push_back(ring.path.points[0]);

@@ -126,7 +126,7 @@ private:
     Path ring_;              // of a simple area, without its attributes
     Shape tidy_;
     std::optional<ShapePaths> tidyPaths_;
-    Shape spikes_;                 // of an area that grows: what has no width
+    Shape spikes_;                 // of an area, or of what is around it: what has no width
     std::vector<WKSPoint> spots_;  // and what has no length either
     RawCurves curves_;
     OutlineWalk walk_;

@@ -270,6 +270,13 @@ TEST(Buffer, RingsThatCrossAreReadByTheOddRule) {
     EXPECT_NEAR(areaOf(true), areaOf(false), 1e-9);
 }
 
+TEST(Buffer, ANotchWithoutWidthTakesFromAnAreaThatShrinks) {
+    const samples::Points square{{0, 0}, {0, 10}, {5, 10}, {5, 5}, {5, 10}, {10, 10}, {10, 0}, {0, 0}},
+        speck{{20, 0}, {20, 1}, {21, 1}, {20, 0}};
+    const Path rings[] = {{square}, {speck}};
+    EXPECT_NEAR(AreaOf(Buffers(kFine).Make({Kind::Area, rings, true}, -1).shape), 56 - pi / 2, 0.01);
+}
+
 TEST(Buffer, SketchesLeaveNoHairlineHoles) {
     // clang-format off
     const struct { const char* name; samples::Points line; double distance; BufferStyle style; } cases[] = {
