@@ -23,7 +23,11 @@ struct DividedCurve {
     SegmentPosition ends[8];
     int last = 0;
 
+    // Very near to its ends, a line takes every position for the end.
     SegmentPosition PositionAt(double parameter) const {
+        if (const auto* const line = std::get_if<LineCore>(&core)) {
+            return {parameter, line->from + parameter * (line->to - line->from)};
+        }
         return {parameter, std::visit([&](const auto& own) { return own.PointAt(parameter); }, core)};
     }
     WKSPoint VelocityAt(double parameter) const {
@@ -146,6 +150,7 @@ public:
 private:
     static constexpr size_t kMostHalvings = 256;  // for each piece
     static constexpr double kMore = 1.1;
+    static constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
     // A line, a whole circular arc, or so short a part of another curve's piece that its box holds little else.
@@ -306,9 +311,10 @@ private:
         return true;
     }
     bool FindTip(const Way& a, const Way& b, Tip& tip) {
-        constexpr double kBeyond = 1.5;
+        constexpr double kBeyond = 1.5, kOfSize = 1e-12;  // nearer to their ends, positions on curves are inexact
         const double farthest = std::min(a.Farthest(), b.Farthest());
-        double distance = std::min(2 * room_, farthest);
+        const double least = std::max(2 * room_, kOfSize * std::max(a.curve.Size(), b.curve.Size()));
+        double distance = std::min(least, farthest);
         const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
         double gap = gapAt(distance);
         while (gap <= room_ && distance < farthest) {
@@ -355,7 +361,7 @@ private:
     }
 
     static bool AreWithin(double distance, const Piece& a, const Piece& b) {
-        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, Tolerances{}).distance <=
+        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, kExact).distance <=
                distance;
     }
     bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
@@ -433,8 +439,8 @@ private:
         }
     }
     bool IsStraight(const Piece& piece) const {
-        constexpr double kOfReach = 1.0 / 16;
-        return piece.stray <= std::max(kOfReach * reach_, kLeastShare * piece.curve.Size());
+        constexpr double kOfReach = 1.0 / 16, kRounding = 1e-14;
+        return piece.stray <= std::max(kOfReach * reach_, kRounding * piece.curve.Size());
     }
 
     void Add(const DividedCurve& curve, double from, double to) {
