@@ -95,7 +95,7 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
         const WKSPoint fromCentre = end - segment.centre;
         aside = std::fabs(SquaredLength(fromCentre) - segment.radius * segment.radius) / (2 * segment.radius);
         if (aside > clearance_) return true;
-        const Direction through = 1 / segment.radius * fromCentre;
+        const Direction through = Unit(fromCentre);
         along = segment.PositionOf(through);
         if (!segment.Spans(through)) {
             const double toStart = Distance(end, segment.a), toEnd = Distance(end, segment.b);
