@@ -21,6 +21,8 @@ public:
 
     bool IsOneSided(const Feature& feature) const { return feature.kind == Kind::Lines && style_.side != Side::Both; }
 
+    // A buffer that is united with others needs lines beside its arcs.
+    void ChooseArcs(bool isAlone) { wantsLines_ = !isAlone || !style_.arcs; }
     BufferShape Make(const Feature&, double distance, const Progress&);
 
 private:
@@ -101,6 +103,7 @@ private:
     Shape FillShrunk(const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
+    Shape AsLines(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
     Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
     Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
@@ -109,7 +112,7 @@ private:
     // What comes no nearer stays apart when it is rounded to the grid.
     double Clearance() const { return Tolerance() + 1.5 / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
-    PlanePen Pen() { return {penStyle_, radius_, steps_, {radius_}, curves_}; }
+    PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
@@ -119,7 +122,7 @@ private:
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
     std::span<const Circle> sourceCircles_;  // by number of curve
     double radius_ = 0, deviation_ = 0;
-    ArcSteps steps_;
+    ArcSteps steps_, wholeArcs_;
 
     Arrangement arrangement_{frame_};
     size_t mostPoints_ = 0;  // that were ever drawn
@@ -133,8 +136,9 @@ private:
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
     uint32_t moved_ = 0;       // points
+    bool wantsLines_ = false;
     bool isTraced_ = false;    // the last buffer, by a walk round its outline
-    bool isSketched_ = false;  // lines with flat ends, or on one side
+    bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
     std::vector<OffsetArc> offsetArcs_;
     std::vector<Box> boxes_;  // of the lines of one that is buffered on one side

@@ -235,8 +235,7 @@ TEST(Buffer, OutlinesFollowThePieces) {
         }
         const BufferStyle style{.side = run % 2 ? Side::Left : Side::Both,
                                 .ends = run % 5 < 2 ? End::Round : End::Flat,
-                                .joins = Join(run % 3),
-                                .arcs = true};
+                                .joins = Join(run % 3)};
         ExpectOutlineAtEdgeOfPieces(line, std::exp(source.Between(0, 4)), style);
     }
 }
@@ -362,11 +361,14 @@ TEST(Buffer, FollowsTrueArcs) {
         if (kind == Kind::Area) points.back() = points[0];
         const CurveRun run{0, kLines, 0};
         const Path path{.points = points, .curves = {&run, 1}};
-        style.arcs = true;
         style.deviation = 1e-5;
-        const BufferShape buffer = Buffers(kFine, style, {}, {&kCircle, 1}).Make({kind, {&path, 1}, true}, distance);
-        EXPECT_NEAR(AreaOf(buffer.shape), area, 1e-2) << name;
-        EXPECT_EQ(buffer.shape.curves.size(), arcs) << name;
+        for (bool wantsArcs : {false, true}) {
+            style.arcs = wantsArcs;
+            const Shape buffer =
+                Buffers(kFine, style, {}, {&kCircle, 1}).Make({kind, {&path, 1}, true}, distance).shape;
+            if (wantsArcs) EXPECT_EQ(buffer.curves.size(), arcs) << name;
+            else EXPECT_NEAR(AreaOf(buffer), area, 1e-2) << name;
+        }
     }
 }
 
