@@ -6,6 +6,42 @@
 
 namespace ZEPH::topology {
 
+// The wheel rolls over lines in the place of arcs, and comes to rest on their points. On an arc itself it would go on a
+// little, to the next point at most: that becomes a stop too, so that the arcs on both sides of a pit are drawn until they
+// cross.
+void Buffers::Work::RollOnAlongArcs(const SourceLine& line, size_t side, bool isClosed) {
+    if (line.arcs.empty()) return;
+    const size_t last = line.points.size() - 1, count = isClosed ? last : last + 1;
+    std::vector<Stop> stops(stops_.begin() + static_cast<ptrdiff_t>(side), stops_.end());
+    const auto connect = [&](Stop& from, Stop& to) {
+        if (to.point != (from.point + 1) % count) return RoundWheel().RestOn(from, to);
+        Wheel::RollOnLine(from, to);
+        return true;
+    };
+    stops_.resize(side);
+    for (size_t i = 0; i < stops.size(); ++i) {
+        stops_.push_back(stops[i]);
+        const bool isEnd = i + 1 == stops.size();
+        if (stops[i].after > 0 || (isEnd && !isClosed)) continue;
+        Stop from = stops[i], to = isEnd ? stops_[side] : stops[i + 1];
+        std::vector<Stop> between;
+        const auto add = [&](size_t point) {
+            if (between.empty() || between.back().point != point) between.push_back({line.points[point], point});
+        };
+        const size_t before = (to.point + count - 1) % count;
+        if (line.arcs[from.point + 1] != Stop::kNoArc) add((from.point + 1) % count);
+        if (line.arcs[before + 1] != Stop::kNoArc) add(before);
+        if (between.empty()) continue;
+        bool isConnected = connect(from, between.front());
+        for (size_t k = 1; k < between.size(); ++k) isConnected &= connect(between[k - 1], between[k]);
+        if (!isConnected || !connect(between.back(), to)) continue;
+        for (Stop& stop : between) stop.corner = Corner::Inner;
+        stops_.back() = from;
+        stops_.insert(stops_.end(), between.begin(), between.end());
+        (isEnd ? stops_[side] : stops[i + 1]) = to;
+    }
+}
+
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
 // the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
 void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
