@@ -18,6 +18,12 @@ void Buffers::Work::RollOnAlongArcs(const SourceLine& line, size_t side, bool is
         Wheel::RollOnLine(from, to);
         return true;
     };
+    const auto hasRoomOnArc = [&](size_t point) {
+        if (line.arcs[point + 1] == Stop::kNoArc) return false;
+        const auto [centre, radius] = sourceCircles_[line.arcs[point + 1]];
+        const bool isNarrowing = Cross(line.points[point] - centre, line.points[point + 1] - centre) > 0;
+        return !isNarrowing || radius > radius_;
+    };
     stops_.resize(side);
     for (size_t i = 0; i < stops.size(); ++i) {
         stops_.push_back(stops[i]);
@@ -29,8 +35,8 @@ void Buffers::Work::RollOnAlongArcs(const SourceLine& line, size_t side, bool is
             if (between.empty() || between.back().point != point) between.push_back({line.points[point], point});
         };
         const size_t before = (to.point + count - 1) % count;
-        if (line.arcs[from.point + 1] != Stop::kNoArc) add((from.point + 1) % count);
-        if (line.arcs[before + 1] != Stop::kNoArc) add(before);
+        if (hasRoomOnArc(from.point)) add((from.point + 1) % count);
+        if (hasRoomOnArc(before)) add(before);
         if (between.empty()) continue;
         bool isConnected = connect(from, between.front());
         for (size_t k = 1; k < between.size(); ++k) isConnected &= connect(between[k - 1], between[k]);
