@@ -6,45 +6,73 @@
 
 namespace ZEPH::topology {
 
-// The wheel rolls over lines in the place of arcs, and comes to rest on their points. On an arc itself it would go on a
-// little, to the next point at most: that becomes a stop too, so that the arcs on both sides of a pit are drawn until they
-// cross.
-void Buffers::Work::RollOnAlongArcs(const SourceLine& line, size_t side, bool isClosed) {
+// Where two circles cross, next to a point.
+static std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSPoint near) {
+    const WKSPoint gap = b.centre - a.centre;
+    const double distance2 = SquaredLength(gap);
+    const double along = (1 + (a.radius * a.radius - b.radius * b.radius) / distance2) / 2;
+    const double aside2 = a.radius * a.radius / distance2 - along * along;
+    if (!(aside2 > 0)) return {};
+    const WKSPoint foot = a.centre + along * gap, aside = std::sqrt(aside2) * LeftNormal(gap);
+    return SquaredDistance(foot + aside, near) < SquaredDistance(foot - aside, near) ? foot + aside : foot - aside;
+}
+
+// The wheel has rolled over lines in the place of arcs, and rests on their points. Over a pit, it may touch an arc a little
+// beyond the last of them: then it has a stop there.
+void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClosed) {
     if (line.arcs.empty()) return;
-    const size_t last = line.points.size() - 1, count = isClosed ? last : last + 1;
+    // The arc that a line stands for, unless it is too narrow for the wheel.
+    struct Arc {
+        Circle circle, offset;  // its own, and that of the hub
+        WKSPoint start, way;    // of the line
+
+        // Where the wheel touches it, if that is beside the line.
+        std::optional<WKSPoint> TouchedFrom(WKSPoint hub) const {
+            const WKSPoint touched = circle.centre + circle.radius * Unit(hub - circle.centre);
+            const double along = Dot(touched - start, way);
+            return 0 < along && along < SquaredLength(way) ? std::optional(touched) : std::nullopt;
+        }
+    };
+    const auto arcAfter = [&](size_t point) -> std::optional<Arc> {
+        const int32_t arc = line.arcs[point + 1];
+        if (arc == Stop::kNoArc) return {};
+        const Circle& circle = sourceCircles_[arc];
+        const WKSPoint start = line.points[point], way = line.points[point + 1] - start;
+        const double radius = circle.radius - std::copysign(radius_, Cross(start - circle.centre, way));
+        return radius > 0 ? std::optional(Arc{circle, {circle.centre, radius}, start, way}) : std::nullopt;
+    };
+
     std::vector<Stop> stops(stops_.begin() + static_cast<ptrdiff_t>(side), stops_.end());
-    const auto connect = [&](Stop& from, Stop& to) {
-        if (to.point != (from.point + 1) % count) return RoundWheel().RestOn(from, to);
-        Wheel::RollOnLine(from, to);
-        return true;
-    };
-    const auto hasRoomOnArc = [&](size_t point) {
-        if (line.arcs[point + 1] == Stop::kNoArc) return false;
-        const auto [centre, radius] = sourceCircles_[line.arcs[point + 1]];
-        const bool isNarrowing = Cross(line.points[point] - centre, line.points[point + 1] - centre) > 0;
-        return !isNarrowing || radius > radius_;
-    };
     stops_.resize(side);
+    stops_.reserve(side + 3 * stops.size());
     for (size_t i = 0; i < stops.size(); ++i) {
         stops_.push_back(stops[i]);
         const bool isEnd = i + 1 == stops.size();
         if (stops[i].after > 0 || (isEnd && !isClosed)) continue;
-        Stop from = stops[i], to = isEnd ? stops_[side] : stops[i + 1];
-        std::vector<Stop> between;
-        const auto add = [&](size_t point) {
-            if (between.empty() || between.back().point != point) between.push_back({line.points[point], point});
-        };
-        const size_t before = (to.point + count - 1) % count;
-        if (hasRoomOnArc(from.point)) add((from.point + 1) % count);
-        if (hasRoomOnArc(before)) add(before);
-        if (between.empty()) continue;
-        bool isConnected = connect(from, between.front());
-        for (size_t k = 1; k < between.size(); ++k) isConnected &= connect(between[k - 1], between[k]);
-        if (!isConnected || !connect(between.back(), to)) continue;
-        for (Stop& stop : between) stop.corner = Corner::Inner;
-        stops_.back() = from;
-        stops_.insert(stops_.end(), between.begin(), between.end());
-        (isEnd ? stops_[side] : stops[i + 1]) = to;
+        Stop &from = stops_.back(), &to = isEnd ? stops_[side] : stops[i + 1];
+        const size_t before = (to.point > 0 ? to.point : line.points.size() - 1) - 1;
+        const std::optional<Arc> first = arcAfter(from.point), last = arcAfter(before);
+        for (const auto& [onFirst, onLast] : {std::pair(true, true), {true, false}, {false, true}}) {
+            if ((onFirst && !first) || (onLast && !last)) continue;
+            const auto hub = CrossingOf(onFirst ? first->offset : Circle{from.at, radius_},
+                                        onLast ? last->offset : Circle{to.at, radius_}, from.at + radius_ * from.out);
+            const auto start = hub && onFirst ? first->TouchedFrom(*hub) : std::nullopt;
+            const auto end = hub && onLast ? last->TouchedFrom(*hub) : std::nullopt;
+            if (start.has_value() != onFirst || end.has_value() != onLast) continue;
+            Stop leaves = onFirst ? Stop{*start, from.point} : from, arrives = onLast ? Stop{*end, before} : to;
+            if (onFirst) Wheel::RollOn(from, leaves);
+            if (onLast) Wheel::RollOn(arrives, to);
+            leaves.after = arrives.before = 0;
+            leaves.out = Unit(*hub - leaves.at);
+            arrives.in = Unit(*hub - arrives.at);
+            if (onFirst) leaves.corner = Corner::Inner;
+            if (onLast) arrives.corner = Corner::Inner;
+            if (!onLast) to = arrives;
+            if (!onFirst) from = leaves;
+            if (onFirst) stops_.push_back(leaves);
+            if (onLast) stops_.push_back(arrives);
+            break;
+        }
     }
 }
 

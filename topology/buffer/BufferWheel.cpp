@@ -23,38 +23,27 @@ static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
     return inner ? Corner::Inner : Corner::Outer;
 }
 
-void Wheel::RollOnLine(Stop& from, Stop& to) {
-    from.after = to.before = Distance(from.at, to.at);
-    from.out = to.in = 1 / to.before * LeftNormal(to.at - from.at);
-}
-
-// Where it is while the wheel rests on both, seen from the first.
-std::optional<WKSPoint> Wheel::HubOn(const Stop& from, const Stop& to) const {
+// Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
+bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
     const WKSPoint gap = to.at - from.at;
     const double gap2 = SquaredLength(gap);
     const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
-    if (fallsThrough) return {};
-    return 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);
-}
+    if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
 
-bool Wheel::RestOn(Stop& from, Stop& to) const {
-    const auto hub = HubOn(from, to);
-    if (!hub) return false;
-    from.out = 1 / radius_ * *hub;
-    to.in = 1 / radius_ * (*hub - (to.at - from.at));
+    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
+    if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
+    if (corner.after > 0 && !Clears(Cross(gap - hub, corner.out), corner.after)) return false;
+    const bool betweenPits = corner.before == 0 && corner.after == 0;
+    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_ - give_) return false;
+    from.out = 1 / radius_ * hub;
+    to.in = 1 / radius_ * (hub - gap);
     from.after = to.before = 0;
     return true;
 }
 
-// Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
-bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
-    const auto hub = HubOn(from, to);
-    if (!hub || CornerAt(from, corner, to) != Corner::Inner) return false;
-    if (corner.before > 0 && !Clears(Cross(*hub, corner.in), corner.before)) return false;
-    if (corner.after > 0 && !Clears(Cross(to.at - from.at - *hub, corner.out), corner.after)) return false;
-    const bool betweenPits = corner.before == 0 && corner.after == 0;
-    if (betweenPits && SquaredDistance(*hub, corner.at - from.at) < radius2_ - give_) return false;
-    return RestOn(from, to);
+void Wheel::RollOn(Stop& from, Stop& to) {
+    from.after = to.before = Distance(from.at, to.at);
+    from.out = to.in = 1 / to.before * LeftNormal(to.at - from.at);
 }
 
 void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const {
@@ -62,7 +51,7 @@ void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const
     stops.push_back({path[0]});
     for (size_t i = 1; i < path.size(); ++i) {
         Stop next{path[i], i};
-        RollOnLine(stops.back(), next);
+        RollOn(stops.back(), next);
         while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }

@@ -5,7 +5,6 @@
 
 #pragma once
 
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -49,9 +48,8 @@ public:
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
-    // From one stop to another: along a line between the two, or resting on both, which it may fall through.
-    static void RollOnLine(Stop& from, Stop& to);
-    bool RestOn(Stop& from, Stop& to) const;
+    // Along the line between two stops.
+    static void RollOn(Stop& from, Stop& to);
 
     // Tells the corners between the first stop and the last, which the two above do for what they append.
     static void FindCorners(std::span<Stop> stops);
@@ -60,7 +58,6 @@ private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
     bool Clears(double towardsHub, double length) const;
-    std::optional<WKSPoint> HubOn(const Stop& from, const Stop& to) const;
 
     double radius_ = 0, radius2_ = 0;
     double give_ = 0;  // what the slack takes from the squared radius
