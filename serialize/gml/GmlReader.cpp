@@ -20,7 +20,7 @@ public:
         if (type == GeometryTypeCode::Point) RequireElement({"Point"});
         outermost_ = settings_.ReadReference(reader_, form);
         reference_ = outermost_.reference.Get();
-        srsName_ = GmlAttribute(reader_, u"srsName");
+        srsName_ = GmlAttributes(reader_).Get(u"srsName");
         heights_ = settings_.Heights();
         RequireSameCoordinates();
         const auto geometry = ReadGeometry(type);
@@ -140,16 +140,13 @@ private:
 
     // Triples of numbers would pass for pairs, and coordinates of one reference for those of another.
     void RequireSameCoordinates() {
-        ComPtr<IXMLAttributes> attributes;
-        int32_t count = 0;
-        Check(reader_.GetAttributes(attributes.Receive()));
-        if (attributes) Check(attributes->GetCount(&count));
-        if (count == 0) return;
+        const GmlAttributes attributes(reader_);
+        if (attributes.AreNone()) return;
         for (const char16_t* const name : {u"srsDimension", u"dimension"}) {
-            const std::string dimension = GmlAttribute(reader_, name);
+            const std::string dimension = attributes.Get(name);
             if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
         }
-        const std::string srsName = GmlAttribute(reader_, u"srsName");
+        const std::string srsName = attributes.Get(u"srsName");
         if (srsName.empty() || srsName == srsName_) return;
         SrsNameForm form = SrsNameForm::None;
         if (settings_.ReadReference(reader_, form) != outermost_) {
