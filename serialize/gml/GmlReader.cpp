@@ -104,6 +104,11 @@ private:
     // GML 2, where x comes first, whatever the reference says.
     std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
         std::vector<WKSPoint> positions;
+        const auto fail = [&] {
+            settings_.Fail(GmlFailure::WrongCoordinates,
+                           between == ' ' ? u" They stand in pairs, as in \"1 2 3 4\", on one line."
+                                          : u" They stand in pairs, as in \"1,2 3,4\", on one line.");
+        };
         const bool isSwapped = outermost_.isNorthingFirst && between == ' ';
         const char *at = text.data(), *const end = at + text.size();
         const auto skipBlanks = [&] {
@@ -116,19 +121,19 @@ private:
                 return value;
             }
             const char* const stop = at != end && *at != '+' ? ReadNumber(at, end, value) : nullptr;
-            if (!stop) settings_.Fail(GmlFailure::WrongCoordinates);
+            if (!stop) fail();
             at = stop;
             return value;
         };
         for (skipBlanks(); at != end; skipBlanks()) {
             WKSPoint position{takeNumber(), 0};
-            if (at == end || *at != between) settings_.Fail(GmlFailure::WrongCoordinates);
+            if (at == end || *at != between) fail();
             ++at;
             if (between == ' ') skipBlanks();
             position.y = takeNumber();
             if (isSwapped) std::swap(position.x, position.y);
             positions.push_back(position);
-            if (at != end && *at != ' ') settings_.Fail(GmlFailure::WrongCoordinates);
+            if (at != end && *at != ' ') fail();
         }
         return positions;
     }
