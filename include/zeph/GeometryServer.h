@@ -6,7 +6,8 @@
 //     Query<IObjectActivate>(server)->Activate();
 //
 // An object belongs to the thread that made it, and answers one request at a time. It must be active: otherwise
-// projections between datums take no default transformation. What it tells whoever runs it goes to standard error.
+// projections between datums take no default transformation. Until Deactivate, all others of the thread take them too.
+// What it tells whoever runs it goes to standard error.
 
 #pragma once
 
