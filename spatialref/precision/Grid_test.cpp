@@ -83,7 +83,7 @@ TEST(Grid, SnapsTwiceWithoutAnotherChange) {
         const double x = upTo(2e6) - 1e6, y = -upTo(1e3), size = std::exp(upTo(20));
         ASSERT_EQ(grid.CoverXY({x, y, x + size, y + size}), S_OK);
         const WKSEnvelope domain = grid.XYDomain();
-        std::vector<WKSPoint> points{{domain.xMin, domain.yMin}, {domain.xMax, domain.yMax}};
+        std::vector<WKSPoint> points{{domain.xMin, domain.yMin}, {domain.xMax, domain.yMax}, {x + size, y + size}};
         while (points.size() < 20) points.push_back({x + upTo(size), y + upTo(size)});
         ASSERT_EQ(grid.Snap(points), S_OK);
         const std::vector<WKSPoint> once = points;
