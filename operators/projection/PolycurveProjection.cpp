@@ -103,8 +103,8 @@ public:
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
-        if (auto map = MapOf(source)) source_.emplace(std::move(map));
-        if (auto map = MapOf(target)) target_.emplace(std::move(map));
+        if (auto map = MapToDraw(source)) source_.emplace(std::move(map));
+        if (auto map = MapToDraw(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
         if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {

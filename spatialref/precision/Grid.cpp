@@ -11,7 +11,8 @@ namespace ZEPH {
 
 static bool IsAxis(double origin, double scale) { return std::isfinite(origin) && scale > 0 && std::isfinite(scale); }
 
-// The finest scale whose steps reach to the end of both ranges. Sums round, so the plain quotient may stop just short of it.
+// The finest scale whose steps reach to the end of both ranges, which must be finite. Sums round, so the plain quotient may
+// stop just short of it, by a few doubles.
 static double FinestScale(const ValueRange& first, const ValueRange& second, double steps) {
     double scale = steps / std::max(first.max - first.min, second.max - second.min);
     const auto reaches = [&](const ValueRange& range) {
@@ -66,7 +67,7 @@ HRESULT Grid::PutXY(double newX, double newY, double newScale) {
 HRESULT Grid::CoverXY(const WKSEnvelope& extent) {
     if (IsEmpty(extent) || extent.xMax < extent.xMin || extent.yMax < extent.yMin) return E_INVALIDARG;
     const double size = std::max(extent.xMax - extent.xMin, extent.yMax - extent.yMin);
-    if (!(size > 0 && std::isfinite(size))) return E_FAIL;
+    if (!(size > 0 && std::isfinite(size)) || !std::isfinite(extent.xMin) || !std::isfinite(extent.yMin)) return E_FAIL;
     const double scale = FinestScale({extent.xMin, extent.xMax}, {extent.yMin, extent.yMax}, Steps());
     if (!IsAxis(extent.xMin, scale) || !IsAxis(extent.yMin, scale)) return E_FAIL;
     x = extent.xMin;

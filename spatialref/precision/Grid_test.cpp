@@ -26,6 +26,7 @@ TEST(Grid, CoversExtents) {
         {"too small for any scale", true, {0, 0, 1e-300, 0}, 0, E_FAIL},
         {"reversed", true, {1, 0, 0, 1}, 0, E_INVALIDARG},
         {"empty", true, kEmptyEnvelope, 0, E_INVALIDARG},
+        {"all of it infinitely far away", true, {0, INFINITY, 5, INFINITY}, 0, E_FAIL},
     };
     for (const auto& c : cases) {
         Grid grid;
