@@ -76,7 +76,7 @@ private:
 
     // BufferOneSide.cpp
     void SketchOneSide();
-    bool MeetsItself(std::span<WKSPoint> line);
+    bool MeetsItself(LineStore&);
     void DrawOneSide();
 
     // BufferArcs.cpp
