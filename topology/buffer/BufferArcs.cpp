@@ -6,8 +6,10 @@
 
 namespace ZEPH::topology {
 
+namespace {
+
 // Where two circles cross, next to a point.
-static std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSPoint near) {
+std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSPoint near) {
     const WKSPoint gap = b.centre - a.centre;
     const double distance2 = SquaredLength(gap);
     const double along = (1 + (a.radius * a.radius - b.radius * b.radius) / distance2) / 2;
@@ -17,31 +19,33 @@ static std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSP
     return SquaredDistance(foot + aside, near) < SquaredDistance(foot - aside, near) ? foot + aside : foot - aside;
 }
 
+// What the wheel touches at one side of a pit: the point that it has come to, or the arc beyond it, beside one line.
+struct Support {
+    Circle touched, hub;  // the hub runs along the second one
+    WKSPoint start, way;  // of the line
+
+    std::optional<WKSPoint> TouchedFrom(WKSPoint at) const {
+        const WKSPoint point = touched.centre + touched.radius * Unit(at - touched.centre);
+        const double along = Dot(point - start, way);
+        return 0 < along && along < SquaredLength(way) ? std::optional(point) : std::nullopt;
+    }
+};
+
+}  // namespace
+
 // The wheel has rolled over lines in the place of arcs, and rests on their points. Over a pit, it may touch an arc a little
 // beyond the last of them: then it has a stop there.
 void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClosed) {
     if (line.arcs.empty()) return;
-    // The arc that a line stands for, unless it is too narrow for the wheel.
-    struct Arc {
-        Circle circle, offset;  // its own, and that of the hub
-        WKSPoint start, way;    // of the line
-
-        // Where the wheel touches it, if that is beside the line.
-        std::optional<WKSPoint> TouchedFrom(WKSPoint hub) const {
-            const WKSPoint touched = circle.centre + circle.radius * Unit(hub - circle.centre);
-            const double along = Dot(touched - start, way);
-            return 0 < along && along < SquaredLength(way) ? std::optional(touched) : std::nullopt;
-        }
-    };
-    const auto arcAfter = [&](size_t point) -> std::optional<Arc> {
+    // Nothing where no arc begins at the point, or one too narrow for the wheel.
+    const auto arcAfter = [&](size_t point) -> std::optional<Support> {
         const int32_t arc = line.arcs[point + 1];
         if (arc == Stop::kNoArc) return {};
         const Circle& circle = sourceCircles_[arc];
         const WKSPoint start = line.points[point], way = line.points[point + 1] - start;
         const double radius = circle.radius - std::copysign(radius_, Cross(start - circle.centre, way));
-        return radius > 0 ? std::optional(Arc{circle, {circle.centre, radius}, start, way}) : std::nullopt;
+        return radius > 0 ? std::optional(Support{circle, {circle.centre, radius}, start, way}) : std::nullopt;
     };
-
     std::vector<Stop> stops(stops_.begin() + static_cast<ptrdiff_t>(side), stops_.end());
     stops_.resize(side);
     stops_.reserve(side + 3 * stops.size());
@@ -51,26 +55,27 @@ void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClose
         if (stops[i].after > 0 || (isEnd && !isClosed)) continue;
         Stop &from = stops_.back(), &to = isEnd ? stops_[side] : stops[i + 1];
         const size_t before = (to.point > 0 ? to.point : line.points.size() - 1) - 1;
-        const std::optional<Arc> first = arcAfter(from.point), last = arcAfter(before);
-        for (const auto& [onFirst, onLast] : {std::pair(true, true), {true, false}, {false, true}}) {
-            if ((onFirst && !first) || (onLast && !last)) continue;
-            const auto hub = CrossingOf(onFirst ? first->offset : Circle{from.at, radius_},
-                                        onLast ? last->offset : Circle{to.at, radius_}, from.at + radius_ * from.out);
-            const auto start = hub && onFirst ? first->TouchedFrom(*hub) : std::nullopt;
-            const auto end = hub && onLast ? last->TouchedFrom(*hub) : std::nullopt;
-            if (start.has_value() != onFirst || end.has_value() != onLast) continue;
-            Stop leaves = onFirst ? Stop{*start, from.point} : from, arrives = onLast ? Stop{*end, before} : to;
-            if (onFirst) Wheel::RollOn(from, leaves);
-            if (onLast) Wheel::RollOn(arrives, to);
-            leaves.after = arrives.before = 0;
-            leaves.out = Unit(*hub - leaves.at);
-            arrives.in = Unit(*hub - arrives.at);
-            if (onFirst) leaves.corner = Corner::Inner;
-            if (onLast) arrives.corner = Corner::Inner;
-            if (!onLast) to = arrives;
-            if (!onFirst) from = leaves;
-            if (onFirst) stops_.push_back(leaves);
-            if (onLast) stops_.push_back(arrives);
+        const std::optional<Support> first = arcAfter(from.point), last = arcAfter(before);
+        const WKSPoint rolled = from.at + radius_ * from.out;
+        for (const auto& [isOnFirst, isOnLast] : {std::pair(true, true), {true, false}, {false, true}}) {
+            if ((isOnFirst && !first) || (isOnLast && !last)) continue;
+            const auto hub = CrossingOf(isOnFirst ? first->hub : Circle{from.at, radius_},
+                                        isOnLast ? last->hub : Circle{to.at, radius_}, rolled);
+            const auto start = hub && isOnFirst ? first->TouchedFrom(*hub) : std::nullopt;
+            const auto end = hub && isOnLast ? last->TouchedFrom(*hub) : std::nullopt;
+            if (start.has_value() != isOnFirst || end.has_value() != isOnLast) continue;
+            Stop leaving{.at = start.value_or(from.at), .point = from.point, .corner = Corner::Inner};
+            Stop arriving{.at = end.value_or(to.at), .point = before, .corner = Corner::Inner};
+            from.out = leaving.out = Unit(*hub - leaving.at);
+            to.in = arriving.in = Unit(*hub - arriving.at);
+            if (isOnFirst) {
+                Wheel::RollOn(from, leaving);
+                stops_.push_back(leaving);
+            }
+            if (isOnLast) {
+                Wheel::RollOn(arriving, to);
+                stops_.push_back(arriving);
+            }
             break;
         }
     }
