@@ -19,33 +19,46 @@ std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSPoint ne
     return SquaredDistance(foot + aside, near) < SquaredDistance(foot - aside, near) ? foot + aside : foot - aside;
 }
 
-// What the wheel touches at one side of a pit: the point that it has come to, or the arc beyond it, beside one line.
-struct Support {
-    Circle touched, hub;  // the hub runs along the second one
-    WKSPoint start, way;  // of the line
+// Where the wheel may touch an arc at one side of a pit: beside the lines on both sides of a stop.
+struct ArcAtPit {
+    Circle circle;
+    WKSPoint stop, intoPit;  // a point, and the direction of the line from there
+    double inside, outside;  // lengths of the lines
 
-    std::optional<WKSPoint> TouchedFrom(WKSPoint at) const {
-        const WKSPoint point = touched.centre + touched.radius * Unit(at - touched.centre);
-        const double along = Dot(point - start, way);
-        return 0 < along && along < SquaredLength(way) ? std::optional(point) : std::nullopt;
+    struct Contact {
+        WKSPoint at;
+        double depth;  // behind the stop, in the pit
+    };
+    std::optional<Contact> TouchedFrom(WKSPoint hub) const {
+        const WKSPoint at = circle.centre + circle.radius * Unit(hub - circle.centre);
+        const double depth = Dot(at - stop, intoPit);
+        return -outside < depth && depth < inside ? std::optional(Contact{at, depth}) : std::nullopt;
     }
 };
 
 }  // namespace
 
-// The wheel has rolled over lines in the place of arcs, and rests on their points. Over a pit, it may touch an arc a little
-// beyond the last of them: then it has a stop there.
+// The wheel has rolled over lines in the place of arcs, and rests on their points. Where an arc bulges towards it, that is not
+// the true place. A little farther into the pit it gets a stop of its own, and before it the stop moves there.
 void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClosed) {
     if (line.arcs.empty()) return;
-    // Nothing where no arc begins at the point, or one too narrow for the wheel.
-    const auto arcAfter = [&](size_t point) -> std::optional<Support> {
-        const int32_t arc = line.arcs[point + 1];
+    const auto arcBefore = [&](size_t point) {
+        return line.arcs[point > 0 || !isClosed ? point : line.arcs.size() - 1];
+    };
+    const auto arcAfter = [&](size_t point) {
+        return point + 1 < line.arcs.size() ? line.arcs[point + 1] : Stop::kNoArc;
+    };
+    // Of the line between two points, one of which is the stop's.
+    const auto arcAt = [&](const Stop& stop, size_t start, int32_t beyond, double outside) -> std::optional<ArcAtPit> {
+        const int32_t arc = line.arcs[start + 1];
         if (arc == Stop::kNoArc) return {};
         const Circle& circle = sourceCircles_[arc];
-        const WKSPoint start = line.points[point], way = line.points[point + 1] - start;
-        const double radius = circle.radius - std::copysign(radius_, Cross(start - circle.centre, way));
-        return radius > 0 ? std::optional(Support{circle, {circle.centre, radius}, start, way}) : std::nullopt;
+        const WKSPoint from = line.points[start], to = line.points[start + 1];
+        if (Cross(from - circle.centre, to - from) >= 0) return {};
+        const WKSPoint way = stop.at == from ? to - from : from - to;
+        return ArcAtPit{circle, stop.at, Unit(way), Length(way), beyond == arc ? outside : 0};
     };
+    const double shortest = 2 * Clearance();
     std::vector<Stop> stops(stops_.begin() + static_cast<ptrdiff_t>(side), stops_.end());
     stops_.resize(side);
     stops_.reserve(side + 3 * stops.size());
@@ -55,27 +68,29 @@ void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClose
         if (stops[i].after > 0 || (isEnd && !isClosed)) continue;
         Stop &from = stops_.back(), &to = isEnd ? stops_[side] : stops[i + 1];
         const size_t before = (to.point > 0 ? to.point : line.points.size() - 1) - 1;
-        const std::optional<Support> first = arcAfter(from.point), last = arcAfter(before);
+        const auto first = arcAt(from, from.point, arcBefore(from.point), from.before),
+                   last = arcAt(to, before, arcAfter(to.point), to.after);
         const WKSPoint rolled = from.at + radius_ * from.out;
+        const auto pathOfHub = [&](const Stop& stop, const std::optional<ArcAtPit>& arc, bool isOnArc) {
+            return isOnArc ? Circle{arc->circle.centre, arc->circle.radius + radius_} : Circle{stop.at, radius_};
+        };
         for (const auto& [isOnFirst, isOnLast] : {std::pair(true, true), {true, false}, {false, true}}) {
             if ((isOnFirst && !first) || (isOnLast && !last)) continue;
-            const auto hub = CrossingOf(isOnFirst ? first->hub : Circle{from.at, radius_},
-                                        isOnLast ? last->hub : Circle{to.at, radius_}, rolled);
+            const auto hub = CrossingOf(pathOfHub(from, first, isOnFirst), pathOfHub(to, last, isOnLast), rolled);
             const auto start = hub && isOnFirst ? first->TouchedFrom(*hub) : std::nullopt;
             const auto end = hub && isOnLast ? last->TouchedFrom(*hub) : std::nullopt;
             if (start.has_value() != isOnFirst || end.has_value() != isOnLast) continue;
-            Stop leaving{.at = start.value_or(from.at), .point = from.point, .corner = Corner::Inner};
-            Stop arriving{.at = end.value_or(to.at), .point = before, .corner = Corner::Inner};
-            from.out = leaving.out = Unit(*hub - leaving.at);
-            to.in = arriving.in = Unit(*hub - arriving.at);
-            if (isOnFirst) {
-                Wheel::RollOn(from, leaving);
-                stops_.push_back(leaving);
-            }
-            if (isOnLast) {
-                Wheel::RollOn(arriving, to);
-                stops_.push_back(arriving);
-            }
+            if (start && start->depth < -shortest) from.at = start->at;
+            if (end && end->depth < -shortest) to.at = end->at;
+            from.out = Unit(*hub - from.at);
+            to.in = Unit(*hub - to.at);
+            const auto add = [&](const ArcAtPit::Contact& contact, size_t point) -> Stop& {
+                Stop& stop = stops_.emplace_back(Stop{.at = contact.at, .point = point, .corner = Corner::Inner});
+                stop.in = stop.out = Unit(*hub - contact.at);
+                return stop;
+            };
+            if (start && start->depth > shortest) Wheel::RollOn(from, add(*start, from.point));
+            if (end && end->depth > shortest) Wheel::RollOn(add(*end, before), to);
             break;
         }
     }
