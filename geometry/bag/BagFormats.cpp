@@ -19,7 +19,7 @@ static constexpr int16_t kStreamVersion = 1;
 HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
     return SaveWhole(stream, [&] {
         const int16_t version = SaveVersion(*stream, {-1, kStreamVersion});
-        if (version < 0) return S_OK;
+        if (version < 0) return E_FAIL;  // a document that old holds no bags
         for (const ComPtr<IGeometry>& member : members_) {
             if (!Query<IPersistStream>(member)) return Report<IPersistStream>(kMemberNotPersistent);
         }
@@ -169,6 +169,17 @@ HRESULT GeometryBag::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 static constexpr uint32_t kBagShape = 17;
 static constexpr int64_t kBagHeaderBytes = 12;
 
+// The member itself, or a copy where it is not aware of just these.
+static ComPtr<IGeometry> AwareOf(uint32_t attributes, IGeometry& member) {
+    uint32_t own = attributes;
+    if (const auto aware = Query<IAttributeAwareness>(&member)) Check(aware->GetAttributeAwareness(&own));
+    if (own == attributes) return ComPtr(&member);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&member)->Clone(copy.Receive()));
+    Check(RequiredInterface<IAttributeAwareness>(copy)->PutAttributeAwareness(attributes));
+    return RequiredInterface<IGeometry>(copy);
+}
+
 HRESULT GeometryBag::ExportBagShape(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) {
     if (!written) return E_POINTER;
     *written = 0;
@@ -188,9 +199,9 @@ HRESULT GeometryBag::ExportBagShape(uint32_t exportFlags, int64_t length, uint8_
         }
         int64_t total = kBagHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
-            // All buffers carry the same attributes, as readers expect; members become aware of them.
-            if (const auto aware = Query<IAttributeAwareness>(member)) Check(aware->PutAttributeAwareness(attributes));
-            const auto shape = RequiredInterface<IZEPHShape3>(member);
+            // All buffers carry the same attributes, as readers expect.
+            const auto exported = AwareOf(attributes, *member);
+            const auto shape = RequiredInterface<IZEPHShape3>(exported);
             int64_t size = 0;
             Check(shape->WriteShapeEx(exportFlags, 0, nullptr, &size));
             const int64_t start = total + int64_t{sizeof(uint32_t)};

@@ -85,13 +85,17 @@ HRESULT GeometryBag::QueryWKSEnvelope(WKSEnvelope* envelope) {
 }
 
 HRESULT GeometryBag::SnapToSpatialReference() {
-    return ChangeEach<IGeometry>([](IGeometry& member) { return member.SnapToSpatialReference(); });
+    return AllOrNone(
+        [&] { return ChangeEach<IGeometry>([](IGeometry& member) { return member.SnapToSpatialReference(); }); });
 }
 HRESULT GeometryBag::NormalizeLongitude() {
-    return ChangeEach<IGeometry>([](IGeometry& member) { return member.NormalizeLongitude(); });
+    return AllOrNone(
+        [&] { return ChangeEach<IGeometry>([](IGeometry& member) { return member.NormalizeLongitude(); }); });
 }
 HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
-    return ChangeEach<IGeometry>([&](IGeometry& member) { return member.NormalizeLongitudeFrom(longitude); });
+    return AllOrNone([&] {
+        return ChangeEach<IGeometry>([&](IGeometry& member) { return member.NormalizeLongitudeFrom(longitude); });
+    });
 }
 
 // IGeometry5
@@ -122,13 +126,14 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         std::vector<ComPtr<IGeometry5>> projectable;
         for (const auto& member : members_) projectable.push_back(RequiredInterface<IGeometry5>(member));
         ForgetSummaries();
-        // After a failure the bag keeps its reference; members that had arrived keep theirs, so that all coordinates stay
-        // right.
-        for (const auto& member : projectable) {
-            Check(member->ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation, hint));
-        }
-        reference_ = target;
-        return S_OK;
+        return AllOrNone([&] {
+            for (const auto& member : projectable) {
+                Check(member->ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
+                                        hint));
+            }
+            reference_ = target;
+            return S_OK;
+        });
     });
 }
 
@@ -173,24 +178,27 @@ HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
 
 HRESULT GeometryBag::Move(double dx, double dy) {
     if (dx == 0 && dy == 0) return S_OK;
-    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Move(dx, dy); });
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
+    return TransformEach([&](ITransform2D& member) { return member.Move(dx, dy); });
 }
 HRESULT GeometryBag::MoveVector(ILine* vector) {
-    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.MoveVector(vector); });
+    return TransformEach([&](ITransform2D& member) { return member.MoveVector(vector); });
 }
 HRESULT GeometryBag::Scale(IPoint* origin, double sx, double sy) {
     if (sx == 1 && sy == 1) return S_OK;
-    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Scale(origin, sx, sy); });
+    if (const HRESULT result = UsableFactors(sx, sy); Failed(result)) return result;
+    return TransformEach([&](ITransform2D& member) { return member.Scale(origin, sx, sy); });
 }
 HRESULT GeometryBag::Rotate(IPoint* origin, double angle) {
     if (angle == 0) return S_OK;
-    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Rotate(origin, angle); });
+    if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
+    return TransformEach([&](ITransform2D& member) { return member.Rotate(origin, angle); });
 }
 HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     return AtBoundary([&] {
         const auto end = EndsOf(*transformation, direction).target;  // where a datum transformation leads
-        Check(ChangeEach<ITransform2D>([&](auto& member) { return member.Transform(direction, transformation); }));
+        Check(TransformEach([&](ITransform2D& member) { return member.Transform(direction, transformation); }));
         if (end) reference_ = end;
         return S_OK;
     });
@@ -200,7 +208,7 @@ HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* tr
 
 // Members that no operator can tidy, and those of which nothing is left, leave the bag.
 HRESULT GeometryBag::Simplify() {
-    return AtBoundary([&] {
+    return AllOrNone([&] {
         ForgetSummaries();
         HRESULT result = S_OK;
         std::erase_if(members_, [&](const ComPtr<IGeometry>& member) {
@@ -230,7 +238,7 @@ HRESULT GeometryBag::Buffer(double distance, IGeometry** buffer) {
 
 HRESULT GeometryBag::Clip(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
-    return AtBoundary([&] {
+    return AllOrNone([&] {
         std::vector<ComPtr<ITopologicalOperator>> clippable;
         for (const auto& member : members_) {
             clippable.push_back(RequiredInterface<ITopologicalOperator>(member));

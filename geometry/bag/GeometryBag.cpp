@@ -182,6 +182,24 @@ static ComPtr<IGeometry> CopyOf(IGeometry& geometry) {
     return RequiredInterface<IGeometry>(copy);
 }
 
+std::function<void()> GeometryBag::Undo() {
+    std::vector<std::function<void()>> ofMembers;
+    for (const ComPtr<IGeometry>& member : members_) {
+        if (auto* const bag = Own<GeometryBag>(member)) {
+            ofMembers.push_back(bag->Undo());
+        } else if (const auto changed = Query<IClone>(member)) {
+            ofMembers.push_back(
+                [changed, before = Query<IClone>(CopyOf(*member))] { Check(changed->Assign(before.Get())); });
+        }
+    }
+    return [this, ofMembers, members = members_, reference = reference_] {
+        for (const auto& undo : ofMembers) undo();
+        members_ = members;
+        reference_ = reference;
+        ForgetSummaries();
+    };
+}
+
 HRESULT GeometryBag::Clone(IClone** copy) {
     return GiveMade(copy, [&]() -> ComPtr<IClone> {
         auto made = Create<GeometryBag>(reference_.Get());

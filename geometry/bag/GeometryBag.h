@@ -9,7 +9,9 @@
 
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "geometry/base/GeometryObject.h"
@@ -229,6 +231,30 @@ private:
     HRESULT ChangeEach(Work&& work) {
         ForgetSummaries();
         return ForEach<I>(std::forward<Work>(work));
+    }
+
+    // What brings the bag and its members back to how they are now.
+    std::function<void()> Undo();
+    // Either all members change or none.
+    template <class Work>
+    HRESULT AllOrNone(Work&& work) {
+        return AtBoundary([&] {
+            const auto undo = Undo();
+            const HRESULT result = AtBoundary(std::forward<Work>(work));
+            if (Failed(result)) undo();
+            return result;
+        });
+    }
+    // A member that stands in the bag twice moves once, and where there is nothing, nothing moves.
+    template <class Work>
+    HRESULT TransformEach(Work&& work) {
+        return AllOrNone([&] {
+            std::unordered_set<ITransform2D*> moved;
+            return ChangeEach<ITransform2D>([&](ITransform2D& member) {
+                const bool isDone = !moved.insert(&member).second;
+                return isDone || IsEmptyGeometry(*RequiredInterface<IGeometry>(&member)) ? S_OK : work(member);
+            });
+        });
     }
 
     // The members as they are now, for a change that may yet fail.

@@ -5,6 +5,7 @@
 #include "geometry/bag/RelationResult.h"
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Persistence.h"
 #include "runtime/CloneByPersistence.h"
@@ -127,6 +128,21 @@ TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {
         EXPECT_EQ(fromShape->ImportBagShape(0, cut, shape.data(), &used), E_INVALIDARG) << cut;
         EXPECT_TRUE(fromShape->All().empty());
     }
+}
+
+// Envelopes cannot be turned.
+TEST(GeometryBag, ChangesAllMembersOrNone) {
+    const auto bag = BagOf({"POINT (1 2)", "LINESTRING (0 0, 0 1)"});
+    const Texts before = TextsOf(*bag);
+    Check(bag->AddGeometry(Create<Envelope>(WKSEnvelope{0, 0, 1, 1})->This(), nullptr, nullptr));
+    EXPECT_EQ(bag->Rotate(Create<Point>(WKSPoint{0, 0}).Get(), 1), GEOMETRY_E_ENVELOPE_ROTATION);
+    Check(bag->RemoveGeometries(2, 1));
+    EXPECT_EQ(TextsOf(*bag), before);
+
+    Check(bag->AddGeometry(bag->All()[0].Get(), nullptr, nullptr));
+    EXPECT_EQ(bag->Move(1, 0), S_OK);
+    EXPECT_EQ(TextsOf(*bag), (Texts{"POINT (2 2)", "LINESTRING (1 0, 1 1)", "POINT (2 2)"}))
+        << "once, though twice here";
 }
 
 TEST(GeometryBag, DividesCurvesByLength) {

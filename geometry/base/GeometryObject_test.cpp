@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "geometry/points/Envelope.h"
@@ -13,6 +14,7 @@
 #include "runtime/AllocationFaults.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/Vector3D.h"
+#include "zeph/VertexAttributes.h"
 
 namespace ZEPH {
 
@@ -55,6 +57,16 @@ TEST(GeometryObject, AFailedCallTakesNothingAway) {
          }},
         {"a move along an empty vector",
          [](IGeometry& g) { return RequiredInterface<ITransform3D>(&g)->MoveVector3D(Create<Vector3D>().Get()); }},
+        {"a move by no number", [](IGeometry& g) { return RequiredInterface<ITransform2D>(&g)->Move(0, kNoValue); },
+         true},
+        {"a move without end", [](IGeometry& g) { return RequiredInterface<ITransform3D>(&g)->Move3D(0, 0, HUGE_VAL); },
+         true},
+        {"scaled by infinity",
+         [&](IGeometry& g) { return RequiredInterface<ITransform2D>(&g)->Scale(point.Get(), 1, HUGE_VAL); }, true},
+        {"turned by no angle",
+         [&](IGeometry& g) { return RequiredInterface<ITransform2D>(&g)->Rotate(point.Get(), kNoValue); }, true},
+        {"heights times infinity",
+         [](IGeometry& g) { return RequiredInterface<IZCollection>(&g)->MultiplyZs(HUGE_VAL); }, true},
     };
     for (const char* text : {"MULTIPOINT Z (1 1 1, 2 2 2)", "MULTILINESTRING Z ((0 0 1, 1 1 2), (2 2 3, 3 3 4))",
                              "MULTIPOLYGON Z (((0 0 1, 0 1 1, 1 1 1, 0 0 1)), ((5 5 2, 5 6 2, 6 6 2, 5 5 2)))"}) {

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "geometry/base/UsableNumbers.h"
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
 #include "spatialref/projecting/PointProjection.h"

@@ -200,7 +200,7 @@ HRESULT BezierCurve::PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool
     if (ZEPH::IsEmpty(vector) || core_.IsEmpty()) return S_FALSE;
     BezierCore next = core_;
     (atFrom ? next.fromControl : next.toControl) = (atFrom ? core_.from : core_.to) + TangentUnit(core_) * vector;
-    next.Settle(Scope());
+    next.Settle(ScopeOfEnds(next));
     next.keepsFromTangent = atFrom ? locked != VARIANT_FALSE : core_.keepsFromTangent;
     next.keepsToTangent = atFrom ? core_.keepsToTangent : locked != VARIANT_FALSE;
     core_ = next;

@@ -100,7 +100,14 @@ public:
 private:
     void Take(const BezierCore& core) {
         core_ = core;
-        core_.Settle(Scope());
+        core_.Settle(ScopeOfEnds(core_));
+    }
+    // Without a reference, the tolerance suits the way between the ends, and not controls that may lie far out. Ends that
+    // differ by rounding count as one.
+    ToleranceScope ScopeOfEnds(const BezierCore& core) const {
+        const double chord = Distance(core.from, core.to);
+        const double rounding = 1e-15 * (ZEPH::Length(core.from) + ZEPH::Length(core.to));
+        return ToleranceScope(reference_.Get(), chord > rounding ? chord : core.Size(), attributes_.from.presence);
     }
     HRESULT PutEnd(IPoint* point, bool movesFrom);
     HRESULT PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool atFrom);

@@ -51,6 +51,12 @@ TEST(BezierCurve, ControlPoints) {
     EXPECT_EQ(out->Position(), (WKSPoint{9, 3}));
     EXPECT_EQ(curve->QueryControlPoint(4, out.Get()), GEOMETRY_E_INDEX);
 
+    // However far out a control lies, the ends stay apart.
+    const WKSPoint far[] = {{0, 0}, {1e12, 0}, {60, 40}, {100, 0}};
+    EXPECT_EQ(curve->PutCoords(far), S_OK);
+    EXPECT_EQ(curve->Core(), Curve(far[0], far[1], far[2], far[3]));
+    Check(curve->PutControlPoints(4, plain));
+
     // What cannot be used leaves the curve as it is; what is not finite empties it.
     const auto empty = Create<Point>(), infinite = At(std::numeric_limits<double>::infinity(), 0);
     IPoint *const withNone[] = {plain[0], nullptr}, *const withEmpty[] = {plain[1], empty.Get()};

@@ -47,6 +47,7 @@ HRESULT EllipticArc::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return E_POINTER;
     if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
     return AtBoundary([&] {
+        Check(UsableFactors(sx, sy));
         const WKSPointZ fixed = PositionIn(*origin, reference_.Get());
         core_ = ImageAlongAxes(core_, Affine2::About({fixed.x, fixed.y}, Affine2::Scale(sx, sy)), Scope().xy);
         return S_OK;

@@ -65,10 +65,7 @@ HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
             if (Succeeded(result) && isRingEnd && isClosed) result = edit(static_cast<int32_t>(first + last - i));
         });
         Check(result);
-        if (objects_.empty() || !objects_[part]) return;
-        // The part on its own would move both ends of an open ring.
-        if (isRingEnd && !isClosed) objects_[part] = nullptr;
-        else Check(follow(*objects_[part], static_cast<int32_t>(i - first)));
+        if (!objects_.empty() && objects_[part]) Check(follow(*objects_[part], static_cast<int32_t>(i - first)));
     });
 }
 

@@ -74,13 +74,8 @@ HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection dire
 
 // ITransform2D, ITransform3D
 
-static constexpr Failure kInvalidSteps[] = {InvalidArgument(371), InvalidArgument(372), InvalidArgument(373)};
-
 HRESULT MultiPatch::Move3D(double dx, double dy, double dz) {
-    const double steps[] = {dx, dy, dz};
-    for (size_t i = 0; i < 3; ++i) {
-        if (!HasValue(steps[i])) return Report<ITransform3D>(kInvalidSteps[i]);
-    }
+    if (const HRESULT result = UsableSteps(dx, dy, dz); Failed(result)) return result;
     return Done([&] {
         auto footprint = std::move(footprint_);
         store_.Edit([&](VertexArrays& vertices) {
@@ -125,6 +120,7 @@ HRESULT MultiPatch::Rotate(IPoint* origin, double angle) {
 
 HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
     return !axis ? E_POINTER : Done([&] {
+        Check(UsableAngle(angle));
         const auto rotation = Create<AffineTransformation3D>();
         Check(rotation->RotateAroundAxis(angle, axis));
         Check(MultiPatchLayers::RotateVector3D(axis, angle));

@@ -63,12 +63,14 @@ HRESULT PathBase::QueryAttributeHigh(VertexAttributeType type, double* high) {
 
 HRESULT PathBase::MultiplyAttribute(VertexAttributeType type, double factor) {
     if (!HasValue(factor)) return S_OK;
+    if (const HRESULT result = UsableFactors(factor); Failed(result)) return result;
     return Change<IVertexAttribute>(PathChange::Attributes, [&] {
         store_.EditAttributes([=](VertexArrays& vertices) { vertices.Multiply(PlainType(type), factor); });
     });
 }
 HRESULT PathBase::OffsetAttribute(VertexAttributeType type, double offset) {
     if (!HasValue(offset)) return S_OK;
+    if (const HRESULT result = UsableFactors(offset); Failed(result)) return result;
     return Change<IVertexAttribute>(PathChange::Attributes, [&] {
         store_.EditAttributes([=](VertexArrays& vertices) { vertices.Offset(PlainType(type), offset); });
     });

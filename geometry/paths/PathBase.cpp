@@ -51,6 +51,11 @@ void PathBase::Update(PolycurveData data) {
     Forget(PathChange::Anything);
 }
 
+void PathBase::TakeOver(SegmentStore::Draft draft) {
+    store_.TakeOver(std::move(draft));
+    Forget(PathChange::Anything);
+}
+
 uint64_t PathBase::Revision() {
     NoticeChanges();
     isWatched_ = true;
@@ -102,10 +107,15 @@ ComPtr<ISegment> PathBase::SegmentObject(int32_t, int32_t segment) {
     return store_.SegmentAt(static_cast<size_t>(segment));
 }
 
-// The first and the last vertex of a ring are one.
-void PathBase::PutVertex(size_t i, const VertexRecord& vertex) {
+bool PathBase::IsJointOfRing(size_t vertex) {
     const size_t last = LastVertex();
-    if (isRing_ && last > 0 && (i == 0 || i == last)) store_.PutVertex(last - i, vertex);
+    if (!isRing_ || last == 0 || (vertex != 0 && vertex != last)) return false;
+    const VertexRecord start = store_.VertexAt(0), end = store_.VertexAt(last);
+    return start.x == end.x && start.y == end.y;
+}
+
+void PathBase::PutVertex(size_t i, const VertexRecord& vertex) {
+    if (IsJointOfRing(i)) store_.PutVertex(LastVertex() - i, vertex);
     store_.PutVertex(i, vertex);
 }
 

@@ -97,6 +97,10 @@ public:
     // The data takes the place of all segments. Its parts become runs of one path.
     void PutData(PolycurveData data);
     void Update(PolycurveData data);  // the same segments, changed
+    // What becomes of the path, for a change of many that may yet fail. The path must have a vertex.
+    SegmentStore::Draft DraftOfSnap();
+    SegmentStore::Draft DraftOfTransform(TransformDirection direction, ITransformation& transformation);
+    void TakeOver(SegmentStore::Draft draft);
     virtual void Forget(PathChange change);
 
     // For those who keep what they have read of a path: another number whenever it has changed since. As long as Changes()
@@ -309,6 +313,7 @@ protected:
 
     void ShowVertex(size_t i, IPoint& point);
     void PutVertex(size_t i, const VertexRecord& vertex);
+    bool IsJointOfRing(size_t vertex);  // the first and the last vertex of a closed ring are one
     void NoticeChanges() {
         if (store_.TakeNews()) Forget(PathChange::Anything);
     }
@@ -345,6 +350,7 @@ private:
     void ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments);
     void CloseGap(size_t segment);
 
+    HRESULT StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2, IPoint& target);
     template <class MapVertices>
     HRESULT RebuildInSpace(MapVertices&& map);
     struct BezierWindow;

@@ -154,13 +154,11 @@ HRESULT PathBase::RemovePoints(int32_t index, int32_t count) {
     });
 }
 
-// The first and the last vertex of a ring are one.
 HRESULT PathBase::UpdatePoint(int32_t index, IPoint* point) {
     return !point ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
-        const size_t i = IndexOfVertex(index), last = LastVertex();
+        const size_t i = IndexOfVertex(index);
         const VertexRecord vertex = VertexOf(*point);
-        const bool joins = isRing_ && last > 0 && (i == 0 || i == last);
-        if (joins && last == 1) {
+        if (LastVertex() == 1 && IsJointOfRing(i)) {
             const auto segment = store_.SegmentAt(0);
             if (const auto curve = Query<ICurve2>(segment)) return Check(curve->PutEndPoints(point, point));
         }
@@ -178,8 +176,8 @@ HRESULT PathBase::PutVertexAttributeAt(int32_t index, VertexAttributeType type, 
     if (!IsVertexAttribute(type)) return E_FAIL;
     if (!IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
     return Change<IPointCollection>(PathChange::Attributes, [&] {
-        const size_t i = IndexOfVertex(index), last = LastVertex();
-        if (isRing_ && (i == 0 || i == last)) store_.PutAttribute(i == 0 ? last : 0, type, value);
+        const size_t i = IndexOfVertex(index);
+        if (IsJointOfRing(i)) store_.PutAttribute(LastVertex() - i, type, value);
         store_.PutAttribute(i, type, value);
     });
 }

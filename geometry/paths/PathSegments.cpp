@@ -222,7 +222,7 @@ HRESULT PathBase::FillJointAttributes() {
 static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 
 HRESULT PathBase::SetCircle(IPoint* center, double radius) {
-    if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
+    if (!(radius >= 0) || !std::isfinite(radius)) return Report<ISegmentCollection>(kNoSuchRadius);
     return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         constexpr double kPi = std::numbers::pi;
         const auto circle = Create<CircularArc>();

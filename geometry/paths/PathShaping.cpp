@@ -170,15 +170,22 @@ struct Stretching {
 HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2,
                                         IPoint* target) {
     if (!source || !target) return E_POINTER;
-    const auto original = Query<IClone>(source);
-    if (const HRESULT result = original ? Assign(original.Get()) : E_NOINTERFACE; Failed(result)) return result;
+    return AtBoundary([&] {
+        const auto stretched = NewPart({.areas = isRing_}, nullptr, 0);
+        Check(stretched->Assign(RequiredInterface<IClone>(source).Get()));
+        Check(stretched->StretchRigidly(movedIndex, anchorIndex1, anchorIndex2, *target));
+        return Assign(stretched.Get());
+    });
+}
+
+HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2, IPoint& target) {
     return Change<IConstructPath>(PathChange::Anything, [&] {
         const size_t moved = IndexOfVertex(movedIndex), anchor1 = IndexOfVertex(anchorIndex1),
                      anchor2 = IndexOfVertex(anchorIndex2), count = store_.SegmentCount();
         const size_t low = std::min(anchor1, anchor2), high = std::max(anchor1, anchor2);
         VertexRecord goal = store_.VertexAt(moved);
         const VertexRecord lowVertex = store_.VertexAt(low), highVertex = store_.VertexAt(high), start = goal;
-        const WKSPointZ position = PositionZOf(target);
+        const WKSPointZ position = PositionZOf(&target);
         goal.x = position.x;
         goal.y = position.y;
         const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);

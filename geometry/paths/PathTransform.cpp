@@ -24,7 +24,7 @@ HRESULT PathBase::Project(ISpatialReference* target) {
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
             PolycurveData data = CopyOf(View());
             ProjectPath(data, *reference_, *target);
-            PutData(std::move(data));
+            Update(std::move(data));
         }
         return S_OK;
     });
@@ -32,25 +32,28 @@ HRESULT PathBase::Project(ISpatialReference* target) {
     return Failed(result) ? result : PutSpatialReference(target);
 }
 
+SegmentStore::Draft PathBase::DraftOfSnap() {
+    if (!store_.IsPlain()) return store_.DraftSegments([](ISegment& s) { return s.SnapToSpatialReference(); });
+    return store_.DraftVertices([&](VertexArrays& vertices) {
+        const auto count = static_cast<int32_t>(vertices.Count());
+        double* const ms = Awareness() & kVertexM && !vertices.ms.empty() ? vertices.ms.data() : nullptr;
+        const HRESULT result = !ThreadSettings::Current().mSnapInProgress ? Snap(vertices, *reference_, Awareness())
+                               : ms ? reference_->SnapVertices(count, nullptr, ms, nullptr)
+                                    : S_OK;
+        if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+    });
+}
 HRESULT PathBase::SnapToSpatialReference() {
     const bool snapsMs = ThreadSettings::Current().mSnapInProgress;
     return Change<IGeometry>(snapsMs ? PathChange::Attributes : PathChange::Anything, [&] {
-        if (!reference_ || store_.PointCount() == 0) return;
-        if (!store_.IsPlain()) return store_.ChangeEach([](ISegment& s) { return s.SnapToSpatialReference(); });
-        store_.EditVertices([&](VertexArrays& vertices) {
-            const auto count = static_cast<int32_t>(vertices.Count());
-            double* const ms = Awareness() & kVertexM && !vertices.ms.empty() ? vertices.ms.data() : nullptr;
-            const HRESULT result = !snapsMs ? Snap(vertices, *reference_, Awareness())
-                                   : ms     ? reference_->SnapVertices(count, nullptr, ms, nullptr)
-                                            : S_OK;
-            if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
-        });
+        if (reference_ && store_.PointCount() > 0) store_.TakeOver(DraftOfSnap());
     });
 }
 
 // ITransform2D
 
 HRESULT PathBase::Move(double dx, double dy) {
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     return Change<ITransform2D>(PathChange::Move, [&] { store_.Move(dx, dy); });
 }
 
@@ -74,13 +77,32 @@ static HRESULT TransformAbout(PathBase& path, IPoint* origin, Append&& append) {
     });
 }
 HRESULT PathBase::Scale(IPoint* origin, double sx, double sy) {
+    if (const HRESULT result = UsableFactors(sx, sy); Failed(result)) return result;
     return TransformAbout(*this, origin, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
 }
 HRESULT PathBase::Rotate(IPoint* origin, double angle) {
+    if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
     return TransformAbout(*this, origin, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
 // A ring that has been mirrored turns round again: clockwise rings stay so.
+SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITransformation& transformation) {
+    SegmentStore::Draft draft;
+    if (store_.IsPlain()) {
+        draft = store_.DraftVertices([&](VertexArrays& vertices) {
+            // Without heights, X and Y go as though these were 0.
+            std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
+            const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
+            TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
+        });
+    } else {
+        draft = store_.DraftSegments([&](ISegment& segment) {
+            return RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+        });
+    }
+    draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());
+    return draft;
+}
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : Change<ITransform2D>(PathChange::Anything, [&] {
         if (store_.PointCount() == 0) return;
@@ -92,23 +114,10 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
                 ProjectPath(data, *reference_, *globe);
             }
             const auto end = ShiftPolycurve(data, globe.Get(), direction, *transformation);
-            PutData(std::move(data));
+            Update(std::move(data));
             return Check(PutSpatialReference(end.Get()));
         }
-        const bool mirrors = isRing_ && ReversesOrientation(transformation, Extent());
-        if (store_.IsPlain()) {
-            store_.EditVertices([&](VertexArrays& vertices) {
-                // Without heights, X and Y go as though these were 0.
-                std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
-                const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
-                TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
-            });
-        } else {
-            store_.ChangeEach([&](ISegment& segment) {
-                return RequiredInterface<ITransform2D>(&segment)->Transform(direction, transformation);
-            });
-        }
-        if (mirrors) store_.Reverse();
+        store_.TakeOver(DraftOfTransform(direction, *transformation));
     });
 }
 
@@ -122,6 +131,7 @@ void PathBase::RequireHeights() {
 HRESULT PathBase::Move3D(double dx, double dy, double dz) {
     return AtBoundary([&] {
         RequireHeights();
+        Check(UsableSteps(dx, dy, dz));
         Check(Move(dx, dy));
         return OffsetAttribute(kVertexZ, dz);
     });
@@ -153,6 +163,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
 
 HRESULT PathBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     return !origin ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
+        Check(UsableFactors(sx, sy, sz));
         const WKSPointZ o = PositionIn(*origin, reference_.Get());
         if (!HasValue(o.z)) throw FailedCall{Report<ITransform3D>(kMissingZ)};
         MapInSpace(vertices, [&](const WKSPointZ& p) {
@@ -162,6 +173,7 @@ HRESULT PathBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
 }
 HRESULT PathBase::RotateVector3D(IVector3D* axis, double angle) {
     return !axis ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
+        Check(UsableAngle(angle));
         const auto rotation = Create<AffineTransformation3D>();
         Check(rotation->RotateAroundAxis(angle, axis));
         MapInSpace(vertices, [&](const WKSPointZ& p) { return rotation->Forward().Map(p); });

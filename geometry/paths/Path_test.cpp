@@ -335,6 +335,12 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_TRUE(keepsBefore && !keepsAfter);
 }
 
+TEST(Path, AStretchThatFailsLeavesThePath) {
+    const auto source = PathOf("LINESTRING (0 0, 1 0, 2 0)"), path = PathOf("LINESTRING (5 5, 6 6)");
+    EXPECT_EQ(path->ConstructRigidStretch(source->AsPath(), 9, 0, 1, At(7, 7).Get()), GEOMETRY_E_INDEX);
+    EXPECT_EQ(TextOf(*path), "LINESTRING (5 5, 6 6)");
+}
+
 TEST(Ring, AreaAndClosing) {
     const auto ring = Create<Ring>();
     double area = -1;
@@ -354,6 +360,8 @@ TEST(Ring, AreaAndClosing) {
     EXPECT_EQ(ring->SetWKSPoints(4, open), S_OK);
     VARIANT_BOOL answer = VARIANT_TRUE;
     EXPECT_EQ(ring->IsClosed(&answer), S_FALSE);
+    EXPECT_EQ(ring->UpdatePoint(0, At(0, -1).Get()), S_OK);
+    EXPECT_EQ(ring->UpdatePoint(0, At(0, 0).Get()), S_OK) << "the last vertex is another one until the ring is closed";
     EXPECT_EQ(ring->Close(), S_OK);
     EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0))");
     EXPECT_EQ(ring->IsExterior(&answer), S_OK);

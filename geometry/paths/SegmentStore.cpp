@@ -637,8 +637,19 @@ bool SegmentStore::IsPlain() {
     return curves_.empty() && ends_.IsEmpty();
 }
 
+void SegmentStore::TakeOver(Draft draft) {
+    if (draft.segments.empty()) {
+        shown_.reset();
+        vertices_ = std::move(draft.vertices);
+        ShowAll();
+    } else {
+        TakeOverSegments(draft.segments);
+    }
+    if (draft.turnsRound) Reverse();
+}
+
 // What met before meets again, where the later segment starts.
-void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
+void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed) {
     std::vector<VertexRecord> vertices;
     std::vector<CurveRecord> curves;
     std::vector<AnySegment> shapes;

@@ -101,22 +101,31 @@ public:
     bool IsPlain();
     template <class Edit>
     void EditVertices(Edit&& edit) {
-        VertexArrays vertices = vertices_;
-        edit(vertices);
-        shown_.reset();
-        vertices_ = std::move(vertices);
-        ShowAll();
+        TakeOver(DraftVertices(edit));
     }
-    // For all others: each segment is changed on a copy, and when all have gone well, the path takes them over.
+
+    // The same segments, changed but not yet those of the path: the vertices of plain lines, or copies of all segments.
+    struct Draft {
+        VertexArrays vertices;
+        std::vector<ComPtr<ISegment>> segments;
+        bool turnsRound = false;
+    };
+    template <class Edit>
+    Draft DraftVertices(Edit&& edit) {
+        Draft draft{vertices_, {}};
+        edit(draft.vertices);
+        return draft;
+    }
     template <class Change>
-    void ChangeEach(Change&& change) {
-        std::vector<ComPtr<ISegment>> changed(SegmentCount());
-        for (size_t i = 0; i < changed.size(); ++i) {
-            changed[i] = CopyOf(i);
-            Check(change(*changed[i]));
+    Draft DraftSegments(Change&& change) {
+        Draft draft;
+        for (size_t i = 0; i < SegmentCount(); ++i) {
+            draft.segments.push_back(CopyOf(i));
+            Check(change(*draft.segments.back()));
         }
-        TakeOver(changed);
+        return draft;
     }
+    void TakeOver(Draft draft);
 
     void PutAwareness(uint32_t mask);
     void ShareReference();  // after the owner has got another one
@@ -184,7 +193,7 @@ private:
     void ShowAll();
     void DropLetGo();
 
-    void TakeOver(const std::vector<ComPtr<ISegment>>& changed);
+    void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
     bool HasGaps() const;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "geometry/base/MixedReferences.h"
+#include "geometry/base/UsableNumbers.h"
 #include "geometry/points/Point.h"
 #include "math/lines/VertexAttributes.h"
 #include "platform/com/ArrayView.h"
@@ -111,12 +112,14 @@ HRESULT Envelope::PutSide(double WKSEnvelope::*side, double value) {
 
 HRESULT Envelope::PutWidth(double width) {
     if (Empty()) return Report<IEnvelope>(kEmptyGeometry);
+    if (const HRESULT result = UsableFactors(width); Failed(result)) return result;
     rectangle_ = Expanded(rectangle_, (width - Width(rectangle_)) / 2, 0);
     return S_OK;
 }
 
 HRESULT Envelope::PutHeight(double height) {
     if (Empty()) return Report<IEnvelope>(kEmptyGeometry);
+    if (const HRESULT result = UsableFactors(height); Failed(result)) return result;
     rectangle_ = Expanded(rectangle_, 0, (height - Height(rectangle_)) / 2);
     return S_OK;
 }
@@ -183,6 +186,7 @@ HRESULT Envelope::Intersect(IEnvelope* other) {
 
 HRESULT Envelope::Offset(double dx, double dy) {
     if (Empty()) return Report<IEnvelope>(kEmptyGeometry);
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     rectangle_ = Moved(rectangle_, dx, dy);
     return S_OK;
 }
@@ -190,6 +194,7 @@ HRESULT Envelope::Offset(double dx, double dy) {
 HRESULT Envelope::Expand(double dx, double dy, VARIANT_BOOL asRatio) {
     if (Empty()) return Report<IEnvelope>(kEmptyGeometry);
     if (asRatio && !(dx >= 0 && dy >= 0)) return Report<IEnvelope>(kUnsuitableParameters);
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     if (asRatio) {
         rectangle_ = ExpandedByRatio(rectangle_, dx, dy);
         return S_OK;

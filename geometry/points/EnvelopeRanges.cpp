@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "geometry/base/UsableNumbers.h"
 #include "geometry/points/Envelope.h"
 #include "math/lines/VertexAttributes.h"
 
@@ -79,6 +80,7 @@ ValueRange Envelope::RequiredRange(VertexAttributeType type) const {
 HRESULT Envelope::OffsetRange(VertexAttributeType type, double offset) {
     return AtBoundary([&] {
         const auto [min, max] = RequiredRange(type);
+        Check(UsableFactors(offset));
         return PutRange(type, {min + offset, max + offset});
     });
 }
@@ -87,6 +89,7 @@ HRESULT Envelope::OffsetRange(VertexAttributeType type, double offset) {
 HRESULT Envelope::ExpandRange(VertexAttributeType type, double by, VARIANT_BOOL asRatio) {
     return AtBoundary([&] {
         const auto [min, max] = RequiredRange(type);
+        Check(UsableFactors(by));
         const double center = (min + max) / 2, half = max - center;
         const double wanted = std::max(asRatio ? half * by : half + by, 0.0);
         return PutRange(type, {center - wanted, center + wanted});
@@ -104,6 +107,7 @@ HRESULT Envelope::GetDepth(double* depth) {
 HRESULT Envelope::PutDepth(double depth) {
     return AtBoundary([&] {
         const auto [min, max] = RequiredRange(kVertexZ);
+        Check(UsableFactors(depth));
         const double center = (min + max) / 2;
         return PutRange(kVertexZ, {center - depth / 2, center + depth / 2});
     });

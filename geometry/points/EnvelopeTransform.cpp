@@ -2,6 +2,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/base/MixedReferences.h"
+#include "geometry/base/UsableNumbers.h"
 #include "geometry/points/EnvelopeProjection.h"
 #include "geometry/points/Point.h"
 #include "zeph/Segments.h"
@@ -15,6 +16,7 @@ static constexpr Failure kNoTransformation{GEOMETRY_E_ENVELOPE_TRANSFORMATION, 2
 
 HRESULT Envelope::Move(double dx, double dy) {
     if (Empty()) return Report<ITransform2D>(kEmptyGeometry);
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     rectangle_ = Moved(rectangle_, dx, dy);
     return S_OK;
 }
@@ -30,6 +32,7 @@ HRESULT Envelope::Scale(IPoint* origin, double sx, double sy) {
     return AtBoundary([&] {
         const WKSPoint fixed = PositionOf(origin, reference_.Get());
         if (Empty() || ZEPH::IsEmpty(fixed)) return Report<ITransform2D>(kEmptyGeometry);
+        Check(UsableFactors(sx, sy));
         const auto scaled = [&](double x, double y) {
             return WKSPoint{fixed.x + sx * (x - fixed.x), fixed.y + sy * (y - fixed.y)};
         };

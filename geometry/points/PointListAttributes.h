@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "geometry/base/UsableNumbers.h"
 #include "geometry/points/PointList.h"
 #include "zeph/VertexAttributes.h"
 
@@ -61,10 +62,14 @@ public:
     }
     HRESULT MultiplyAttribute(VertexAttributeType type, double factor) override {
         if (store_.Count() == 0) return GEOMETRY_E_EMPTY;
+        if (!HasValue(factor)) return S_OK;
+        if (const HRESULT result = UsableFactors(factor); Failed(result)) return result;
         return EditAttributes([=](VertexArrays& vertices) { vertices.Multiply(PlainType(type), factor); });
     }
     HRESULT OffsetAttribute(VertexAttributeType type, double offset) override {
         if (store_.Count() == 0) return GEOMETRY_E_EMPTY;
+        if (!HasValue(offset)) return S_OK;
+        if (const HRESULT result = UsableFactors(offset); Failed(result)) return result;
         return EditAttributes([=](VertexArrays& vertices) { vertices.Offset(PlainType(type), offset); });
     }
     HRESULT InterpolateAttributesBetween(VertexAttributeType, int32_t, int32_t, int32_t, int32_t) override {

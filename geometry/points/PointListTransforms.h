@@ -31,6 +31,7 @@ public:
     // ITransform2D
 
     HRESULT Move(double dx, double dy) override {
+        if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
         return this->ChangePositions([&] { MapPlane([&](const WKSPoint& p) { return p + WKSPoint{dx, dy}; }); });
     }
     HRESULT MoveVector(ILine* vector) override {
@@ -41,12 +42,14 @@ public:
     }
     HRESULT Scale(IPoint* origin, double sx, double sy) override {
         return !origin ? E_POINTER : this->ChangePositions([&] {
+            Check(UsableFactors(sx, sy));
             const WKSPointZ o = FixedPoint(*origin);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x + sx * (p.x - o.x), o.y + sy * (p.y - o.y)}; });
         });
     }
     HRESULT Rotate(IPoint* origin, double angle) override {
         return !origin ? E_POINTER : this->ChangePositions([&] {
+            Check(UsableAngle(angle));
             const WKSPointZ o = FixedPoint(*origin);
             const Affine2 turn = Affine2::Rotate(angle);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x, o.y} + turn.Map({p.x - o.x, p.y - o.y}); });
@@ -67,6 +70,7 @@ public:
     // ITransform3D
 
     HRESULT Move3D(double dx, double dy, double dz) override {
+        if (const HRESULT result = UsableSteps(dx, dy, dz); Failed(result)) return result;
         return this->ChangePositions([&] { MapSpace([&](const WKSPointZ& p) { return p + WKSPointZ{dx, dy, dz}; }); });
     }
     HRESULT MoveVector3D(IVector3D* vector) override {
@@ -76,6 +80,7 @@ public:
     }
     HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override {
         return !origin ? E_POINTER : this->ChangePositions([&] {
+            Check(UsableFactors(sx, sy, sz));
             const WKSPointZ o = FixedPoint(*origin);
             if (!HasValue(o.z)) throw FailedCall{GEOMETRY_E_MISSING_Z};
             MapSpace([&](const WKSPointZ& p) {
@@ -85,6 +90,7 @@ public:
     }
     HRESULT RotateVector3D(IVector3D* axis, double angle) override {
         return !axis ? E_POINTER : this->ChangePositions([&] {
+            Check(UsableAngle(angle));
             const auto rotation = Create<AffineTransformation3D>();
             Check(rotation->RotateAroundAxis(angle, axis));
             MapSpace([&](const WKSPointZ& p) { return rotation->Forward().Map(p); });

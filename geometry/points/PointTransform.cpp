@@ -33,6 +33,7 @@ void Point::MoveTo(const WKSPoint& position) {
 }
 
 HRESULT Point::Move(double dx, double dy) {
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     if (dx != 0 || dy != 0) MoveTo(position_ + WKSPoint{dx, dy});
     return S_OK;
 }
@@ -47,6 +48,7 @@ HRESULT Point::MoveVector(ILine* vector) {
 HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return S_OK;
     return AtBoundary([&] {
+        Check(UsableFactors(sx, sy));
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
         MoveTo(Affine2::About({center.x, center.y}, Affine2::Scale(sx, sy)).Map(position_));
         return S_OK;
@@ -56,6 +58,7 @@ HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
 HRESULT Point::Rotate(IPoint* origin, double angle) {
     if (!origin) return S_OK;
     return AtBoundary([&] {
+        Check(UsableAngle(angle));
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
         MoveTo(Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(position_));
         return S_OK;
@@ -88,7 +91,8 @@ HRESULT Point::RequireZ(const GUID& interfaceId) const {
 }
 
 HRESULT Point::Move3D(double dx, double dy, double dz) {
-    const HRESULT result = RequireZ(ITransform3D::Id);
+    HRESULT result = RequireZ(ITransform3D::Id);
+    if (Succeeded(result)) result = UsableSteps(dx, dy, dz);
     if (Failed(result)) return result;
     attributes_->z += dz;
     MoveTo(position_ + WKSPoint{dx, dy});
@@ -114,6 +118,7 @@ HRESULT Point::MapInSpace(const Mapping& mapping) {
 HRESULT Point::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     if (!origin) return E_POINTER;
     return AtBoundary([&] {
+        Check(UsableFactors(sx, sy, sz));
         const WKSPointZ fixed = PositionZOf(origin, reference_.Get());
         if (!HasValue(fixed.z)) return Report<ITransform3D>(kMissingZ);
         return MapInSpace(Affine3::About(fixed, Affine3::Scale(sx, sy, sz)));
@@ -123,7 +128,9 @@ HRESULT Point::Scale3D(IPoint* origin, double sx, double sy, double sz) {
 HRESULT Point::RotateVector3D(IVector3D* axis, double angle) {
     if (!axis) return E_POINTER;
     const WKSPointZ direction = ComponentsOf(axis);
-    if (!(SquaredLength(direction) > 0)) return Report<ITransform3D>(kDegenerate);
+    const double length = SquaredLength(direction);
+    if (!(length > 0) || !std::isfinite(length)) return Report<ITransform3D>(kDegenerate);
+    if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
     return MapInSpace(Affine3::Rotate(direction, angle));
 }
 

@@ -66,8 +66,8 @@ TEST(PointTransform, MovesInThePlaneAndInSpace) {
     EXPECT_EQ(high->MoveVector3D(Vector(1, 1, 1).Get()), GEOMETRY_E_MISSING_Z);
     const auto ofSpace = Create<AffineTransformation3D>();
     EXPECT_EQ(high->Transform(TransformDirection::Forward, ofSpace.Get()), GEOMETRY_E_MISSING_Z);
-    flat->Move(kNoValue, 0);
-    EXPECT_TRUE(IsEmptyGeometry(*flat->This())) << "nowhere";
+    EXPECT_EQ(flat->Move(kNoValue, 0), E_INVALIDARG);
+    ExpectAt(*flat, {-1, 1, kNoValue});
 }
 
 TEST(PointTransform, ShadowsOnPlanes) {

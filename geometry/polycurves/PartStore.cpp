@@ -82,7 +82,11 @@ size_t PartStore::VertexInView(const Position& vertex) const {
 }
 
 void PartStore::MakeRunsParts() {
-    if (HasGaps()) Assign(CopyOf(ViewOfAll()));
+    if (!HasGaps()) return;
+    const uint32_t awareness = awareness_;
+    Assign(CopyOf(ViewOfAll()));
+    awareness_ = awareness;
+    Show();
 }
 
 // From objects to arrays
@@ -352,10 +356,8 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameS
 void PartStore::PutAwareness(uint32_t mask) {
     if (mask == awareness_) return;
     BeginEdit();
-    if (mask & ~data_.attributes) {
-        CopyBorrowed();
-        data_.PutAttributes(data_.attributes | mask);
-    }
+    CopyBorrowed();  // lent values are out of sight when the polycurve is no longer aware of them
+    if (mask & ~data_.attributes) data_.PutAttributes(data_.attributes | mask);
     for (HeldPart& part : parts_.All()) {
         Check(part.object->PutAttributeAwareness(mask));
         Accept(part);

@@ -812,8 +812,8 @@ private:
                        const HitAnswers& answers, VARIANT_BOOL* rightSide);
 
     // PolycurveTransform.cpp
-    template <class I, class EditArrays, class EditPart>
-    HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart);
+    template <class I, class EditArrays, class EditAll>
+    HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts);
     template <class Append>
     HRESULT TransformAbout(IPoint* origin, bool keepsSimple, Append&& append);
     template <class Map>

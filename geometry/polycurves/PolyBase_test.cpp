@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/Ring.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
+#include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -195,6 +199,39 @@ TEST(PolyBase, SegmentsThatDoNotMeetKeepTheirEnds) {
             EXPECT_EQ(count, isSimple ? c.simpleParts : 1) << c.name;
         }
     }
+}
+
+// A part with a gap counts as two runs of segments, and the parts after it are still what they were.
+TEST(PolyBase, PartsAfterAGapStay) {
+    using Simplify = HRESULT (PolyBase::*)();
+    for (const Simplify simplify : {Simplify(&PolyBase::Simplify), Simplify(&PolyBase::SimplifyNonPlanarKeepParts)}) {
+        const auto polyline = Made("LINESTRING Z (0 0 1, 1 0 1)");
+        Check(polyline->PutZAware(VARIANT_FALSE));
+        Check(polyline->AddSegment(Create<Line>(LineCore{{5, 5}, {6, 5}}).Get(), nullptr, nullptr));
+        for (const char* part : {"LINESTRING (0 7, 1 7)", "LINESTRING (0 9, 1 9)"}) {
+            Check(polyline->AddGeometryCollection(Query<IGeometryCollection>(FromText(part)).Get()));
+        }
+        EXPECT_EQ((polyline.Get()->*simplify)(), S_OK);
+        EXPECT_EQ(ToText(polyline), "MULTILINESTRING ((0 0, 1 0), (5 5, 6 5), (0 7, 1 7), (0 9, 1 9))");
+    }
+}
+
+// The second part lies where the reference has no grid.
+TEST(PolyBase, AFailureInOnePartLeavesTheOthers) {
+    const auto polyline = Made("MULTILINESTRING ((0.00001 0, 1 0), (1e300 0, 2 0))", WGS84().Get());
+    const auto arc = NewSegment(ArcThrough({0.00001, 0}, {0.5, 0.5}, {1, 0}), nullptr);
+    Check(polyline->ReplaceSegments(0, 1, 1, std::array<ISegment*, 1>{arc.Get()}.data()));
+    const std::string before = ToText(polyline);
+    EXPECT_EQ(polyline->SnapToSpatialReference(), GEOMETRY_E_OUT_OF_BOUNDS);
+    EXPECT_EQ(ToText(polyline), before);
+}
+
+// What is not clipped is no simpler than it was.
+TEST(PolyBase, AClipThatTakesNothingProvesNothing) {
+    const auto bow = Made("POLYGON ((0 0, 2 2, 2 0, 0 2, 0 0))");
+    EXPECT_EQ(bow->Clip(Create<Envelope>(WKSEnvelope{-1, -1, 3, 3}).Get()), S_OK);
+    VARIANT_BOOL isSimple;
+    EXPECT_EQ(bow->IsKnownSimple(&isSimple), S_FALSE);
 }
 
 // Well-known binary is taken to hold only simple geometries, but who asks is told the truth.

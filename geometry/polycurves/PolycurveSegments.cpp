@@ -153,18 +153,18 @@ HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
     });
 }
 
-// Whole shapes. They cannot cross themselves.
+// Whole shapes. They cannot cross themselves, but without an inside they are not simple either.
 
 static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 
 HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
     if (!center) return E_POINTER;
-    if (!(radius >= 0)) return Report<ISegmentCollection>(kNoSuchRadius);
+    if (!(radius >= 0) || !std::isfinite(radius)) return Report<ISegmentCollection>(kNoSuchRadius);
     const HRESULT result = EditParts<ISegmentCollection>([&] {
         if (IsEmptyGeometry(*center)) return SetEmpty();
         return store_.EditOnlyPart([&](PathBase& part) { return part.SetCircle(center, radius); });
     });
-    if (Succeeded(result)) store_.PutSimplicity(Simplicity::Known);
+    if (Succeeded(result) && radius > 0) store_.PutSimplicity(Simplicity::Known);
     return result;
 }
 
@@ -184,7 +184,8 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
         const auto reference = SpatialReferenceOf(*envelope);
         store_.PutData(std::move(data), PolycurveChange::Anything);
         store_.PutAwareness(awareness);
-        store_.PutSimplicity(Simplicity::Known);
+        const bool hasInside = Area(source->Rectangle()) > 0;
+        store_.PutSimplicity(hasInside ? Simplicity::Known : Simplicity::Unknown);
         Check(PutSpatialReference(reference.Get()));
     });
 }

@@ -128,6 +128,11 @@ TEST(PolycurveShapes, LentBuffersAreNeverWritten) {
     EXPECT_EQ(ToText(ComPtr<PolyBase>(polyline.Get())), "LINESTRING Z (1 1 50, 5 1 3, 5 4 4)");
     EXPECT_TRUE(std::ranges::equal(bytes, std::span(buffer, bytes.size())));
 
+    // Heights are there again when the polyline is aware of them again.
+    ASSERT_EQ(polyline->ReadShapeEx(ShapeImportKeepBuffer, std::ssize(bytes), buffer, &read), S_OK);
+    for (const VARIANT_BOOL aware : {VARIANT_FALSE, VARIANT_TRUE}) EXPECT_EQ(polyline->PutZAware(aware), S_OK);
+    EXPECT_EQ(ToText(ComPtr<PolyBase>(polyline.Get())), "LINESTRING Z (0 0 1, 4 0 2, 4 3 3)");
+
     // Parts that are handed out live without the buffer.
     ASSERT_EQ(polyline->ReadShapeEx(ShapeImportKeepBuffer, std::ssize(bytes), buffer, &read), S_OK);
     ComPtr<IGeometry> part;

@@ -247,14 +247,15 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
 
 // Clips
 
-static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
-                             bool keepsBoundary) {
+// Nothing when all of it lies within the window.
+static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
+                                            bool keepsBoundary) {
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
     const PolycurveView& view = polycurve.View();
     const WKSEnvelope& extent = polycurve.Extent();
     const double boundary = view.areas || keepsBoundary ? 0 : std::max(tolerances.xy, 0.0);
-    if (Contains(Expanded(window, -boundary), extent)) return CopyOf(view);
-    if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
+    if (Contains(Expanded(window, -boundary), extent)) return std::nullopt;
+    if (!Intersects(window, extent)) return PolycurveData{.attributes = view.Attributes(), .areas = view.areas};
     if (!view.areas) return ClipLines(view, window, keepsBoundary, tolerances);
     // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
@@ -277,14 +278,16 @@ static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* tar
             const Failure& failure = IsEmpty(window) ? kEmptyGeometry : kNoArea;
             return PostError(polycurve.kClass, ITopologicalOperator::Id, failure);
         }
-        PolycurveData clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBoundary);
-        clipped.PutAttributes(polycurve.Awareness());
+        const bool isInPlace = OwnPolycurve(target) == &polycurve;
+        std::optional<PolycurveData> clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBoundary);
+        if (!clipped) return isInPlace ? S_OK : RequiredInterface<IClone>(target)->Assign(&polycurve);
+        clipped->PutAttributes(polycurve.Awareness());
         const auto simplicity = polycurve.IsPolygon() ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
-        if (OwnPolycurve(target) == &polycurve) {
-            polycurve.Become(std::move(clipped), simplicity);
+        if (isInPlace) {
+            polycurve.Become(std::move(*clipped), simplicity);
             return S_OK;
         }
-        const auto result = NewPolycurve(std::move(clipped), polycurve.Reference(), simplicity);
+        const auto result = NewPolycurve(std::move(*clipped), polycurve.Reference(), simplicity);
         return RequiredInterface<IClone>(target)->Assign(result.Get());
     });
 }

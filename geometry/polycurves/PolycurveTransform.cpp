@@ -17,23 +17,44 @@
 
 namespace ZEPH {
 
-// Lines are changed as plain arrays: editArrays(data). Parts with curves change themselves: editPart(part). Answers the
-// first failure.
-template <class I, class EditArrays, class EditPart>
-HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart) {
+// Lines are changed as plain arrays: editArrays(data). Parts with curves change themselves: editParts(store), which is made
+// by one of the functions below. A failure has changed nothing.
+template <class I, class EditArrays, class EditAll>
+HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts) {
     return Explain<I>(AtBoundary([&] {
         if (!View().HasCurves()) {
             store_.EditData(change, editArrays);
             return S_OK;
         }
-        const auto editAll = [&] {
-            for (size_t i = 0; i < store_.PartCount(); ++i) {
-                if (const HRESULT result = editPart(*store_.PartAt(i)); Failed(result)) return result;
-            }
+        const Simplicity simplicity = store_.GetSimplicity();
+        const auto edit = [&] {
+            editParts(store_);
             return S_OK;
         };
-        return EditParts<I>(editAll, change);
+        const HRESULT result = EditParts<I>(edit, change);
+        if (Failed(result)) store_.PutSimplicity(simplicity);
+        return result;
     }));
+}
+
+// For what cannot fail.
+template <class Edit>
+static auto OneByOne(Edit edit) {
+    return [=](PartStore& parts) {
+        for (size_t i = 0; i < parts.PartCount(); ++i) Check(edit(*parts.PartAt(i)));
+    };
+}
+// draft(part) tells what becomes of a part, and when none has failed, all of them change.
+template <class MakeDraft>
+static auto AllOrNone(MakeDraft draft) {
+    return [=](PartStore& parts) {
+        std::vector<std::pair<ComPtr<PathBase>, SegmentStore::Draft>> drafts;
+        for (size_t i = 0; i < parts.PartCount(); ++i) {
+            const auto part = parts.PartAt(i);
+            if (part->Store().PointCount() > 0) drafts.emplace_back(part, draft(*part));
+        }
+        for (auto& [part, changed] : drafts) part->TakeOver(std::move(changed));
+    };
 }
 
 // The grid of the spatial reference
@@ -46,7 +67,7 @@ HRESULT PolyBase::SnapToSpatialReference() {
         if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
     };
     const HRESULT result = ChangeVertices<IGeometry>(PolycurveChange::Shape, snap,
-                                                     [](PathBase& part) { return part.SnapToSpatialReference(); });
+                                                     AllOrNone([](PathBase& part) { return part.DraftOfSnap(); }));
     store_.Changed(PolycurveChange::Attributes);
     return result;
 }
@@ -59,13 +80,12 @@ HRESULT PolyBase::SnapMs() {
             throw FailedCall{Report<IGeometry>(kOutOfBounds)};
         }
     };
-    return ChangeVertices<IGeometry>(PolycurveChange::Attributes, snap, [](PathBase& part) {
-        ThreadSettings& settings = ThreadSettings::Current();
-        const bool before = std::exchange(settings.mSnapInProgress, true);
-        const HRESULT result = part.SnapToSpatialReference();
-        settings.mSnapInProgress = before;
-        return result;
-    });
+    ThreadSettings& settings = ThreadSettings::Current();
+    const bool before = std::exchange(settings.mSnapInProgress, true);
+    const HRESULT result = ChangeVertices<IGeometry>(PolycurveChange::Attributes, snap,
+                                                     AllOrNone([](PathBase& part) { return part.DraftOfSnap(); }));
+    settings.mSnapInProgress = before;
+    return result;
 }
 
 // Longitudes
@@ -96,10 +116,12 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
 
 HRESULT PolyBase::Move(double dx, double dy) {
     if (dx == 0 && dy == 0) return S_OK;
+    if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     const auto move = [=](PolycurveData& data) {
         for (WKSPoint& p : data.points) p = p + WKSPoint{dx, dy};
     };
-    return ChangeVertices<ITransform2D>(PolycurveChange::Move, move, [=](PathBase& part) { return part.Move(dx, dy); });
+    return ChangeVertices<ITransform2D>(PolycurveChange::Move, move,
+                                        OneByOne([=](PathBase& part) { return part.Move(dx, dy); }));
 }
 
 HRESULT PolyBase::MoveVector(ILine* vector) {
@@ -126,10 +148,12 @@ HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& appe
 }
 HRESULT PolyBase::Scale(IPoint* origin, double sx, double sy) {
     if (origin && sx == 1 && sy == 1) return S_OK;
+    if (const HRESULT result = UsableFactors(sx, sy); Failed(result)) return result;
     return TransformAbout(origin, sx * sy > 0, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
 }
 HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     if (origin && angle == 0) return S_OK;
+    if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
@@ -155,8 +179,8 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
         };
         const bool hasCurves = View().HasCurves();  // then parts turn themselves
-        Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
-                                           [&](PathBase& part) { return part.Transform(direction, transformation); }));
+        const auto draft = [&](PathBase& part) { return part.DraftOfTransform(direction, *transformation); };
+        Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform, AllOrNone(draft)));
         if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
         return S_OK;
@@ -201,13 +225,14 @@ HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
     };
     return AtBoundary([&] {
         if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
+        Check(UsableSteps(dx, dy, dz));
         const Simplicity simplicity = store_.GetSimplicity();
         // A vertex without a height gets none.
         const auto movePart = [=](PathBase& part) {
             const HRESULT moved = part.Move(dx, dy);
             return Failed(moved) ? moved : part.OffsetAttribute(kVertexZ, dz);
         };
-        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move, movePart);
+        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move, OneByOne(movePart));
         store_.PutSimplicity(simplicity);
         return result;
     });
@@ -220,6 +245,7 @@ HRESULT PolyBase::MoveVector3D(IVector3D* vector) {
 HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
     return !origin ? E_POINTER : AtBoundary([&] {
+        Check(UsableFactors(sx, sy, sz));
         const WKSPointZ o = PositionIn(*origin, reference_.Get());
         if (!HasValue(o.z)) return Report<ITransform3D>(kMissingZ);
         const Simplicity simplicity = sx * sy > 0 && sy * sz > 0 ? store_.GetSimplicity() : Simplicity::Unknown;
@@ -232,6 +258,7 @@ HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
 }
 HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
     return !axis ? E_POINTER : AtBoundary([&] {
+        Check(UsableAngle(angle));
         const auto rotation = Create<AffineTransformation3D>();
         Check(rotation->RotateAroundAxis(angle, axis));
         return MapInSpace([&](const WKSPointZ& p) { return rotation->Forward().Map(p); });

@@ -253,6 +253,7 @@ public:
     // ITransform2D
 
     HRESULT Move(double dx, double dy) override {
+        if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
         core_.Move(dx, dy);
         return S_OK;
     }
@@ -261,9 +262,14 @@ public:
         const HRESULT result = WayAlong(vector, reference_.Get(), &way);
         return Failed(result) ? result : this->Move(way.x, way.y);
     }
-    HRESULT Scale(IPoint* origin, double sx, double sy) override { return MapAbout(origin, Affine2::Scale(sx, sy)); }
+    HRESULT Scale(IPoint* origin, double sx, double sy) override {
+        const HRESULT result = UsableFactors(sx, sy);
+        return Failed(result) ? result : MapAbout(origin, Affine2::Scale(sx, sy));
+    }
     HRESULT Rotate(IPoint* origin, double angle) override {
-        return origin && angle == 0 ? S_OK : MapAbout(origin, Affine2::Rotate(angle));
+        if (origin && angle == 0) return S_OK;
+        const HRESULT result = UsableAngle(angle);
+        return Failed(result) ? result : MapAbout(origin, Affine2::Rotate(angle));
     }
 
     // IGeometryMemoryEstimatorImpl

@@ -110,6 +110,8 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(run(kNoValue), GEOMETRY_E_INVALID_BUFFER_DISTANCE);
     EXPECT_EQ(run(-1), GEOMETRY_E_NEGATIVE_BUFFER);
     EXPECT_EQ(construction->PutSideOption(static_cast<BufferSide>(3)), GEOMETRY_E_BUFFER_SIDE);
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    EXPECT_EQ(run(1), GEOMETRY_E_NO_SPATIAL_REFERENCE);
 }
 
 // And comes back: no line can follow a geodesic to nowhere.
@@ -184,6 +186,12 @@ TEST(BufferConstruction, OnACoarseGrid) {
         }
         EXPECT_GE(areas[1] + areas[2], areas[0] * 0.9995) << name;
     }
+}
+
+TEST(BufferConstruction, SmallDiscsAreRound) {
+    ComPtr<IGeometry> disc;
+    Check(Create<BufferConstruction>()->Buffer(FromText("LINESTRING (0 0, 0 0)").Get(), 0.001, disc.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*disc)) / (std::numbers::pi * 1e-6), 1, 0.02);
 }
 
 // The corner of what UTM zone 33 can hold: a quarter of the disc remains, but for a margin of 100 steps of the grid.

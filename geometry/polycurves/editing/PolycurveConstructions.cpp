@@ -6,9 +6,10 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/BezierFitting.h"
-#include "math/lines/LineConstructions.h"
+#include "math/base/Points.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
@@ -127,13 +128,12 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
 // Fractals
 
 // A step is a line, or two steps of the lower order that lead over an apex beside it, on alternating sides.
-static void AddFractal(PolycurveData& data, const WKSPoint& from, const WKSPoint& to, int32_t order) {
-    if (order == 0) return data.Add(to);
-    constexpr double kSlope = std::numbers::pi / 8;
-    const double reach = Distance(from, to) / 2 / std::cos(kSlope);
-    const WKSPoint apex = PointAtAngle(from, to, reach, order % 2 ? kSlope : -kSlope);
-    AddFractal(data, from, apex, order - 1);
-    AddFractal(data, apex, to, order - 1);
+static void AddFractal(std::vector<WKSPoint>& points, const WKSPoint& from, const WKSPoint& to, int32_t order) {
+    if (order == 0) return points.push_back(to);
+    static const double rise = std::tan(std::numbers::pi / 8) / 2;  // over a step of length 1
+    const WKSPoint apex = Midpoint(from, to) + (order % 2 ? rise : -rise) * LeftNormal(to - from);
+    AddFractal(points, from, apex, order - 1);
+    AddFractal(points, apex, to, order - 1);
 }
 
 HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t order) {
@@ -142,20 +142,29 @@ HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t orde
     return AtBoundary([&]() -> HRESULT {
         constexpr double kMostLines = 1 << 27;
         const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source));
-        const auto segments = static_cast<double>(view.SegmentCount());
-        if (order < 0 || std::ldexp(segments, order) > kMostLines)
-            return Report<IConstructCurve>(kUnsuitableParameters);
-        PolycurveData fractal{.attributes = Awareness(), .areas = isPolygon_};
+        const double lines = std::ldexp(static_cast<double>(view.SegmentCount()), order);
+        if (order < 0 || lines > kMostLines) return Report<IConstructCurve>(kUnsuitableParameters);
+        WorkLimits::Current().Add(lines);
+
+        PolycurveData fractal{.areas = isPolygon_};
+        fractal.points.reserve(static_cast<size_t>(lines) + view.PartCount());
+        std::vector<std::pair<size_t, size_t>> kept;  // vertices of the source, and what they are now
+        const auto keep = [&](size_t vertex) { kept.emplace_back(vertex, fractal.points.size() - 1); };
         for (const PolySegment& segment : Segments(view)) {
             if (segment.index == 0) {
                 fractal.StartPart();
-                fractal.Add(segment.from, view.AttributesAt(segment.vertex));
+                fractal.points.push_back(segment.from);
+                keep(segment.vertex);
             }
-            AddFractal(fractal, segment.from, segment.to, order);
-            const VertexAttributeRecord values = view.AttributesAt(segment.vertex + 1);
-            if (Awareness() & kVertexZ) fractal.zs.back() = values.z;
-            if (Awareness() & kVertexM) fractal.ms.back() = values.m;
-            if (Awareness() & kVertexID) fractal.ids.back() = values.id;
+            AddFractal(fractal.points, segment.from, segment.to, order);
+            keep(segment.vertex + 1);
+        }
+        fractal.PutAttributes(Awareness());
+        for (const auto& [vertex, now] : kept) {
+            const VertexAttributeRecord values = view.AttributesAt(vertex);
+            if (Awareness() & kVertexZ) fractal.zs[now] = values.z;
+            if (Awareness() & kVertexM) fractal.ms[now] = values.m;
+            if (Awareness() & kVertexID) fractal.ids[now] = values.id;
         }
         Become(std::move(fractal));
         return S_OK;

@@ -17,16 +17,18 @@ static Tolerances ChainTolerances(const Precision& precision, Tolerances toleran
     return tolerances;
 }
 
-// The parts as chains. Only segments that callers hold can have come apart.
+// The parts as chains. Only segments that callers have brought or held can have come apart.
 static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, ChainFault& fault) {
     PartStore& store = polyline.Parts();
     const PolycurveView& view = polyline.View();
     if (!store.HasObjects()) return CopyOf(view);
     PolycurveData chains{.attributes = polyline.Awareness()};
     for (size_t part = 0; part < store.PartCount(); ++part) {
-        SegmentStore& segments = store.PartAt(part)->Store();
-        if (!segments.HasObjects()) {
-            chains.AppendParts(view, part, part + 1);
+        const auto path = store.PartAt(part);
+        SegmentStore& segments = path->Store();
+        if (!segments.HasLooseEnds()) {
+            if (segments.PointCount() > 0) chains.Append(path->View());
+            else chains.StartPart();
             continue;
         }
         std::vector<LooseSegment> loose;

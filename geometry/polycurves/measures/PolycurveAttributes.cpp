@@ -84,11 +84,13 @@ static void MapValues(PolycurveData& data, VertexAttributeType type, Map&& map) 
 }
 HRESULT PolyBase::MultiplyAttribute(VertexAttributeType type, double factor) {
     if (!HasValue(factor)) return S_OK;
+    if (const HRESULT result = UsableFactors(factor); Failed(result)) return result;
     return EditValues(
         [=](PolycurveData& data) { MapValues(data, type, [=](double value) { return value * factor; }); });
 }
 HRESULT PolyBase::OffsetAttribute(VertexAttributeType type, double offset) {
     if (!HasValue(offset)) return S_OK;
+    if (const HRESULT result = UsableFactors(offset); Failed(result)) return result;
     return EditValues(
         [=](PolycurveData& data) { MapValues(data, type, [=](double value) { return value + offset; }); });
 }
