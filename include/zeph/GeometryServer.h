@@ -114,6 +114,7 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
     // Positive distances lie to the right. `offsetHow`: see OffsetHow; 1 is added to simplify the results.
     virtual HRESULT Offset(ISpatialReference* reference, IGeometryArray* geometries, double distance, ILinearUnit* unit,
                            int32_t offsetHow, double bevelRatio, IGeometryArray** results) = 0;
+    // A deviation of 0 or less stands for 10,000 times the XY tolerance: 10 m on most maps.
     virtual HRESULT Generalize(ISpatialReference* reference, IGeometryArray* geometries, double maxDeviation,
                                IUnit* unit, IGeometryArray** results) = 0;
     virtual HRESULT Reshape(ISpatialReference* reference, IGeometry* target, IPolyline* reshaper,

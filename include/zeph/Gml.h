@@ -100,7 +100,7 @@ struct IXMLObjectElement : Interface<IXMLObjectElement> {
 enum class SrsNameForm : uint32_t {
     None = 0,
     Short = 1,  // EPSG:4326
-    Long = 2,   // urn:ogc:def:crs:EPSG:6.9:4326
+    Long = 2,   // urn:ogc:def:crs:EPSG:6.9:4326, http://www.opengis.net/def/crs/EPSG/0/4326
 };
 
 struct IGMLGeometry : Interface<IGMLGeometry> {

@@ -63,6 +63,7 @@ struct IJSONDeserializer : Interface<IJSONDeserializer> {
 };
 
 // Whole objects to and from documents. Geometries, spatial references, geographic transformations and linear units.
+// Envelopes lose their heights and measures here, and in WriteEnvelopeToObject.
 struct IJSONConverter : Interface<IJSONConverter> {
     static constexpr GUID Id = Uuid("833CCFBB-E9A9-5C92-83FA-BBD1FFAA0481");
 

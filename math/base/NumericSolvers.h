@@ -28,11 +28,12 @@ double SolveBracketed(double x1, double x2, bool rises, Function&& function, dou
         const auto [value, slope] = function(x);
         if (value == 0) return x;
         ((value > 0) == rises ? x2 : x1) = x;
-        double next = x - value / slope;
-        if (!(next > x1 && next < x2 && std::abs(next - x) <= lastStep / 2)) next = (x1 + x2) / 2;
-        const double step = std::abs(next - x), size = std::abs(x);
-        // Steps that shrink that fast are squared each time: the next one would change nothing.
-        if (step <= 1e-16 * size || (step <= 1e-9 * size && step <= 1e-4 * lastStep)) return next;
+        const double newton = x - value / slope, size = std::abs(x);
+        if (std::abs(newton - x) <= 1e-16 * size) return x;
+        const bool halves = !(newton > x1 && newton < x2 && std::abs(newton - x) <= lastStep / 2);
+        const double next = halves ? (x1 + x2) / 2 : newton, step = std::abs(next - x);
+        // Newton's steps that shrink that fast are squared each time: the next one would change nothing.
+        if (step <= 1e-16 * size || (!halves && step <= 1e-9 * size && step <= 1e-4 * lastStep)) return next;
         lastStep = step;
         x = next;
     }

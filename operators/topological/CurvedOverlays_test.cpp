@@ -56,6 +56,10 @@ TEST(CurvedOverlays, CurvesThatComeNear) {
         {"a loop", R"({"curvePaths":[[[0,0],{"b":[[10,0],[20,20],[-10,20]]}]]})", false},
         {"a disc with a hole",
          R"({"curveRings":[[[0,9],{"a":[[0,9],[0,0],false,true]}],[[0,5],{"a":[[0,5],[0,0],false,false]}]]})", true},
+        {"rings that pass through each other in their vertices",
+         R"({"curveRings":[[[100,0],{"c":[[0,0],[50,-50]]},[50,5],[100,0]],)"
+         R"([[0,0],{"c":[[100,0],[50,10]]},{"c":[[0,0],[50,-10]]}]]})",
+         false},
         {"a hole that turns like its disc",
          R"({"curveRings":[[[0,9],{"a":[[0,9],[0,0],false,true]}],[[0,5],{"a":[[0,5],[0,0],false,true]}]]})", false},
     };

@@ -23,7 +23,11 @@ struct DividedCurve {
     SegmentPosition ends[8];
     int last = 0;
 
+    // Very near to its ends, a line takes every position for the end.
     SegmentPosition PositionAt(double parameter) const {
+        if (const auto* const line = std::get_if<LineCore>(&core)) {
+            return {parameter, line->from + parameter * (line->to - line->from)};
+        }
         return {parameter, std::visit([&](const auto& own) { return own.PointAt(parameter); }, core)};
     }
     WKSPoint VelocityAt(double parameter) const {
@@ -37,6 +41,11 @@ struct DividedCurve {
     double Size() const {
         return std::visit([](const auto& own) { return own.Size(); }, core);
     }
+    const CircularArcCore* Arc() const {  // or null
+        const auto* const arc = std::get_if<CircularArcCore>(&core);
+        return arc && arc->form == CircularArcCore::Form::Arc ? arc : nullptr;
+    }
+    struct Piece PieceAt(int i) const;
 };
 
 // A part of a curve, and the line that it follows.
@@ -45,6 +54,8 @@ struct Piece {
     SegmentPosition start, end;
     double stray = StrayOf(curve.core, start, end);  // the curve is no farther from the line
 };
+
+Piece DividedCurve::PieceAt(int i) const { return {*this, ends[i], ends[i + 1]}; }
 
 // The parameters between which a curve may be near to another one, beside which it leaves a common end.
 struct TipExtent {
@@ -123,26 +134,32 @@ public:
         topology::BoxTree tree;
         tree.Build(boxes_);
         tree.ForEachPair([&](uint32_t i, uint32_t k) {
-            const BoxedPiece *a = &pieces_[i], *b = &pieces_[k];
-            if (IsDone() || (a->IsLine() && b->IsLine())) return;
+            const BoxedPart *a = &parts_[i], *b = &parts_[k];
+            if (IsDone() || (a->IsLine() && b->IsLine()) || AreOnClearCircles(*a, *b)) return;
             if (a->IsLine()) std::swap(a, b);
             const DividedCurve& curve = curves_[a->curve];
             if (b->IsLine()) Compare(curve, *a, LineOf(*b), *b);
-            else if (a->curve != b->curve || a->piece != b->piece) Compare(curve, *a, curves_[b->curve], *b);
+            else if (a->curve != b->curve || a->first != b->first) Compare(curve, *a, curves_[b->curve], *b);
         });
+        for (const BoxedPart& part : parts_) {
+            if (part.last > part.first + 1) CompareWithItself(curves_[part.curve]);
+        }
         return std::move(contacts_);
     }
 
 private:
     static constexpr size_t kMostHalvings = 256;  // for each piece
     static constexpr double kMore = 1.1;
+    static constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
 
-    // A line, or so short a part of a curve's piece that its box holds little else.
-    struct BoxedPiece {
-        uint32_t curve;  // number
-        int piece;
+    // A line, a whole circular arc, or so short a part of another curve's piece that its box holds little else.
+    struct BoxedPart {
+        uint32_t curve;   // number
+        int first, last;  // pieces
         SegmentPosition start, end;
+        WKSPoint centre{};
+        double radius = 0;  // none
 
         bool IsLine() const { return curve == topology::kNone; }
     };
@@ -154,14 +171,20 @@ private:
 
     void Divide() {
         curves_.reserve(view_.curves.size());
-        pieces_.reserve(view_.points.size());
+        parts_.reserve(view_.points.size());
         boxes_.reserve(view_.points.size());
         for (const PolySegment& segment : Segments(view_)) {
             if (segment.IsLine()) {
-                Add({topology::kNone, 0, {0, segment.from}, {1, segment.to}});
+                Add({topology::kNone, 0, 1, {0, segment.from}, {1, segment.to}});
                 continue;
             }
             const DividedCurve& curve = curves_.emplace_back(Divided(segment));
+            if (const CircularArcCore* const arc = curve.Arc()) {
+                Add({static_cast<uint32_t>(curves_.size() - 1), 0, curve.last, curve.ends[0], curve.ends[curve.last],
+                     arc->center, arc->radius},
+                    arc->Envelope());
+                continue;
+            }
             for (int i = 0; i < curve.last; ++i) AddPartsOf(curve, i);
         }
     }
@@ -174,14 +197,15 @@ private:
         for (double i = 1; i <= count; ++i) {
             const double parameter = first.parameter + i / count * (last.parameter - first.parameter);
             const SegmentPosition end = i < count ? curve.PositionAt(parameter) : last;
-            Add({static_cast<uint32_t>(curves_.size() - 1), piece, start, end});
+            Add({static_cast<uint32_t>(curves_.size() - 1), piece, piece + 1, start, end});
             start = end;
         }
     }
-    void Add(const BoxedPiece& piece) {
-        pieces_.push_back(piece);
-        boxes_.push_back(
-            topology::Box::Round(piece.start.point, piece.end.point, (room_ + kHook * tolerances_.xy) / 2));
+    void Add(const BoxedPart& part) { Add(part, EnvelopeOf(part.start.point, part.end.point)); }
+    void Add(const BoxedPart& part, const WKSEnvelope& extent) {
+        parts_.push_back(part);
+        boxes_.push_back(topology::Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax},
+                                              (room_ + kHook * tolerances_.xy) / 2));
     }
 
     DividedCurve Divided(const PolySegment& segment) const {
@@ -202,14 +226,37 @@ private:
         divided.ends[++divided.last] = {1, segment.to};
         return divided;
     }
-    static DividedCurve LineOf(const BoxedPiece& piece) {
-        return {0, true, LineCore{piece.start.point, piece.end.point}, {piece.start, piece.end}, 1};
+    static DividedCurve LineOf(const BoxedPart& part) {
+        return {0, true, LineCore{part.start.point, part.end.point}, {part.start, part.end}, 1};
     }
 
-    void Compare(const DividedCurve& a, const BoxedPiece& pieceOfA, const DividedCurve& b, const BoxedPiece& pieceOfB) {
+    // Of nested circles each pair comes here, so this must be quick.
+    bool AreOnClearCircles(const BoxedPart& a, const BoxedPart& b) const {
+        if (a.radius == 0 || b.radius == 0) return false;
+        const double rounding = 1e-14 * (a.radius + b.radius + std::fabs(a.centre.x) + std::fabs(a.centre.y)),
+                     room = reach_ + rounding, apart2 = SquaredDistance(a.centre, b.centre);
+        const double within = std::fabs(a.radius - b.radius) - room, beside = a.radius + b.radius + room;
+        return (within > 0 && apart2 < within * within) || apart2 > beside * beside;
+    }
+
+    void Compare(const DividedCurve& a, const BoxedPart& partOfA, const DividedCurve& b, const BoxedPart& partOfB) {
+        const auto pieceOf = [](const DividedCurve& curve, const BoxedPart& part, int i) {
+            return part.last == part.first + 1 ? Piece{curve, part.start, part.end} : curve.PieceAt(i);
+        };
+        for (int i = partOfA.first; i < partOfA.last; ++i) {
+            const Piece first = pieceOf(a, partOfA, i);
+            for (int k = partOfB.first; k < partOfB.last; ++k) Compare(first, i, pieceOf(b, partOfB, k), k);
+        }
+    }
+    void CompareWithItself(const DividedCurve& curve) {
+        for (int i = 0; i < curve.last; ++i) {
+            for (int k = i + 1; k < curve.last; ++k) Compare(curve.PieceAt(i), i, curve.PieceAt(k), k);
+        }
+    }
+    void Compare(const Piece& first, int pieceOfA, const Piece& second, int pieceOfB) {
         Step();
-        if (PartAtCommonEnd(a, pieceOfA.piece, b, pieceOfB.piece)) return;
-        const Piece first{a, pieceOfA.start, pieceOfA.end}, second{b, pieceOfB.start, pieceOfB.end};
+        const DividedCurve &a = first.curve, &b = second.curve;
+        if (IsDone() || PartAtCommonEnd(a, pieceOfA, b, pieceOfB)) return;
         std::vector<Tip> tips;
         if (!MayMeet(first, second) || !FindTips(a, b, tips)) return;
         if (tips.empty()) Approach(first, second);
@@ -264,9 +311,10 @@ private:
         return true;
     }
     bool FindTip(const Way& a, const Way& b, Tip& tip) {
-        constexpr double kBeyond = 1.5;
+        constexpr double kBeyond = 1.5, kOfSize = 1e-12;  // nearer to their ends, positions on curves are inexact
         const double farthest = std::min(a.Farthest(), b.Farthest());
-        double distance = std::min(2 * room_, farthest);
+        const double least = std::max(2 * room_, kOfSize * std::max(a.curve.Size(), b.curve.Size()));
+        double distance = std::min(least, farthest);
         const auto gapAt = [&](double way) { return Distance(a.At(way).point, b.At(way).point); };
         double gap = gapAt(distance);
         while (gap <= room_ && distance < farthest) {
@@ -313,7 +361,7 @@ private:
     }
 
     static bool AreWithin(double distance, const Piece& a, const Piece& b) {
-        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, Tolerances{}).distance <=
+        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, kExact).distance <=
                distance;
     }
     bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
@@ -339,12 +387,40 @@ private:
         return true;
     }
 
+    // Whether a line or a circular arc lies all on one side of another arc's circle. Arcs that run beside each other would
+    // have to be halved very often before their lines tell.
+    bool StaysClearOfCircle(const Piece& piece, const Piece& other) const {
+        const CircularArcCore *const circle = other.curve.Arc(), *const arc = piece.curve.Arc();
+        if (!circle || !(arc || piece.curve.isLine)) return false;
+        const bool isOutside = circle->DistanceFromCircle(piece.start.point) > 0;
+        const auto isClear = [&](const WKSPoint& p) {
+            const double distance = circle->DistanceFromCircle(p);
+            return (distance > 0) == isOutside && std::fabs(distance) > reach_;
+        };
+        if (!isClear(piece.start.point) || !isClear(piece.end.point)) return false;
+        if (!arc)
+            return isClear(
+                ProjectPointOnLine(circle->center, piece.start.point, piece.end.point, ExtendNowhere, tolerances_)
+                    .point);
+        // Between its ends it is nearest and farthest in line with both centres.
+        const WKSPoint way = Unit(circle->center - arc->center);
+        const double turn = 2 * std::numbers::pi / std::fabs(arc->sweep);
+        for (const WKSPoint& direction : {way, -1 * way}) {
+            const double facing = arc->ParameterFacing(direction);
+            for (const double parameter : {facing - turn, facing, facing + turn}) {
+                const bool isOnPiece = parameter > piece.start.parameter && parameter < piece.end.parameter;
+                if (isOnPiece && !isClear(arc->PointAt(parameter))) return false;
+            }
+        }
+        return true;
+    }
+
     // Halves the pieces until they are far apart, or as good as straight.
     void Approach(const Piece& a, const Piece& b) {
         Step();
-        if (IsDone() || !MayMeet(a, b)) return;
+        if (IsDone() || !MayMeet(a, b) || StaysClearOfCircle(a, b) || StaysClearOfCircle(b, a)) return;
         // Curves that run along each other at about the reach could be halved for ever. In doubt, they are too near.
-        if (halvings_++ > kMostHalvings * (pieces_.size() + kMostHalvings)) {
+        if (halvings_++ > kMostHalvings * (parts_.size() + kMostHalvings)) {
             Add(a.curve, a.start.parameter, a.end.parameter);
             Add(b.curve, b.start.parameter, b.end.parameter);
             return;
@@ -365,8 +441,8 @@ private:
         }
     }
     bool IsStraight(const Piece& piece) const {
-        constexpr double kOfReach = 1.0 / 16;
-        return piece.stray <= std::max(kOfReach * reach_, kLeastShare * piece.curve.Size());
+        constexpr double kOfReach = 1.0 / 16, kRounding = 1e-14;
+        return piece.stray <= std::max(kOfReach * reach_, kRounding * piece.curve.Size());
     }
 
     void Add(const DividedCurve& curve, double from, double to) {
@@ -379,7 +455,7 @@ private:
     const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
     std::vector<DividedCurve> curves_;
-    std::vector<BoxedPiece> pieces_;
+    std::vector<BoxedPart> parts_;
     std::vector<topology::Box> boxes_;
     std::vector<CurveContact> contacts_;
     size_t steps_ = 0, halvings_ = 0;

@@ -75,4 +75,15 @@ TEST(CurveContacts, AreFoundInTimeBetweenNearlyEqualArcs) {
     EXPECT_FALSE(FindCurveContacts(lines.View(), 1e-9).empty());
 }
 
+// A line and an arc over it, with hardly an angle between them. Lines would stay in the arc's place.
+TEST(CurveContacts, AreNoneWhereLargeCurvesPart) {
+    for (const double size : {1e5, 1e6, 1e7, 1e9}) {
+        const WKSPoint start{0.317 * size, 0.171 * size}, end{0.943 * size, 0.552 * size};
+        const WKSPoint above = Midpoint(start, end) + 0.003 * size * WKSPoint{-0.5, 0.8};
+        PolycurveData lens = RingOf({ArcThrough(start, above, end)});
+        lens.Add(start);
+        EXPECT_TRUE(FindCurveContacts(lens.View(), 4e-6).empty()) << size;
+    }
+}
+
 }  // namespace ZEPH::operators

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyTolerances.h"
 
 namespace ZEPH::operators {
@@ -201,7 +202,12 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer);
-    return FromTopology(std::move(buffer.shape), arcs, 0, true, buffer.isExact ? 0 : ToleranceOf(job.Frame()));
+    const double tolerance = buffer.isExact ? 0 : ToleranceOf(job.Frame());
+    PolycurveData result = FromTopology(std::move(buffer.shape), arcs, 0, true, tolerance);
+    if (buffer.isExact) return result;
+    // Ends of arcs that have moved may lie across other lines now.
+    std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
+    return simple ? std::move(*simple) : std::move(result);
 }
 
 }  // namespace ZEPH::operators

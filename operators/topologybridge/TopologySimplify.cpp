@@ -33,49 +33,75 @@ static std::vector<topology::Path> PathsBesideCurves(const PolycurveView& shape)
     return paths;
 }
 
-static bool ComesBack(const std::span<const WKSPoint> ring, const topology::Grid& grid) {
-    std::vector<topology::GridPoint> corners(ring.size() - 1);
-    std::ranges::transform(ring.first(corners.size()), corners.begin(),
-                           [&](const WKSPoint& p) { return grid.ToGrid(p); });
-    std::ranges::sort(corners, topology::LeftOf);
-    return std::ranges::adjacent_find(corners) != corners.end();
+// By vertex, whether several rings come there. Nothing if one ring comes to a vertex twice.
+static std::optional<std::vector<bool>> CommonVertices(const PolycurveView& rings, const topology::Grid& grid) {
+    struct Corner {
+        topology::GridPoint at;
+        size_t vertex, ring;
+    };
+    std::vector<Corner> corners;
+    corners.reserve(rings.points.size());
+    for (size_t ring = 0; ring < rings.PartCount(); ++ring) {
+        for (size_t i = rings.PartStart(ring); i + 1 < rings.PartEnd(ring); ++i) {
+            corners.push_back({grid.ToGrid(rings.points[i]), i, ring});
+        }
+    }
+    std::ranges::stable_sort(corners, topology::LeftOf, &Corner::at);
+    std::vector<bool> areCommon(rings.points.size());
+    for (size_t i = 1; i < corners.size(); ++i) {
+        const Corner &before = corners[i - 1], &corner = corners[i];
+        if (!(before.at == corner.at)) continue;
+        if (before.ring == corner.ring) return std::nullopt;
+        areCommon[before.vertex] = areCommon[corner.vertex] = true;
+    }
+    return areCommon;
 }
 
 // Of rings that are known to meet in vertices only: whether each has its inside on the right, by the odd rule, and comes to
-// no vertex twice.
+// no vertex twice. Rings may pass through each other in a common vertex, so that it is asked from there on again.
 class RingCheck {
 public:
     RingCheck(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances)
         : rings_(rings), grid_(frame), tolerances_(tolerances), tree_(rings, tolerances), areas_(rings, tree_) {}
 
     bool AreSound() const {
-        for (size_t part = 0; part < rings_.PartCount(); ++part) {
-            if (ComesBack(rings_.Part(part), grid_) || !HasInsideOnRight(part)) return false;
+        const std::optional<std::vector<bool>> areCommon = CommonVertices(rings_, grid_);
+        if (!areCommon) return false;
+        for (size_t ring = 0; ring < rings_.PartCount(); ++ring) {
+            if (!HasInsideOnRight(ring, *areCommon)) return false;
         }
         return true;
     }
 
 private:
-    static constexpr double kRoom = 0.35, kAside = 0.05;  // in tolerances
+    static constexpr double kRoom = 0.8, kAside = 0.3;  // in tolerances
 
-    // Near their common ends, curves may be so close to each other that a point beside one lies beyond the next.
-    bool HasInsideOnRight(size_t part) const {
-        for (const PolySegment& segment : Segments(rings_, part, part + 1)) {
-            const AnySegment core = CoreOf(segment, tolerances_);
-            for (const double parameter : {0.5, 0.25, 0.75}) {
-                const auto [point, direction] = std::visit(
-                    [&](const auto& own) {
-                        return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
-                    },
-                    core);
-                if (!HasRoom(point, segment.vertex)) continue;
-                const WKSPoint right{direction.y, -direction.x};
-                const Location beside =
-                    Locate(areas_, point + kAside * tolerances_.xy * right, {.xy = 0, .xyInForce = true});
-                return beside == Location::Interior;
-            }
+    bool HasInsideOnRight(size_t ring, const std::vector<bool>& areCommon) const {
+        bool isKnown = false;
+        for (const PolySegment& segment : Segments(rings_, ring, ring + 1)) {
+            isKnown = isKnown && !areCommon[segment.vertex];
+            if (isKnown) continue;
+            const std::optional<Location> right = RightOf(segment);
+            if (right && *right != Location::Interior) return false;
+            isKnown = right.has_value();
         }
         return true;
+    }
+
+    // Nearer to each other than the room, curves may even cross on the way from a common end.
+    std::optional<Location> RightOf(const PolySegment& segment) const {
+        const AnySegment core = CoreOf(segment, tolerances_);
+        for (const double parameter : {0.5, 0.25, 0.75}) {
+            const auto [point, direction] = std::visit(
+                [&](const auto& own) {
+                    return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
+                },
+                core);
+            if (!HasRoom(point, segment.vertex)) continue;
+            const WKSPoint right{direction.y, -direction.x};
+            return Locate(areas_, point + kAside * tolerances_.xy * right, {.xy = 0, .xyInForce = true});
+        }
+        return std::nullopt;
     }
 
     bool HasRoom(const WKSPoint& point, uint32_t ownSegment) const {
@@ -121,17 +147,29 @@ NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialRefere
     return ReasonOf(topology::Validate(job.Frame(), job.Features()[0], job.Progress()));
 }
 
-std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
-                                                   topology::Joining joining) {
-    // With curves it is for them to say whether the shape is simple, not for the lines in their place.
-    const bool isKnownNotSimple = shape.HasCurves();
-    if (isKnownNotSimple && TopologyValidateShape(shape, reference) == NonSimpleReason::None) return std::nullopt;
+static std::optional<PolycurveData> SimplifyOnce(const PolycurveView& shape, ISpatialReference* reference,
+                                                 topology::Joining joining) {
     const TopologyOperand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, shape.Attributes());
+    // With curves it is for them to say whether the shape is simple, not for the lines in their place.
     std::optional<topology::Shape> simple =
-        topology::Simplify(job.Frame(), job.Features()[0], job.Progress(), joining, isKnownNotSimple);
+        topology::Simplify(job.Frame(), job.Features()[0], job.Progress(), joining, shape.HasCurves());
     if (!simple) return std::nullopt;
     return job.Take(std::move(*simple), operand.kind);
+}
+
+std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
+                                                   topology::Joining joining) {
+    if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining);
+    // Between two curves that have hardly the tolerance between them, the lines in their place may lie the other way round.
+    constexpr int kMostRounds = 3;
+    std::optional<PolycurveData> simple;
+    for (int round = 0; round < kMostRounds; ++round) {
+        const PolycurveView last = simple ? simple->View() : shape;
+        if (TopologyValidateShape(last, reference) == NonSimpleReason::None) break;
+        simple = SimplifyOnce(last, reference, joining);
+    }
+    return simple;
 }
 
 }  // namespace ZEPH::operators

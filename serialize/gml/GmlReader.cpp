@@ -18,11 +18,11 @@ public:
 
     ComPtr<IGeometry> Read(GeometryTypeCode type, SrsNameForm& form) {
         if (type == GeometryTypeCode::Point) RequireElement({"Point"});
-        const GmlReference found = settings_.ReadReference(reader_, form);
-        reference_ = found.reference.Get();
-        isNorthingFirst_ = found.isNorthingFirst;
+        outermost_ = settings_.ReadReference(reader_, form);
+        reference_ = outermost_.reference.Get();
+        srsName_ = GmlAttribute(reader_, u"srsName");
         heights_ = settings_.Heights();
-        RequireTwoDimensions();
+        RequireSameCoordinates();
         const auto geometry = ReadGeometry(type);
         Check(geometry->SnapToSpatialReference());
         return geometry;
@@ -51,7 +51,9 @@ private:
     // The one of the names that the element bears.
     std::string_view RequireElement(std::initializer_list<std::string_view> names) {
         for (const std::string_view name : names) {
-            if (IsElement(name)) return name;
+            if (!IsElement(name)) continue;
+            if (reference_) RequireSameCoordinates();
+            return name;
         }
         TextHolder name;
         Check(reader_.GetLocalName(name.Receive()));
@@ -61,25 +63,33 @@ private:
         if (moved != S_OK) settings_.Fail(GmlFailure::WrongElement);
     }
 
-    // Stands on the first child while `read` runs.
+    bool IsLast() {
+        VARIANT_BOOL isLast = VARIANT_TRUE;
+        Check(reader_.IsLast(&isLast));
+        return isLast != VARIANT_FALSE;
+    }
+    // Stands on the first child while `read` runs, which must come to the last one: what is passed over would be lost.
     template <class Read>
     void Within(Read&& read) {
         Require(reader_.Enter());
         read();
+        if (!IsLast()) {
+            Require(reader_.MoveNext());
+            RequireElement({});
+        }
         Require(reader_.Leave());
     }
     // The same with each child in turn.
     template <class Read>
     void ForEachChild(Read&& read) {
         Within([&] {
-            for (;;) {
-                read();
-                VARIANT_BOOL isLast = VARIANT_TRUE;
-                Check(reader_.IsLast(&isLast));
-                if (isLast) return;
-                Require(reader_.MoveNext());
-            }
+            for (read(); !IsLast(); read()) Require(reader_.MoveNext());
         });
+    }
+    // Collections may be empty.
+    template <class Read>
+    void ForEachMember(Read&& read) {
+        if (reader_.HasChildren() == S_OK) ForEachChild(read);
     }
 
     // Coordinates
@@ -94,7 +104,7 @@ private:
     // GML 2, where x comes first, whatever the reference says.
     std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
         std::vector<WKSPoint> positions;
-        const bool isSwapped = isNorthingFirst_ && between == ' ';
+        const bool isSwapped = outermost_.isNorthingFirst && between == ' ';
         const char *at = text.data(), *const end = at + text.size();
         const auto skipBlanks = [&] {
             while (at != end && *at == ' ') ++at;
@@ -128,16 +138,29 @@ private:
         return positions[0];
     }
 
-    // Triples of numbers would pass for pairs.
-    void RequireTwoDimensions() {
-        const std::string dimension = GmlAttribute(reader_, u"srsDimension");
-        if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
+    // Triples of numbers would pass for pairs, and coordinates of one reference for those of another.
+    void RequireSameCoordinates() {
+        ComPtr<IXMLAttributes> attributes;
+        int32_t count = 0;
+        Check(reader_.GetAttributes(attributes.Receive()));
+        if (attributes) Check(attributes->GetCount(&count));
+        if (count == 0) return;
+        for (const char16_t* const name : {u"srsDimension", u"dimension"}) {
+            const std::string dimension = GmlAttribute(reader_, name);
+            if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
+        }
+        const std::string srsName = GmlAttribute(reader_, u"srsName");
+        if (srsName.empty() || srsName == srsName_) return;
+        SrsNameForm form = SrsNameForm::None;
+        if (settings_.ReadReference(reader_, form) != outermost_) {
+            settings_.Fail(GmlFailure::WrongReference, u" An element within names another one.");
+        }
+        srsName_ = srsName;
     }
 
     // "posList" or "coordinates"
     std::vector<WKSPoint> ReadList() {
         const bool isNew = RequireElement({"posList", "coordinates"}) == "posList";
-        RequireTwoDimensions();
         return ParsePairs(TextHere(), isNew ? ' ' : ',');
     }
 
@@ -152,6 +175,7 @@ private:
             RequireElement({"X"});
             Require(reader_.GetNumber(&position.x));
             Require(reader_.MoveNext());
+            RequireElement({"Y"});
             Require(reader_.GetNumber(&position.y));
         });
         return position;
@@ -170,7 +194,7 @@ private:
     ComPtr<IGeometry> ReadMultipoint() {
         RequireElement({"MultiPoint"});
         VertexArrays vertices;
-        ForEachChild([&] {
+        ForEachMember([&] {
             RequireElement({"pointMember"});
             Within([&] {
                 RequireElement({"Point"});
@@ -223,7 +247,7 @@ private:
         if (RequireElement({"MultiCurve", "MultiLineString", "LineString"}) == "LineString") {
             readLine();
         } else {
-            ForEachChild([&] {
+            ForEachMember([&] {
                 RequireElement({"curveMember", "lineStringMember"});
                 Within([&] {
                     RequireElement({"LineString"});
@@ -239,10 +263,10 @@ private:
         const auto readRings = [&] { ForEachChild([&] { ReadRing(data); }); };
         if (RequireElement({"MultiSurface", "MultiPolygon", "Polygon"}) == "Polygon") {
             readRings();
-        } else if (reader_.HasChildren() == S_OK) {
+        } else {
             // One form of member does for the options' format, the other for older documents.
             const bool isOld = settings_.Format() == GmlFormat::Gml2;
-            ForEachChild([&] {
+            ForEachMember([&] {
                 if (IsElement(isOld ? "surfaceMember" : "polygonMember")) settings_.Fail(GmlFailure::WrongElement);
                 Within([&] {
                     RequireElement({"Polygon"});
@@ -283,8 +307,9 @@ private:
 
     IXMLReader& reader_;
     const GmlSettings& settings_;
-    ISpatialReference* reference_ = nullptr;
-    bool isNorthingFirst_ = false;
+    GmlReference outermost_;
+    ISpatialReference* reference_ = nullptr;  // its own
+    std::string srsName_;                     // the last one that means the same
     GmlHeights heights_;
 };
 

@@ -108,7 +108,8 @@ std::string GmlSettings::SrsName(ISpatialReference* reference) const {
 static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
     const std::string_view digits = name.substr(name.find_last_of(":#/") + 1);
     int32_t code = 0;
-    std::from_chars(digits.data(), digits.data() + digits.size(), code);
+    const char* const end = digits.data() + digits.size();
+    if (std::from_chars(digits.data(), end, code).ptr != end) code = 0;
     ComPtr<ISpatialReference> reference;
     Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()));
     const auto resolution = Query<ISpatialReferenceResolution>(reference);
@@ -116,6 +117,13 @@ static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
     Check(resolution->SetDefaultXYResolution());
     Check(Query<ISpatialReferenceTolerance>(reference)->SetDefaultXYTolerance());
     return reference;
+}
+
+bool GmlReference::operator==(const GmlReference& other) const {
+    VARIANT_BOOL isSame = VARIANT_FALSE;
+    const auto system = Query<ICompareCoordinateSystems>(reference);
+    if (system) Check(system->IsSameCoordinateSystem(other.reference.Get(), &isSame));
+    return isSame && isNorthingFirst == other.isNorthingFirst;
 }
 
 std::string GmlAttribute(IXMLReader& reader, const char16_t* name) {
@@ -142,7 +150,8 @@ GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) c
     } else {
         const size_t colon = name.find(':');
         if (colon == name.npos) Fail(GmlFailure::WrongReference);
-        form = name.find(':', colon + 1) == name.npos ? SrsNameForm::Short : SrsNameForm::Long;
+        const bool isLong = name.find(':', colon + 1) != name.npos || name.find("/def/crs/") != name.npos;
+        form = isLong ? SrsNameForm::Long : SrsNameForm::Short;
         found.reference = ReferenceNamed(name);
     }
     if (NamesNorthingFirst(CodeOf(found.reference.Get()))) {

@@ -34,6 +34,8 @@ struct GmlHeights {
 struct GmlReference {
     ComPtr<ISpatialReference> reference;
     bool isNorthingFirst = false;
+
+    bool operator==(const GmlReference& other) const;  // the same coordinates, whatever the grids
 };
 
 // Of the element at which the reader stands; empty when it has none of that name.

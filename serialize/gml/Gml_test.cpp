@@ -160,7 +160,27 @@ TEST(Gml, AsOthersWriteIt) {
         {CLSID_GMLPoint, R"(<gml:Point><gml:pos>1 2</gml:pos></gml:Point>)", refused},
         {CLSID_GMLPoint, R"(<gml:Point srsName="x:4326"><gml:pos>1 2</gml:pos></gml:Point>)",
          refused},  // in which order?
-        {CLSID_GMLMultiPoint, R"(<gml:MultiPoint srsName="x:32633"/>)", refused},
+        {CLSID_GMLPoint, R"(<gml:Point srsName="x:32633x"><gml:pos>1 2</gml:pos></gml:Point>)", refused},
+        {CLSID_GMLPoint,
+         R"(<gml:Point srsName="x:32633"><gml:coord><gml:X>1</gml:X><gml:Y>2</gml:Y><gml:Z>3</gml:Z></gml:coord></gml:Point>)",
+         refused},
+        {CLSID_GMLMultiPoint, R"(<gml:MultiPoint srsName="x:32633"/>)", "MULTIPOINT EMPTY"},
+        {CLSID_GMLPolyline, R"(<gml:MultiCurve srsName="x:32633"></gml:MultiCurve>)", "LINESTRING EMPTY"},
+        {CLSID_GMLPolyline,  // triples are no pairs, wherever that is said
+         R"(<gml:MultiCurve srsName="x:32633"><gml:curveMember><gml:LineString srsDimension="3"><gml:posList>1 2 3 4 5 6)"
+         R"(</gml:posList></gml:LineString></gml:curveMember></gml:MultiCurve>)",
+         refused},
+        {CLSID_GMLMultiPoint,  // the same reference by another name
+         R"(<gml:MultiPoint srsName="x:32633"><gml:pointMember><gml:Point srsName="y::32633"><gml:pos>1 2</gml:pos></gml:Point>)"
+         R"(</gml:pointMember></gml:MultiPoint>)",
+         "MULTIPOINT (1 2)"},
+        {CLSID_GMLMultiPoint,  // another one
+         R"(<gml:MultiPoint srsName="x:32633"><gml:pointMember><gml:Point srsName="x:3857"><gml:pos>1 2</gml:pos></gml:Point>)"
+         R"(</gml:pointMember></gml:MultiPoint>)",
+         refused},
+        {CLSID_GMLPolyline,  // half of the line would be lost
+         R"(<gml:LineString srsName="x:32633"><gml:posList>1 2 3 4</gml:posList><gml:posList>5 6 7 8</gml:posList></gml:LineString>)",
+         refused},
         {CLSID_GMLPolyline, R"(<gml:LineString srsName="x:32633"><gml:posList>1 2 3</gml:posList></gml:LineString>)",
          refused},
         {CLSID_GMLPolyline,
@@ -173,6 +193,13 @@ TEST(Gml, AsOthersWriteIt) {
          refused},
     };
     for (const auto& c : cases) EXPECT_EQ(Read(c.classId, c.text, {}), c.result) << c.text;
+
+    // An address stands for the order of the registry, as long names do.
+    EXPECT_EQ(
+        Read(CLSID_GMLPoint,
+             R"(<gml:Point srsName="http://www.opengis.net/def/crs/EPSG/0/4326"><gml:pos>2 1</gml:pos></gml:Point>)",
+             {{u"defaultAxisOrder", 0}}, u"determineAOFromSRSFormat"),
+        "POINT (1 2)");
 }
 
 TEST(Gml, Envelopes) {

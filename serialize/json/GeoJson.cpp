@@ -44,18 +44,24 @@ static ComPtr<ISpatialReference> ReferenceOfCode(int32_t code) {
     return reference;
 }
 
-// "EPSG:25832", "urn:ogc:def:crs:EPSG::25832", "urn:ogc:def:crs:OGC:1.3:CRS84", or WKT.
+// "EPSG:25832", "urn:ogc:def:crs:EPSG::25832", "http://www.opengis.net/def/crs/EPSG/0/25832", the same with "CRS84" at
+// their ends, or WKT.
 static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
-    if (name.ends_with(":CRS84")) return ReferenceOfCode(kWgs84);
-    const size_t colon = name.rfind(':');
+    const size_t sign = name.find_last_of(":/");
+    const std::string_view last = name.substr(sign + 1);
+    if (last == "CRS84") return ReferenceOfCode(kWgs84);
     int32_t code = 0;
-    const bool endsWithCode =
-        colon != name.npos && std::from_chars(name.data() + colon + 1, name.end(), code).ptr == name.end();
+    const bool endsWithCode = sign != name.npos && std::from_chars(last.begin(), last.end(), code).ptr == last.end();
     if (endsWithCode && code > 0) return ReferenceOfCode(code);
     ComPtr<ISpatialReference> reference;
     Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReferenceFromText(ToUtf16(name).c_str(),
                                                                                  reference.Receive()));
     return reference;
+}
+
+[[noreturn]] static void ThrowNamelessCrs() {
+    throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
+                               u"The \"crs\" does not name its coordinate system.")};
 }
 
 // By name, or in an even older form {"type":"EPSG","properties":{"code":25832}}. Links are not followed.
@@ -66,10 +72,7 @@ static ComPtr<ISpatialReference> ReadReferenceProperties(JsonSource& source) {
         else if (name == "code") reference = ReferenceOfCode(source.ReadInteger());
         else source.SkipValue();
     });
-    if (!reference) {
-        throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
-                                   u"The \"crs\" does not name its coordinate system.")};
-    }
+    if (!reference) ThrowNamelessCrs();
     return reference;
 }
 
@@ -353,10 +356,17 @@ ComPtr<IGeometry> ReadGeoJson(JsonSource& source, GeometryTypeCode type) {
     std::optional<Coordinates> coordinates;
     std::optional<ComPtr<ISpatialReference>> reference;
     source.ReadObject([&](std::string_view name) {
-        if (name == "type") typeName = source.ReadString();
-        else if (name == "coordinates") coordinates.emplace().Read(source);
-        else if (name == "crs") reference = ReadCrs(source);
-        else source.SkipValue();
+        if (name == "type") {
+            typeName = source.ReadString();
+        } else if (name == "coordinates") {
+            coordinates.emplace().Read(source);
+        } else if (name == "crs") {
+            const bool isNone = source.Reader().IsNull();
+            reference = ReadCrs(source);
+            if (!isNone && !*reference) ThrowNamelessCrs();
+        } else {
+            source.SkipValue();
+        }
     });
     for (const auto& known : kTypes) {
         if (known.name != typeName) continue;

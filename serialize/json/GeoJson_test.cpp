@@ -62,7 +62,11 @@ TEST(GeoJson, AsOthersWriteIt) {
          "25832 POINT (1 2)"},
         {R"({"type":"Point","crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:OGC:1.3:CRS84"}},"coordinates":[1,2]})",
          "4326 POINT (1 2)"},
+        {R"({"type":"Point","crs":{"type":"name","properties":{"name":"http://www.opengis.net/def/crs/EPSG/0/25832"}},"coordinates":[1,2]})",
+         "25832 POINT (1 2)"},
         {R"({"type":"Point","crs":null,"coordinates":[1,2]})", "0 POINT (1 2)"},
+        {R"({"type":"Point","crs":{"type":"name"},"coordinates":[1,2]})",
+         std::to_string(static_cast<uint32_t>(E_NOTIMPL))},
         {R"({"type":"Polygon","coordinates":[[[0,1],[1,1],[0,0]]]})", "4326 POLYGON ((0 1, 1 1, 0 0, 0 1))"},  // open
         {R"({"type":"LineString","coordinates":[[1,2]]})", "4326 LINESTRING (1 2, 1 2)"},
         {R"({"type":"Point","coordinates":[[1,2]]})", syntaxError},

@@ -199,15 +199,19 @@ private:
         const bool isWhole =
             HasValue(sides.xMin) && HasValue(sides.yMin) && HasValue(sides.xMax) && HasValue(sides.yMax);
         if (isWhole) Check(envelope->PutCoords(sides.xMin, sides.yMin, sides.xMax, sides.yMax));
+        // One end alone is the whole range.
+        const auto putRange = [&](std::optional<double> from, std::optional<double> to, auto put) {
+            const double low = from.value_or(kNoValue), high = to.value_or(kNoValue);
+            if (!HasValue(low) && !HasValue(high)) return;
+            Check((envelope.Get()->*put)(HasValue(low) ? low : high, HasValue(high) ? high : low));
+        };
         if (fields_.zMin || awareness_.z) {
             Check(envelope->PutZAware(VARIANT_TRUE));
-            if (HasValue(fields_.zMin.value_or(kNoValue))) Check(envelope->PutZMin(*fields_.zMin));
-            if (HasValue(fields_.zMax.value_or(kNoValue))) Check(envelope->PutZMax(*fields_.zMax));
+            putRange(fields_.zMin, fields_.zMax, &Envelope::PutZRange);
         }
         if (fields_.mMin || awareness_.m) {
             Check(envelope->PutMAware(VARIANT_TRUE));
-            if (HasValue(fields_.mMin.value_or(kNoValue))) Check(envelope->PutMMin(*fields_.mMin));
-            if (HasValue(fields_.mMax.value_or(kNoValue))) Check(envelope->PutMMax(*fields_.mMax));
+            putRange(fields_.mMin, fields_.mMax, &Envelope::PutMRange);
         }
         return Query<IGeometry>(envelope);
     }

@@ -461,7 +461,7 @@ HRESULT JSONConverterGeometry::ReadPolylineFromObject(IJSONObject* object, VARIA
 
 HRESULT JSONConverterGeometry::ReadSpatialReferenceFromObject(IJSONObject* object, ISpatialReference** reference) {
     if (!object) return E_FAIL;
-    return GiveMade(reference, [&] { return ReadReference(ObjectOf(object)); });
+    return GiveReadFromObject(object, reference, ReadReference);
 }
 HRESULT JSONConverterGeometry::ReadGeoTransformationFromObject(IJSONObject* object,
                                                                IGeoTransformation** transformation) {
@@ -501,7 +501,8 @@ HRESULT JSONConverterGeometry::FromJSONObject(IJSONObject* source, IOptionSet* o
             return Query<IUnknown>(GeometryFrom(plain, kAnyGeometryType, AwarenessFrom(options), settings_));
         }
         if (plain.HasMember("uwkid")) return Query<IUnknown>(ReadFromObject(plain, ZEPH::ReadUnit));
-        if (plain.HasMember("wkid") || plain.HasMember("wkt")) return Query<IUnknown>(ReadReference(plain));
+        if (plain.HasMember("wkid") || plain.HasMember("wkt"))
+            return Query<IUnknown>(ReadFromObject(plain, ReadReference));
         if (plain.HasMember("geoTransforms")) return Query<IUnknown>(ReadFromObject(plain, ReadGeographic));
         throw FailedCall{E_NOTIMPL};
     });

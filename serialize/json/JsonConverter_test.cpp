@@ -61,6 +61,8 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
         {R"({"x":5,"y":6,"points":[ [ 1 , 2 ] ]})", R"({"points":[[1,2]]})"},
         {R"({"xmin":2,"ymin":3,"xmax":0,"ymax":1})", R"({"xmin":0,"ymin":1,"xmax":2,"ymax":3})"},
         {R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmax":5})", R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1})"},
+        {R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmin":5,"zmax":1})",
+         R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"zmin":1,"zmax":5})"},
         {R"({"xmin":0,"xmax":1,"ymax":1})", R"({"xmin":null,"ymin":null,"xmax":null,"ymax":null})"},
         {R"({"x":1,"y":2,"spatialReference":3857})",
          R"({"x":1,"y":2,"spatialReference":{"wkid":3857,"latestWkid":3857}})"},
@@ -149,8 +151,8 @@ TEST(JsonConverter, Options) {
     const std::string half = Again(R"({"curvePaths":[[[0,0],{"c":[[200,0],[100,100]]}]]})", curvesAsSteps.Get());
     EXPECT_EQ(Again(half, Options({{u"writeCurves", 1}}).Get(), steps.Get()),
               R"({"curvePaths":[[[0,0],{"b":[[100,100],[0,55],[45,100]]},{"b":[[200,0],[155,100],[200,55]]}]]})");
-    const std::string grid =
-        R"({"x":1,"y":2,"spatialReference":{"wkid":32633,"latestWkid":32633,"xyTolerance":0.01,"zTolerance":0.002,)"
+    const std::string grid =  // with a tolerance below two of its steps
+        R"({"x":1,"y":2,"spatialReference":{"wkid":32633,"latestWkid":32633,"xyTolerance":0.001,"zTolerance":0.002,)"
         R"("mTolerance":0.003,"falseX":-5120900,"falseY":-9998100,"xyUnits":1000,"falseZ":-10,"zUnits":20,"falseM":-100,)"
         R"("mUnits":10}})";
     EXPECT_EQ(Again(grid, Options({{u"writeSpatialRefParams", 1}}).Get()), grid);
@@ -260,6 +262,7 @@ TEST(JsonConverter, Objects) {
          R"({"xmin":0,"ymin":0,"xmax":1,"ymax":1,"spatialReference":{"wkid":4326,"latestWkid":4326}})"},
         {R"({"points":[[1,2]]})", R"({"points":[[1,2]]})"},
         {R"({"wkid":4326})", R"({"wkid":4326,"latestWkid":4326})"},
+        {R"({"wkid":"4326"})", Number(GEOMETRY_E_JSON_SYNTAX)},  // and not an unknown system
         {R"({"uwkid":9001})", R"({"uwkid":9001})"},
         {R"({"geoTransforms":[{"wkid":1237}]})",
          R"({"geoTransforms":[{"wkid":1237,"latestWkid":1237,"transformForward":true,"name":"WGS_72_to_WGS_84_1"}]})"},

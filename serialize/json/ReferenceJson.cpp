@@ -251,15 +251,15 @@ static ComPtr<ISpatialReference> ReferenceFrom(const ReferenceFields& fields) {
     CheckTolerance(fields.mTolerance);
 
     auto reference = CreateReference(fields);
-    // A tolerance that the reference refuses leaves it with its own.
+    if (fields.xyScale) Check(reference->PutXYOriginAndScale(*fields.falseX, *fields.falseY, *fields.xyScale));
+    if (fields.zScale) Check(reference->PutZOriginAndScale(*fields.falseZ, *fields.zScale));
+    if (fields.mScale) Check(reference->PutMOriginAndScale(*fields.falseM, *fields.mScale));
+    // After the grids, which raise small ones. A tolerance that the reference refuses leaves it with its own.
     if (const auto tolerances = Query<ISpatialReferenceTolerance>(reference)) {
         if (fields.xyTolerance) tolerances->PutXYTolerance(*fields.xyTolerance);
         if (fields.zTolerance) tolerances->PutZTolerance(*fields.zTolerance);
         if (fields.mTolerance) tolerances->PutMTolerance(*fields.mTolerance);
     }
-    if (fields.xyScale) Check(reference->PutXYOriginAndScale(*fields.falseX, *fields.falseY, *fields.xyScale));
-    if (fields.zScale) Check(reference->PutZOriginAndScale(*fields.falseZ, *fields.zScale));
-    if (fields.mScale) Check(reference->PutMOriginAndScale(*fields.falseM, *fields.mScale));
     return reference;
 }
 
@@ -268,19 +268,6 @@ ComPtr<ISpatialReference> ReadReference(JsonSource& source) {
     if (source.Peek() != JsonToken::Number) return ReferenceFrom(ReadFields(source));
     ReferenceFields fields;
     fields.code = source.ReadInteger();
-    return ReferenceFrom(fields);
-}
-
-// Members of another kind count as absent.
-ComPtr<ISpatialReference> ReadReference(const JsonObject& object) {
-    ReferenceFields fields;
-    bool found;
-    object.TryGet(kText, fields.text, found);
-    for (const auto& [name, code] : kCodeFields) object.TryGet(name, fields.*code, found);
-    for (const auto& [name, number] : kNumberFields) {
-        double value;
-        if (object.TryGet(name, value, found) && found) fields.*number = value;
-    }
     return ReferenceFrom(fields);
 }
 

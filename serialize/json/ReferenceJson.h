@@ -18,7 +18,6 @@ void WriteReference(JsonWriter& writer, std::string_view name, ISpatialReference
 
 // An object or a bare code. Null for null.
 ComPtr<ISpatialReference> ReadReference(JsonSource& source);
-ComPtr<ISpatialReference> ReadReference(const JsonObject& object);
 
 void WriteHeights(JsonWriter& writer, std::string_view name, IVerticalCoordinateSystem& heights);
 ComPtr<IVerticalCoordinateSystem> ReadHeights(JsonSource& source);  // null where none is named

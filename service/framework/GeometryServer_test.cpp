@@ -110,6 +110,10 @@ TEST(GeometryServer, AnswersSoap) {
          "<InGeometryArray i:type='ArrayOfGeometry'><Geometry i:type='PointN'><X>0</X><Y>0</Y></Geometry>"
          "</InGeometryArray></Project>",
          "<X>0</X>"},
+        {"<Project><InSpatialReference i:type='GeographicCoordinateSystem'><WKID>4267</WKID></InSpatialReference>"
+         "<OutSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></OutSpatialReference>"
+         "<Transformation><Wkid>1170</Wkid></Transformation><InGeometryArray i:type='ArrayOfGeometry'/></Project>",
+         "not a geotransformation"},  // and not the default one
         {"<FindSRByWKID><WKID>4326</WKID></FindSRByWKID>", "<WKID>4326</WKID>"},
         {"<FindUnitsByWKID><WKID>9002</WKID></FindUnitsByWKID>", "0.3048"},
     };

@@ -54,6 +54,10 @@ void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
         const auto* parameter =
             std::ranges::find_if(parameters, [&](const RestParameter& p) { return EqualNoCase(p.name, name); });
         if (parameter == parameters.end()) return false;
+        if (Reader().IsNull()) {
+            Expect(Reader().SkipToken());
+            return true;
+        }
         try {
             parameter->read(*this);
         } catch (const FailedCall&) {
@@ -73,6 +77,12 @@ void RestRequest::ReadValue(std::string& value) {
     std::string_view text;
     Expect(Reader().ReadString(text));
     value = text;
+}
+
+void RestRequest::ReadValue(std::optional<double>& value) {
+    double number = std::numeric_limits<double>::quiet_NaN();
+    ReadValue(number);
+    if (number == number) value = number;
 }
 
 void RestRequest::ReadValue(ComPtr<ISpatialReference>& reference) {
@@ -206,15 +216,17 @@ void RestRequest::ReadGeometries(Geometries& geometries, int depth) {
 void RestRequest::ReadPolycurves(Geometries& polycurves, const GUID& kind, int depth) {
     if (Reader().IsObjectStart()) {
         bool isFetched = false;
+        const auto fail = [] {
+            Fail(E_FAIL, u"This parameter takes a list of geometries, or an object with one member, url.",
+                 IRESTRequestHandler::Id);
+        };
         ReadObject([&](std::string_view name) {
-            if (!EqualNoCase(name, "url") || isFetched) {
-                Fail(E_FAIL, u"This parameter takes a list of geometries, or an object with one member, url.",
-                     IRESTRequestHandler::Id);
-            }
+            if (!EqualNoCase(name, "url") || isFetched) fail();
             isFetched = true;
             ReadFromUrl(depth, [&] { ReadPolycurves(polycurves, kind, depth + 1); });
             return true;
         });
+        if (!isFetched) fail();
         return;
     }
     ReadArray([&] {

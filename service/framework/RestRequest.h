@@ -4,9 +4,9 @@
 //     Geometries geometries;
 //     request.Read({{"sr", reference, kRequired}, {"geometries", geometries}});
 //
-// Names count in upper and lower case alike, and the last of several equal ones holds. Unknown ones are passed over, but
-// a request that fails names them: one of them may be a needed one in another spelling. Every failure is thrown, and
-// says in its error information what is wrong.
+// Names count in upper and lower case alike. Of several equal ones the last holds, but geometries add up; null is none.
+// Unknown ones are passed over, but a request that fails names them: one of them may be a needed one in another spelling.
+// Every failure is thrown, and says in its error information what is wrong.
 
 #pragma once
 
@@ -56,6 +56,7 @@ public:
     void ReadValue(double& value) { Expect(Reader().ReadDouble(value)); }
     void ReadValue(int32_t& value) { Expect(Reader().ReadInteger(value)); }
     void ReadValue(bool& value) { Expect(Reader().ReadBoolean(value)); }
+    void ReadValue(std::optional<double>& value);  // "NaN" is none
     void ReadValue(std::string& value);
     void ReadValue(ComPtr<ISpatialReference>& reference);
     void ReadValue(ComPtr<IUnit>& unit);

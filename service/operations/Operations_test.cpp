@@ -40,7 +40,13 @@ TEST(Operations, AnswerRest) {
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
          R"(.*Missing parameter: offsetDistance.*)"},
+        {u"offset", R"({"sr":3857,"offsetDistance":null,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
+         R"(.*Missing parameter: offsetDistance.*)"},
         {u"generalize", R"({"sr":3857,"geometries":[]})", R"(.*Missing parameter: maxDeviation.*)"},
+        {u"labelPoints", R"({"sr":3857,"polygons":{}})", R"(.*takes a list of geometries.*)"},
+        {u"project",  // misspelt, and not the default one
+         R"({"inSR":4267,"outSR":4326,"transformation":{"geoTransform":[{"wkid":1170}]},"geometries":[-75,40]})",
+         R"(.*not a geotransformation.*)"},
         {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
         {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
         {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},
@@ -93,6 +99,20 @@ TEST(Operations, AreTheSameOnAllFaces) {
     EXPECT_EQ(VertexCount(*both), 2);
     EXPECT_EQ(Rest(*server, u"union", R"({"sr":3857,"geometries":[0,0,1,1,0,0]})"),
               R"({"geometryType":"zephGeometryMultipoint","geometry":{"points":[[0,0],[1,1]]}})");
+}
+
+// Whatever they carry themselves.
+TEST(Operations, TakeGeometriesInTheReferenceGiven) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> reference, another;
+    server->FindSRByWKID(nullptr, 3857, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+    server->FindSRByWKID(nullptr, 32633, -1, VARIANT_TRUE, VARIANT_TRUE, another.Receive());
+    const auto lines = ListOf<IGeometryArray>({FromText("LINESTRING (0 0, 4 0)", another.Get())});
+    const auto square = FromText("POLYGON ((1 -1, 1 1, 9 1, 9 -1, 1 -1))", another.Get());
+    Simplify(*square, another.Get());
+    ComPtr<IGeometryArray> shared;
+    EXPECT_EQ(server->Intersect(reference.Get(), lines.Get(), square.Get(), shared.Receive()), S_OK);
+    EXPECT_EQ(ToText(ElementsOf(*shared)[0]), "LINESTRING (1 0, 4 0)");
 }
 
 TEST(Operations, DivideAndCompletePolygons) {

@@ -130,13 +130,15 @@ static HRESULT Subtract(ITopologicalOperator& geometry, IGeometry* other, IGeome
     return outcome;
 }
 
-static Geometries OverlayAll(ISpatialReference* reference, const Geometries& geometries, IGeometry* other,
+static Geometries OverlayAll(ISpatialReference* reference, const Geometries& geometries, IGeometry& given,
                              Overlay overlay) {
     Prepare(reference);
+    const auto other = CopyOf(given);
+    Check(other->PutSpatialReference(reference));
     Geometries results;
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         ComPtr<IGeometry> result;
-        Check(overlay(*Require<ITopologicalOperator>(&geometry, kWrongGeometryKind), other, result.Receive()));
+        Check(overlay(*Require<ITopologicalOperator>(&geometry, kWrongGeometryKind), other.Get(), result.Receive()));
         Keep(results, std::move(result));
     });
     PutReference(results, nullptr);
@@ -147,7 +149,7 @@ static HRESULT GiveOverlays(ISpatialReference* reference, IGeometryArray* geomet
                             IGeometryArray** results) {
     if (!reference || !geometries || !other || !results) return E_POINTER;
     return AtBoundary([&] {
-        *results = ListOf<IGeometryArray>(OverlayAll(reference, ElementsOf(*geometries), other, overlay)).Detach();
+        *results = ListOf<IGeometryArray>(OverlayAll(reference, ElementsOf(*geometries), *other, overlay)).Detach();
         return S_OK;
     });
 }
@@ -160,7 +162,7 @@ static void AnswerOverlays(RestRequest& request, Overlay overlay) {
     Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     Simplify(*other, reference.Get());
-    request.WriteTyped(OverlayAll(reference.Get(), geometries, other.Get(), overlay));
+    request.WriteTyped(OverlayAll(reference.Get(), geometries, *other, overlay));
 }
 
 HRESULT GeometryServer::Intersect(ISpatialReference* reference, IGeometryArray* geometries, IGeometry* other,

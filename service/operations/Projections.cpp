@@ -10,6 +10,8 @@ namespace ZEPH {
 
 static constexpr Failure kNeedsVertical = InvalidArgument(537);
 static constexpr Failure kNoVerticalSystem = InvalidArgument(536);
+// One that says nothing: in its place, the default one would move the coordinates elsewhere.
+static constexpr Failure kNoTransformation = InvalidArgument(407);
 
 struct ProjectionOrder {
     ComPtr<ISpatialReference> from, to;
@@ -53,6 +55,8 @@ static void ChooseTransformation(ISpatialReferenceFactory5& environment, Project
     if (auto given = StepGiven(order.transformation.Get(), order.direction, systems)) {
         order.transformation = given->transformation;
         order.direction = given->direction;
+    } else if (order.transformation) {
+        Fail(kNoTransformation);
     } else if (const auto source = Query<ISpatialReference3>(order.from); source && order.extent) {
         uint32_t hint = ProjectionHintDefaultTransformation;
         Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &order.direction,
@@ -122,6 +126,7 @@ void RestProject(RestRequest& request) {
         request.Expect(object->Inside().Read(request.Reader()));
         const auto converter = Query<IJSONConverterGeometryImpl>(&request.Server().Converter());
         Check(converter->ReadTransformationFromObject(object.Get(), order.transformation.Receive()));
+        if (!order.transformation) Fail(kNoTransformation, IRESTRequestHandler::Id);
     };
     request.Read({{"geometries", geometries, kRequired},
                   {"inSR", order.from, kRequired},
