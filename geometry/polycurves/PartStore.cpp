@@ -181,6 +181,7 @@ bool PartStore::ReadInPlace(HeldPart& part) {
 void PartStore::ReadAnew() {
     const PolycurveView old = data_.View();
     PolycurveData read{.attributes = data_.attributes | awareness_, .areas = areas_};
+    for (const HeldPart& part : parts_.All()) read.attributes |= part.object->Store().ViewOfAll().Attributes();
     read.points.reserve(pointCount_);
     read.partStarts.reserve(PartCount());
     std::vector<int32_t> firstRuns;
