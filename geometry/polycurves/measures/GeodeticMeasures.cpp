@@ -314,11 +314,13 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
     return AtBoundary([&] {
         const Start start = StartAt(*this, *center);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
-        const double meters = MetersIn(unit);
+        const double meters = MetersIn(unit), step = limit * frame.RadiansPerUnit();
+        const bool isRing = !byAngle || step * 2.5 <= 2 * std::numbers::pi;  // of three steps or more
+        if (!isRing) return Report<IConstructGeodetic>(kInvalidAngle);
         const GeodesicEllipse ellipse{start.position, semiAxis1 * meters, semiAxis2 * meters,
                                       rotation * frame.RadiansPerUnit(), !isPolygon_};
-        const GeodesicOutline outline = byAngle ? OutlineInSteps(frame, ellipse, limit * frame.RadiansPerUnit())
-                                                : OutlineByDeviation(frame, ellipse, limit * meters);
+        const GeodesicOutline outline =
+            byAngle ? OutlineInSteps(frame, ellipse, step) : OutlineByDeviation(frame, ellipse, limit * meters);
         PolycurveData made{.areas = isPolygon_};
         if (outline.isOutside) {  // the ring is what the ellipse leaves of the world
             const double half = HalfCircle(frame.RadiansPerUnit());

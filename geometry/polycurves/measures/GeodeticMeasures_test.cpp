@@ -111,6 +111,9 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
         EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
                       center.Get(), nullptr, 1e300, GeodeticDensifyMethod::Deviation, 1000),
                   E_INVALIDARG);  // and not an outline without end
+        EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 500000, GeodeticDensifyMethod::Angle, 1000),
+                  GEOMETRY_E_INVALID_ANGLE);
     }
 }
 
