@@ -1,4 +1,5 @@
-// Reads the features of a GeoJSON file. The library reads their geometries, and leaves what lies round them to programs.
+// Reads and writes the features of GeoJSON files. The library knows their geometries, and leaves what lies round them to
+// programs.
 
 #pragma once
 
@@ -80,4 +81,32 @@ inline std::vector<Feature> ReadFeatures(const std::string& path) {
         Try(reader->SkipToken());  // ]
     });
     return features;
+}
+
+// Their geometries are in longitude and latitude, and have no curves.
+inline void WriteFeatures(const std::vector<Feature>& features, const std::string& path) {
+    const auto writer = New<IJSONWriter>(CLSID_JSONWriter);
+    const auto converter = New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry);
+    Try(writer->StartObject(nullptr));
+    Try(writer->WriteString(u"type", u"FeatureCollection"));
+    Try(writer->StartArray(u"features"));
+    for (const Feature& feature : features) {
+        Try(writer->StartObject(nullptr));
+        Try(writer->WriteString(u"type", u"Feature"));
+        Try(writer->StartObject(u"properties"));
+        Try(writer->WriteString(u"name", Text(feature.name)));
+        Try(writer->EndObject());
+        Try(converter->GeometryToGeoJSON(writer.Get(), u"geometry", 0, feature.geometry.Get()));
+        Try(writer->EndObject());
+    }
+    Try(writer->EndArray());
+    Try(writer->EndObject());
+
+    SAFEARRAY* utf8 = nullptr;
+    Try(writer->GetBuffer(&utf8));
+    std::ofstream file(path, std::ios::binary);
+    file.write(static_cast<const char*>(utf8->data), utf8->elements);
+    SafeArrayDestroy(utf8);
+    file.close();
+    if (!file) throw std::runtime_error("cannot write " + path);
 }

@@ -4,28 +4,26 @@
 #include <iomanip>
 #include <iostream>
 
-#include "zeph/ClassIds.h"
-#include "zeph/Library.h"
-#include "zeph/Points.h"
-#include "zeph/SpatialReferenceEnvironment.h"
+#include "zeph/Zeph.h"
 
-int main() {
-    using namespace ZEPH;
+using namespace ZEPH;
 
-    const auto environment = CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
-    const auto berlin = CreateObject<IPoint>(CLSID_Point);
+int main() try {
+    const auto environment = New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
     ComPtr<ISpatialReference> oldMap, newMap;
-    if (!environment || !berlin || Failed(environment->CreateSpatialReference(23033, oldMap.Receive())) ||
-        Failed(environment->CreateSpatialReference(32633, newMap.Receive()))) {
-        return 1;
-    }
-    environment->SetUseDefaultTransformations(VARIANT_TRUE);
+    Try(environment->CreateSpatialReference(23033, oldMap.Receive()));  // UTM zone 33 on the European Datum of 1950
+    Try(environment->CreateSpatialReference(32633, newMap.Receive()));  // the same zone on WGS 84
+    Try(environment->SetUseDefaultTransformations(VARIANT_TRUE));
 
-    berlin->PutSpatialReference(oldMap.Get());  // UTM zone 33 on the European Datum of 1950
-    berlin->PutCoords(391851, 5820269);
-    if (Failed(berlin->Project(newMap.Get()))) return 1;  // the same zone on WGS 84
+    const auto berlin = New<IPoint>(CLSID_Point);
+    Try(berlin->PutSpatialReference(oldMap.Get()));
+    Try(berlin->PutCoords(391851, 5820269));
+    Try(berlin->Project(newMap.Get()));
 
     double x, y;
-    if (berlin->QueryCoords(&x, &y) != S_OK) return 1;
+    Try(berlin->QueryCoords(&x, &y));
     std::cout << std::fixed << std::setprecision(2) << "Berlin lies at " << x << ", " << y << "\n";
+} catch (const std::exception& failure) {
+    std::cerr << failure.what() << "\n";
+    return 1;
 }

@@ -6,7 +6,8 @@
 //     Query<IObjectActivate>(server)->Activate();
 //
 // An object belongs to the thread that made it, and answers one request at a time. It must be active: otherwise
-// projections between datums take no default transformation. What it tells whoever runs it goes to standard error.
+// projections between datums take no default transformation. Until Deactivate, all others of the thread take them too.
+// What it tells whoever runs it goes to standard error.
 
 #pragma once
 
@@ -57,7 +58,8 @@ struct IGeometryServer : Interface<IGeometryServer> {
     virtual HRESULT Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                             ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                             IGeometryArray** projected) = 0;
-    // All polygons of the first distance, then all of the second. `bufferReference` and `to` may be null.
+    // All polygons of the first distance, then all of the second. They are made in `bufferReference`, without one in `to`,
+    // and without either in `from`; a null unit is that one's, be it degrees.
     virtual HRESULT Buffer(ISpatialReference* from, ISpatialReference* bufferReference, ISpatialReference* to,
                            IDoubleArray* distances, IUnit* unit, VARIANT_BOOL unionResults, IGeometryArray* geometries,
                            IGeometryArray** buffers) = 0;

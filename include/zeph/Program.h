@@ -112,6 +112,7 @@ inline std::string WhatFailed(HRESULT result) {
     if (hasWords && Succeeded(error->GetDescription(words.Receive())) && !words.View().empty()) return words.Utf8();
     switch (result) {  // what any method may answer without words of its own
         case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
+        case GEOMETRY_E_NO_SPATIAL_REFERENCE: return "The operation requires the presence of a spatial reference.";
         case Result(0x80070002): return "There is no such file";
         case E_NOTIMPL: return "This object does not do that";
         case E_NOINTERFACE: return "The object does not answer this interface";

@@ -86,6 +86,7 @@ Failure ExplainedFailure(HRESULT result) {
     static constexpr Failure kFailures[] = {
         {GEOMETRY_E_CANCELLED, 304},   {GEOMETRY_E_WRONG_KIND, 285},      {GEOMETRY_E_INCOMPATIBLE_UNITS, 302},
         {GEOMETRY_E_ZERO_BUFFER, 530}, {GEOMETRY_E_NEGATIVE_BUFFER, 531}, kInvalidDistance,
+        kNoSpatialReference,
     };
     const auto found = std::ranges::find(kFailures, result, &Failure::result);
     return found != std::end(kFailures) ? *found : result == E_FAIL ? kFailed : Failure{result, 0};

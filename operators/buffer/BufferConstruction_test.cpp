@@ -110,6 +110,8 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(run(kNoValue), GEOMETRY_E_INVALID_BUFFER_DISTANCE);
     EXPECT_EQ(run(-1), GEOMETRY_E_NEGATIVE_BUFFER);
     EXPECT_EQ(construction->PutSideOption(static_cast<BufferSide>(3)), GEOMETRY_E_BUFFER_SIDE);
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    EXPECT_EQ(run(1), GEOMETRY_E_NO_SPATIAL_REFERENCE);
 }
 
 // And comes back: no line can follow a geodesic to nowhere.

@@ -214,7 +214,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
     const topology::BufferStyle style = StyleFor(farthest);
     if (!isGeodesic_) return operators::TopologyBuffer(operands, distances, reference_.Get(), style, progress);
 
-    if (!reference_) throw FailedCall{E_FAIL};
+    if (!reference_) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
     const operators::GeodesicBuffers buffers(*reference_.Get(), style, progress);
     std::vector<PolycurveData> made;
     for (size_t i = 0; i < operands.size(); ++i) {

@@ -28,7 +28,7 @@ constexpr double kArcShare = 0.4, kReachShare = 0.3, kShare = 0.1;
 
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
     const auto globe = Query<ISpatialReference>(GeographicSystemOf(&reference));
-    if (!globe) throw FailedCall{E_FAIL};
+    if (!globe) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
     return globe;
 }
 

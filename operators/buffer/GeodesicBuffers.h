@@ -15,7 +15,7 @@ namespace ZEPH::operators {
 
 class GeodesicBuffers {
 public:
-    // The reference is that of inputs and results: a geographic or a projected one, else E_FAIL is thrown.
+    // The reference is that of inputs and results: a geographic or a projected one.
     GeodesicBuffers(ISpatialReference& reference, const topology::BufferStyle& style, topology::Progress progress);
 
     PolycurveData Make(const TopologyOperand& input, double meters) const;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/ErrorWords.h"
 #include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/base/Text.h"
@@ -127,7 +128,9 @@ template <class Work>
 HRESULT JSONWriter::Write(const char16_t* name, Work&& work) {
     return AtBoundary([&] {
         const std::string text = Utf8(name);
-        return work(name ? std::string_view(text) : std::string_view()) ? S_OK : E_UNEXPECTED;
+        if (work(name ? std::string_view(text) : std::string_view())) return S_OK;
+        PostWords(kMisplacedJson);
+        return E_UNEXPECTED;
     });
 }
 

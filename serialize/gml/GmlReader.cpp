@@ -20,7 +20,7 @@ public:
         if (type == GeometryTypeCode::Point) RequireElement({"Point"});
         outermost_ = settings_.ReadReference(reader_, form);
         reference_ = outermost_.reference.Get();
-        srsName_ = GmlAttribute(reader_, u"srsName");
+        srsName_ = GmlAttributes(reader_).Get(u"srsName");
         heights_ = settings_.Heights();
         RequireSameCoordinates();
         const auto geometry = ReadGeometry(type);
@@ -104,6 +104,11 @@ private:
     // GML 2, where x comes first, whatever the reference says.
     std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
         std::vector<WKSPoint> positions;
+        const auto fail = [&] {
+            settings_.Fail(GmlFailure::WrongCoordinates,
+                           between == ' ' ? u" They stand in pairs, as in \"1 2 3 4\", on one line."
+                                          : u" They stand in pairs, as in \"1,2 3,4\", on one line.");
+        };
         const bool isSwapped = outermost_.isNorthingFirst && between == ' ';
         const char *at = text.data(), *const end = at + text.size();
         const auto skipBlanks = [&] {
@@ -116,19 +121,19 @@ private:
                 return value;
             }
             const char* const stop = at != end && *at != '+' ? ReadNumber(at, end, value) : nullptr;
-            if (!stop) settings_.Fail(GmlFailure::WrongCoordinates);
+            if (!stop) fail();
             at = stop;
             return value;
         };
         for (skipBlanks(); at != end; skipBlanks()) {
             WKSPoint position{takeNumber(), 0};
-            if (at == end || *at != between) settings_.Fail(GmlFailure::WrongCoordinates);
+            if (at == end || *at != between) fail();
             ++at;
             if (between == ' ') skipBlanks();
             position.y = takeNumber();
             if (isSwapped) std::swap(position.x, position.y);
             positions.push_back(position);
-            if (at != end && *at != ' ') settings_.Fail(GmlFailure::WrongCoordinates);
+            if (at != end && *at != ' ') fail();
         }
         return positions;
     }
@@ -140,16 +145,13 @@ private:
 
     // Triples of numbers would pass for pairs, and coordinates of one reference for those of another.
     void RequireSameCoordinates() {
-        ComPtr<IXMLAttributes> attributes;
-        int32_t count = 0;
-        Check(reader_.GetAttributes(attributes.Receive()));
-        if (attributes) Check(attributes->GetCount(&count));
-        if (count == 0) return;
+        const GmlAttributes attributes(reader_);
+        if (attributes.AreNone()) return;
         for (const char16_t* const name : {u"srsDimension", u"dimension"}) {
-            const std::string dimension = GmlAttribute(reader_, name);
+            const std::string dimension = attributes.Get(name);
             if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
         }
-        const std::string srsName = GmlAttribute(reader_, u"srsName");
+        const std::string srsName = attributes.Get(u"srsName");
         if (srsName.empty() || srsName == srsName_) return;
         SrsNameForm form = SrsNameForm::None;
         if (settings_.ReadReference(reader_, form) != outermost_) {

@@ -126,14 +126,20 @@ bool GmlReference::operator==(const GmlReference& other) const {
     return isSame && isNorthingFirst == other.isNorthingFirst;
 }
 
-std::string GmlAttribute(IXMLReader& reader, const char16_t* name) {
-    ComPtr<IXMLAttributes> attributes;
-    Check(reader.GetAttributes(attributes.Receive()));
+GmlAttributes::GmlAttributes(IXMLReader& reader) { Check(reader.GetAttributes(attributes_.Receive())); }
+
+bool GmlAttributes::AreNone() const {
+    int32_t count = 0;
+    if (attributes_) Check(attributes_->GetCount(&count));
+    return count == 0;
+}
+
+std::string GmlAttributes::Get(const char16_t* name) const {
     for (const char16_t* const xmlNamespace : {kGmlNamespace, kGml32Namespace}) {
         int32_t index = -1;
-        if (!attributes || attributes->Find(name, xmlNamespace, &index) != S_OK) continue;
+        if (!attributes_ || attributes_->Find(name, xmlNamespace, &index) != S_OK) continue;
         TextHolder value;
-        Check(attributes->GetValue(index, value.Receive()));
+        Check(attributes_->GetValue(index, value.Receive()));
         return ToUtf8(value.View());
     }
     return {};
@@ -141,7 +147,7 @@ std::string GmlAttribute(IXMLReader& reader, const char16_t* name) {
 
 GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) const {
     GmlReference found;
-    const std::string name = GmlAttribute(reader, u"srsName");
+    const std::string name = GmlAttributes(reader).Get(u"srsName");
     if (name.empty()) {
         VariantHolder given;
         const bool isGiven = options_ && Succeeded(options_->GetProperty(u"spatialRef", &given));

@@ -38,8 +38,17 @@ struct GmlReference {
     bool operator==(const GmlReference& other) const;  // the same coordinates, whatever the grids
 };
 
-// Of the element at which the reader stands; empty when it has none of that name.
-std::string GmlAttribute(IXMLReader& reader, const char16_t* name);
+// Of the element at which the reader stands.
+class GmlAttributes {
+public:
+    explicit GmlAttributes(IXMLReader& reader);
+
+    bool AreNone() const;
+    std::string Get(const char16_t* name) const;  // empty when there is none of that name
+
+private:
+    ComPtr<IXMLAttributes> attributes_;
+};
 
 class GmlSettings {
 public:

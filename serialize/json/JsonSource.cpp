@@ -12,9 +12,7 @@ void ThrowSyntaxError(std::u16string_view reason) {
 }
 
 void ThrowMisplaced() {
-    throw FailedCall{PostError(kJsonConverter, IJSONSerializer::Id, E_UNEXPECTED,
-                               u"The writer has no place for this: members of objects need a name, all else has none, "
-                               u"there is one outermost value, and levels end at 100.")};
+    throw FailedCall{PostError(kJsonConverter, IJSONSerializer::Id, E_UNEXPECTED, kMisplacedJson)};
 }
 
 void JsonSource::ThrowUnread() {

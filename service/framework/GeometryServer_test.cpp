@@ -93,6 +93,7 @@ TEST(GeometryServer, AnswersSoap) {
         const char *request, *answer;
     } cases[] = {
         {"<Nothing/>", "Unsupported Geometry Server request name"},
+        {"<FindSRByWKT><WKT>M\xFCnchen</WKT></FindSRByWKT>", "not valid UTF-8"},
         {"<project/>", "<faultstring>Missing parameter: InSpatialReference</faultstring>"},
         {"<FindSRByWKID><WKID>new</WKID></FindSRByWKID>",
          "<faultcode>soap:Client</faultcode><faultstring>The element WKID cannot be read."},

@@ -71,6 +71,17 @@ void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
         const RestParameter& parameter = parameters.begin()[i];
         if (parameter.presence == kRequired && !(found >> i & 1)) FailMissing(parameter.name);
     }
+    const auto* const own = std::ranges::find_if(parameters, &RestParameter::reference);
+    if (own != parameters.end()) MakeLinesOfCurves(own->reference->Get());
+}
+
+// Lines that stray no further than the tolerance of the reference: a thousandth is little of a metre, and much of a degree.
+void RestRequest::MakeLinesOfCurves(ISpatialReference* reference) {
+    if (curves_.empty()) return;
+    Prepare(reference);
+    double tolerance = 0;
+    Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
+    ForEach(curves_, reference, [&](IGeometry& curve) { Check(Query<IPolycurve>(&curve)->Densify(0, tolerance)); });
 }
 
 void RestRequest::ReadValue(std::string& value) {
@@ -117,12 +128,16 @@ ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
     }
     Check(result);
     if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
-    WorkLimits::Current().Add(VertexCount(*geometry));
-    VARIANT_BOOL hasCurves = VARIANT_FALSE;
-    const auto segments = Query<ISegmentCollection>(geometry);
-    if (segments) Check(segments->HasNonLinearSegments(&hasCurves));
-    if (hasCurves) Check(Require<IPolycurve>(geometry, kGeometrySyntax)->Densify(0, -1));
+    NoteRead(*geometry);
     return geometry;
+}
+
+void RestRequest::NoteRead(IGeometry& geometry) {
+    WorkLimits::Current().Add(VertexCount(geometry));
+    VARIANT_BOOL hasCurves = VARIANT_FALSE;
+    const auto segments = Query<ISegmentCollection>(&geometry);
+    if (segments) Check(segments->HasNonLinearSegments(&hasCurves));
+    if (hasCurves) curves_.push_back(&geometry);
 }
 
 void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
@@ -131,7 +146,7 @@ void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
     if (!polyline) Advise(R"(A single line is sent without its type, as {"paths": [[[0, 0], [1, 1]]]}.)");
     Check(result);
     if (!polyline) Fail(kGeometrySyntax, IJSONDeserializer::Id);
-    WorkLimits::Current().Add(VertexCount(*polyline));
+    NoteRead(*polyline);
 }
 
 void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {

@@ -40,6 +40,7 @@ struct RestParameter {
     std::string_view name;
     std::function<void(RestRequest&)> read;
     Presence presence;
+    const ComPtr<ISpatialReference>* reference = nullptr;  // where it is read into; null for all else
 };
 
 class RestRequest {
@@ -49,7 +50,8 @@ public:
 
     GeometryServer& Server() const { return server_; }
 
-    // Reads the whole request. A required parameter that is missing fails by its name.
+    // Reads the whole request. A required parameter that is missing fails by its name. The geometries are in the first
+    // spatial reference of the list.
     void Read(std::initializer_list<RestParameter> parameters);
 
     // Values. Units and spatial references are codes, spatial references also objects.
@@ -118,6 +120,8 @@ private:
     void NoteUnknown(std::string_view name);
     void Advise(std::string advice) { details_.push_back(std::move(advice)); }  // shown when the request fails
     ComPtr<IGeometry> ReadPlainGeometry();
+    void NoteRead(IGeometry& geometry);
+    void MakeLinesOfCurves(ISpatialReference* reference);
     void ReadGeometries(Geometries& geometries, int depth);
     void ReadShortForm(Geometries& points);
     void ReadPolycurves(Geometries& polycurves, const GUID& kind, int depth);
@@ -128,6 +132,7 @@ private:
     JSONWriter& writer_;
     ComPtr<JSONReader> reader_;
     std::vector<std::string>& details_;
+    Geometries curves_;  // those that have some
     int fetched_ = 0;
 };
 
@@ -136,7 +141,9 @@ private:
 
 template <class T>
 RestParameter::RestParameter(std::string_view name, T& target, Presence presence)
-    : name(name), read([&target](RestRequest& request) { request.ReadValue(target); }), presence(presence) {}
+    : name(name), read([&target](RestRequest& request) { request.ReadValue(target); }), presence(presence) {
+    if constexpr (std::is_same_v<T, ComPtr<ISpatialReference>>) reference = &target;
+}
 
 template <class Choice>
 Choice RestRequest::ReadWord() {

@@ -67,6 +67,7 @@ static bool AnswerSoap(GeometryServer& server, const std::string& request, Give 
     const RequestLimitScope limits(server.Limits());
     std::string_view version = kSoap11;
     const HRESULT result = AtBoundary([&] {
+        if (!IsUtf8(request)) Fail(E_INVALIDARG, u"The request is not valid UTF-8.", IRequestHandler::Id);
         const XmlElement envelope = XmlElement::Parse(request);
         if (!envelope)
             Fail(E_INVALIDARG, u"The request is no well-formed XML, or is nested too deep.", IRequestHandler::Id);

@@ -157,7 +157,7 @@ static ComPtr<IGeometry> PartOf(IGeometry& geometry, int32_t index) {
     return part;
 }
 
-// The first ring that the line meets changes.
+// The first ring that the line reshapes changes; others it may only touch.
 static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
     const auto rings = Query<IGeometryCollection>(&polygon);
     int32_t count = 0;
@@ -171,7 +171,7 @@ static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path,
         Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
         if (isDisjoint) continue;
         Check(Require<IRing>(ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
-        if (!isReshaped) return false;
+        if (!isReshaped) continue;
         Check(rings->GeometriesChanged());
         Check(Query<ITopologicalOperator>(&polygon)->Simplify());
         return true;

@@ -30,6 +30,10 @@ TEST(Operations, AnswerRest) {
          R"({"sr":4326,"geodesic":true,"distanceUnit":9036,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
          R"(\{"distance":111\.319490793[0-9]*\})"},
 
+        // A small circle on the globe, which once became a square
+        {u"areasAndLengths", R"({"sr":4326,"polygons":[{"curveRings":[[[0.001,0],{"a":[[0.001,0],[0,0],0,1]}]]}]})",
+         R"(\{"areas":\[3\.1415[0-9]*e-06\].*)"},
+
         // The area between two parallels, whose lines are no geodesics
         {u"areasAndLengths",
          R"({"sr":4326,"calculationType":"preserveShape","polygons":[{"rings":[[[0,0],[0,60],[10,60],[10,0],[0,0]]]}]})",
@@ -37,6 +41,9 @@ TEST(Operations, AnswerRest) {
         {u"reshape",
          R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]}},"reshaper":{"paths":[[[9,4],[12,4],[12,6],[9,6]]]}})",
          R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\[(\[(0|10|12),(0|4|6|10)\],?){9}\]\]\}\})"},
+        {u"reshape",  // the second ring, though the line touches the first
+         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]],[[20,0],[20,10],[30,10],[30,0],[20,0]]]}},"reshaper":{"paths":[[[10,5],[25,5],[25,15],[22,15],[22,8]]]}})",
+         R"(.*\[20,5\],\[25,5\],\[25,10\].*)"},
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
          R"(.*Missing parameter: offsetDistance.*)"},

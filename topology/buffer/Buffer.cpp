@@ -133,9 +133,10 @@ void Buffers::Work::SetRadius(double radius) {
     const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
     if (radius == radius_ && deviation == deviation_) return;
     steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
+    wholeArcs_ = steps_.ForWholeArcs();
     radius_ = radius;
     deviation_ = deviation;
-    sketch_.emplace(Pen());
+    sketch_.emplace(PlanePen(penStyle_, radius_, steps_, {radius_}, curves_));
 }
 
 // The divider is the line of a buffer on one side. It is arranged with all else, and saves a pass of its own.
@@ -209,6 +210,41 @@ Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
     return UniteWindings(arrangement_);
 }
 
+// An outline that was traced, with all the lines that stand for its arcs.
+Shape Buffers::Work::AsLines(const Shape& outline) const {
+    Shape lines;
+    auto piece = outline.curves.begin();
+    for (const Part& part : outline.parts) {
+        const auto first = static_cast<uint32_t>(lines.points.size()), end = part.first + part.count;
+        for (uint32_t i = part.first; i < end;) {
+            const WKSPoint from = outline.points[i];
+            lines.points.push_back(from);
+            if (piece == outline.curves.end() || piece->first != i || i + 1 == end) {
+                ++i;
+                continue;
+            }
+            const Circle& circle = curves_.circles[static_cast<size_t>(piece->curve)];
+            const WKSPoint to = outline.points[i += piece->count];
+            const double turn =
+                Cross(from - circle.centre, outline.points[piece->first + 1] - circle.centre) > 0 ? 1 : -1;
+            // At its ends the outline may come near itself.
+            const double clearance2 = Clearance() * circle.radius;
+            const auto start = static_cast<uint32_t>(lines.points.size()) - 1;
+            steps_.Between(Unit(from - circle.centre), Unit(to - circle.centre), circle.radius, turn,
+                           [&](Direction step) {
+                               const WKSPoint p = circle.centre + circle.radius * step;
+                               if (std::min(SquaredDistance(p, from), SquaredDistance(p, to)) > clearance2)
+                                   lines.points.push_back(p);
+                           });
+            const auto count = static_cast<uint32_t>(lines.points.size()) - start;
+            lines.curves.push_back({start, count, piece->curve, piece->from, piece->to});
+            ++piece;
+        }
+        lines.parts.push_back({first, static_cast<uint32_t>(lines.points.size()) - first, part.label, part.hole});
+    }
+    return lines;
+}
+
 // Clusters what comes within the tolerance of itself.
 Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
     const ShapePaths paths(outline);
@@ -218,29 +254,38 @@ Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
 }
 
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
-// has no plain outline; then it is drawn again with the points a little apart.
+// has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some. Where
+// the outline of such a one comes too near to itself, a hair more of distance helps far sooner than an arrangement.
 Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress) {
     constexpr int kMostTrials = 4;
+    constexpr size_t kManyPoints = 1 << 12;
+    size_t points = 0;
+    for (const Path& path : feature.paths) points += path.points.size();
+    const bool isLarge = points > kManyPoints;
+    const double hair = 2 * Clearance();
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
     isSketched_ = isTraced_ = false;
-    perturbed_ = 0;  // so that a buffer does not depend on those before it
-    for (int i = 0; i < kMostTrials; ++i) {
+    moved_ = 0;  // so that a buffer does not depend on those before it
+    for (int i = isLarge; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
         std::optional<Shape> outline = walk_.Trace(curves_, steps_, Clearance(), shrinks, curves_.watch);
         isTraced_ = outline && walk_.IsClear();
-        if (isTraced_) return std::move(*outline);
-        if (outline && !divider) return Clean(*outline, progress);
-        if (!walk_.HaveCoincided()) break;
+        if (isTraced_) return wantsLines_ ? AsLines(*outline) : std::move(*outline);
+        if (outline && isLarge && hair <= deviation_ && i + 1 < kMostTrials) {
+            SetRadius(radius_ + hair);
+        } else if (outline && !divider) {
+            return Clean(AsLines(*outline), progress);
+        } else if (!walk_.HaveCoincided()) {
+            break;
+        }
     }
-    const bool hasFlatEnds = feature.kind == Kind::Lines && style_.ends == BufferStyle::End::Flat;
-    if (std::exchange(perturbation_, 0) > 0 || hasFlatEnds || divider) {
-        isSketched_ = true;
-        Draw(feature, shrinks);
-    }
+    perturbation_ = 0;
+    isSketched_ = true;
+    Draw(feature, shrinks);
     const double filled = middles_.empty() ? 1 : 0.2;
     Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
     return middles_.empty() ? std::move(shape) : AddMiddles(shape, Share(progress, filled, 1));
@@ -272,7 +317,7 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
         band.curves.insert(band.curves.end(), rest.curves.begin(), rest.curves.end());
         if (PutHolesBehindShells(band)) return band;
     }
-    isTraced_ = false;
+    if (std::exchange(isTraced_, false) && !wantsLines_) buffer = AsLines(buffer);
     const ShapePaths before(given), after(buffer);
     const Feature changed = after.AsArea(), unchanged = before.AsArea();
     Shape band =
@@ -339,6 +384,7 @@ BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const do
         }
     }
     const Progress progress = Throttled(progress_);
+    work_->ChooseArcs(jobs.size() == 1);
     if (jobs.size() == 1) return work_->Make(jobs[0].first, jobs[0].second, progress);
 
     // The buffers are one half of the work and their union the other.

@@ -28,7 +28,7 @@ struct BufferStyle {
     Join joins = Join::Round;
     double mitreLimit = 5;     // distances that a mitre may reach out before it is cut off
     double deviation = 0;      // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
-    bool arcs = false;         // results tell which of their lines stand for arcs
+    bool arcs = false;         // results tell which of their lines are arcs
     bool outsideOnly = false;  // of an area, just the band that it gains or loses
 };
 
@@ -44,8 +44,8 @@ struct Circle {
 struct BufferShape {
     Shape shape;
     std::vector<Circle> circles;
-    // Arcs end where the curves themselves cross. Otherwise lines stood for some of them, which cross a little inside of
-    // their circles.
+    // Arcs end where the curves themselves cross, and their lines, of a quarter of the circle at most, only tell which way
+    // they lead. Otherwise lines stood for some of them, which cross a little inside of their circles.
     bool isExact = false;
 };
 

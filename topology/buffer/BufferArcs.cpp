@@ -6,6 +6,76 @@
 
 namespace ZEPH::topology {
 
+// Where two circles cross, next to a point.
+static std::optional<WKSPoint> CrossingOf(const Circle& a, const Circle& b, WKSPoint near) {
+    const WKSPoint gap = b.centre - a.centre;
+    const double distance2 = SquaredLength(gap);
+    const double along = (1 + (a.radius * a.radius - b.radius * b.radius) / distance2) / 2;
+    const double aside2 = a.radius * a.radius / distance2 - along * along;
+    if (!(aside2 > 0)) return {};
+    const WKSPoint foot = a.centre + along * gap, aside = std::sqrt(aside2) * LeftNormal(gap);
+    return SquaredDistance(foot + aside, near) < SquaredDistance(foot - aside, near) ? foot + aside : foot - aside;
+}
+
+// The wheel has rolled over lines in the place of arcs, and rests on their points. Over a pit, it may touch an arc a little
+// beyond the last of them: then it has a stop there.
+void Buffers::Work::RestOnArcs(const SourceLine& line, size_t side, bool isClosed) {
+    if (line.arcs.empty()) return;
+    // The arc that a line stands for, unless it is too narrow for the wheel.
+    struct Arc {
+        Circle circle, offset;  // its own, and that of the hub
+        WKSPoint start, way;    // of the line
+
+        // Where the wheel touches it, if that is beside the line.
+        std::optional<WKSPoint> TouchedFrom(WKSPoint hub) const {
+            const WKSPoint touched = circle.centre + circle.radius * Unit(hub - circle.centre);
+            const double along = Dot(touched - start, way);
+            return 0 < along && along < SquaredLength(way) ? std::optional(touched) : std::nullopt;
+        }
+    };
+    const auto arcAfter = [&](size_t point) -> std::optional<Arc> {
+        const int32_t arc = line.arcs[point + 1];
+        if (arc == Stop::kNoArc) return {};
+        const Circle& circle = sourceCircles_[arc];
+        const WKSPoint start = line.points[point], way = line.points[point + 1] - start;
+        const double radius = circle.radius - std::copysign(radius_, Cross(start - circle.centre, way));
+        return radius > 0 ? std::optional(Arc{circle, {circle.centre, radius}, start, way}) : std::nullopt;
+    };
+
+    std::vector<Stop> stops(stops_.begin() + static_cast<ptrdiff_t>(side), stops_.end());
+    stops_.resize(side);
+    stops_.reserve(side + 3 * stops.size());
+    for (size_t i = 0; i < stops.size(); ++i) {
+        stops_.push_back(stops[i]);
+        const bool isEnd = i + 1 == stops.size();
+        if (stops[i].after > 0 || (isEnd && !isClosed)) continue;
+        Stop &from = stops_.back(), &to = isEnd ? stops_[side] : stops[i + 1];
+        const size_t before = (to.point > 0 ? to.point : line.points.size() - 1) - 1;
+        const std::optional<Arc> first = arcAfter(from.point), last = arcAfter(before);
+        for (const auto& [onFirst, onLast] : {std::pair(true, true), {true, false}, {false, true}}) {
+            if ((onFirst && !first) || (onLast && !last)) continue;
+            const auto hub = CrossingOf(onFirst ? first->offset : Circle{from.at, radius_},
+                                        onLast ? last->offset : Circle{to.at, radius_}, from.at + radius_ * from.out);
+            const auto start = hub && onFirst ? first->TouchedFrom(*hub) : std::nullopt;
+            const auto end = hub && onLast ? last->TouchedFrom(*hub) : std::nullopt;
+            if (start.has_value() != onFirst || end.has_value() != onLast) continue;
+            Stop leaves = onFirst ? Stop{*start, from.point} : from, arrives = onLast ? Stop{*end, before} : to;
+            if (onFirst) Wheel::RollOn(from, leaves);
+            if (onLast) Wheel::RollOn(arrives, to);
+            leaves.after = arrives.before = 0;
+            leaves.out = Unit(*hub - leaves.at);
+            arrives.in = Unit(*hub - arrives.at);
+            if (onFirst) leaves.corner = Corner::Inner;
+            if (onLast) arrives.corner = Corner::Inner;
+            if (!onLast) to = arrives;
+            if (!onFirst) from = leaves;
+            if (onFirst) stops_.push_back(leaves);
+            if (onLast) stops_.push_back(arrives);
+            break;
+        }
+    }
+}
+
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
 // the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
 void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
@@ -26,7 +96,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         const double turn = Cross(stops[first].at - circle.centre, stopAt(first + 1).at - circle.centre) > 0 ? 1 : -1;
         const double radius = circle.radius - turn * radius_;
         if (radius * length <= kShortestArc * Tolerance() * circle.radius) continue;
-        if (perturbation_ > 0) circle.centre = Perturbed(circle.centre, HUGE_VAL);
+        if (perturbation_ > 0) circle.centre = Moved(circle.centre, perturbation_);
         const auto arc = static_cast<int32_t>(offsetArcs_.size());
         offsetArcs_.push_back({{circle.centre, radius}, turn});
         for (size_t i = first; i < last; ++i) {
@@ -105,7 +175,7 @@ void Buffers::Work::DrawArcEnd(std::span<const Stop> cycle, size_t i) {
     if (Distance(stop.in, stop.out) < kRounding) return Pen().Add(stop.at, stop.out);
     if (stop.corner == Corner::FlatEnd) return Pen().Turn(stop);
     if (stop.corner != Corner::Inner) return Pen().Arc(stop.at, stop.in, stop.out);
-    stop.isWhole ? Pen().DeepNotch(stop) : Pen().Notch(stop.at, stop.in, stop.out);
+    stop.isWhole ? Pen().DeepNotch(stop, kGap * Tolerance()) : Pen().Notch(stop.at, stop.in, stop.out);
 }
 
 // What the hub draws from each stop to the next, with the joins between. An arc does not lead over the end of the cycle,
@@ -122,7 +192,7 @@ void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
         if (stop.HasArc() || cycle[first > 0 ? first - 1 : count - 1].HasArc()) {
             DrawArcEnd(cycle, first);
         } else {
-            stop.isWhole ? Pen().TurnApart(stop) : Pen().Skirt(stop);
+            stop.isWhole ? Pen().TurnApart(stop, kGap * Tolerance()) : Pen().Skirt(stop);
         }
         last = first + 1;
         if (!stop.HasArc()) continue;

@@ -26,31 +26,49 @@ public:
     double Radius() const { return radius_; }
     double Deviation() const { return deviation_; }  // of an arc's lines, at most
 
-    // Visits those between two directions, clockwise, but none that is close to an end.
+    // The same for arcs that are followed as such: their lines only tell which way they lead.
+    ArcSteps ForWholeArcs() const {
+        ArcSteps steps = *this;
+        steps.stride_ = steps_.size() / 4;
+        return steps;
+    }
+
+    // Visits those between two directions, clockwise, but none that is close to an end. False where they are so few that
+    // their lines are as good as the arc.
     template <class Visit>
-    void Between(Direction from, Direction to, Visit&& visit) const {
+    bool Between(Direction from, Direction to, Visit&& visit) const {
         const double count = static_cast<double>(steps_.size()), perRadian = count / (2 * std::numbers::pi);
         const double first = Angle(from) * perRadian;
         double last = Angle(to) * perRadian;
         if (last >= first) last -= count;
         // Puts the first among the steps, and the last at most a turn before them.
-        const double turn = first < 0 ? count : 0;
-        for (double i = std::floor(first + turn - kClose); i >= last + turn + kClose; --i) {
+        const double turn = first < 0 ? count : 0, end = last + turn + kClose;
+        double i = std::floor(first + turn - kClose);
+        const bool isArc = i - (kFewestArcLines - 2) >= end;
+        const double stride = isArc ? static_cast<double>(stride_) : 1;
+        for (i = stride * std::floor(i / stride); i >= end; i -= stride) {
             visit(steps_[static_cast<size_t>(i < 0 ? i + count : i)]);
         }
+        return isArc;
     }
 
     // The same for an arc of any radius. Others are divided evenly. `turn` is 1 where it runs counterclockwise, else -1.
     template <class Visit>
-    void Between(Direction from, Direction to, double radius, double turn, Visit&& visit) const {
+    bool Between(Direction from, Direction to, double radius, double turn, Visit&& visit) const {
         if (radius == radius_ && turn < 0) return Between(from, to, visit);
         double sweep = turn * (Angle(to) - Angle(from));
         if (sweep <= 0) sweep += 2 * std::numbers::pi;
-        const double lines = std::max(std::ceil(sweep / WidestStep(radius, deviation_)), double{kFewestArcLines});
+        const double widest = static_cast<double>(stride_) * WidestStep(radius, deviation_);
+        const double lines = std::max(std::ceil(sweep / widest), double{kFewestArcLines});
         for (double i = 1; i < lines; ++i) visit(Rotate(from, turn * sweep * i / lines));
+        return true;
     }
 
-    std::span<const Direction> All() const { return steps_; }  // counterclockwise
+    // Clockwise.
+    template <class Visit>
+    void All(Visit&& visit) const {
+        for (size_t i = steps_.size(); i > 0; i -= stride_) visit(steps_[i - stride_]);
+    }
 
     // Of half a step. A corner that turns less is as good as its mitre.
     double HalfCosine() const { return halfCosine_; }
@@ -63,7 +81,8 @@ private:
 
     static double WidestStep(double radius, double deviation);
 
-    std::vector<Direction> steps_;
+    std::vector<Direction> steps_;  // counterclockwise
+    size_t stride_ = 1;             // of those that are visited
     double radius_ = 0, deviation_ = 0;
     double halfCosine_ = 1, sag_ = 0;
 };
@@ -152,20 +171,20 @@ public:
     // A group of its own.
     void Disc(WKSPoint centre) {
         BeginGroup();
-        const std::span<const Direction> all = steps_.All();
-        for (size_t i = all.size(); i-- > 0;) Add(centre, all[i]);
-        AddRun({centre, radius_}, 0, all.size());
+        steps_.All([&](Direction step) { Add(centre, step); });
+        const size_t lines = curves_.PointsOfOpenRing();
+        AddRun({centre, radius_}, 0, lines);
         Close();
-        curves_.Count(all.size());
+        curves_.Count(lines);
     }
 
     // Clockwise.
     void Arc(WKSPoint centre, Direction from, Direction to) {
         const size_t first = curves_.PointsOfOpenRing();
         Add(centre, from);
-        steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
+        const bool isArc = steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
         const size_t lines = curves_.PointsOfOpenRing() - first;
-        AddRun({centre, radius_}, first, lines);
+        if (isArc) AddRun({centre, radius_}, first, lines);
         Add(centre, to);
         curves_.Count(lines);
     }
@@ -216,11 +235,13 @@ public:
         Add(stop.at, stop.out);
     }
 
-    // As Turn, but without touching an inner corner, where others may.
-    void TurnApart(const Stop& stop) {
-        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop);
+    // As Turn, but without touching an inner corner, where others may: the curve keeps a small distance.
+    void TurnApart(const Stop& stop, double distance) {
+        stop.corner != Corner::Inner || HasShortCut(stop) ? Turn(stop) : DeepNotch(stop, distance);
     }
-    void DeepNotch(const Stop& stop) { Notch(stop.at, stop.in, stop.out, std::min(RoomAt(stop) / radius_, 1.0) / 2); }
+    void DeepNotch(const Stop& stop, double distance) {
+        Notch(stop.at, stop.in, stop.out, std::min({distance, RoomAt(stop) / 2, radius_ / 2}) / radius_);
+    }
 
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
@@ -295,7 +316,7 @@ private:
     }
 
     void AddRun(const Circle& circle, size_t first, size_t lines) {
-        if (!style_.arcs || lines < kFewestArcLines) return;
+        if (!style_.arcs) return;
         const auto curve = static_cast<int32_t>(curves_.circles.size());
         curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
         curves_.circles.push_back(circle);

@@ -74,9 +74,9 @@ bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
 
 // By far less than the tolerance, each time another way, so that nothing drawn there coincides with what is drawn
 // elsewhere.
-WKSPoint Buffers::Work::Perturbed(WKSPoint p, double most) {
+WKSPoint Buffers::Work::Moved(WKSPoint p, double distance) {
     constexpr double kGoldenAngle = 2.399963;  // its multiples never come near each other
-    return p + Rotate({std::min(perturbation_, most), 0}, kGoldenAngle * ++perturbed_);
+    return p + Rotate({distance, 0}, kGoldenAngle * ++moved_);
 }
 
 // All points but the ends. Lines hardly turn by that.
@@ -86,7 +86,8 @@ void Buffers::Work::Perturb(std::span<WKSPoint> line) {
     const bool isClosed = line.front() == line.back();
     for (size_t i = isClosed ? 0 : 1; i + 1 < line.size(); ++i) {
         const WKSPoint before = i > 0 ? line[i - 1] : line[line.size() - 2];
-        line[i] = Perturbed(line[i], kMostTurn * std::min(Distance(before, line[i]), Distance(line[i], line[i + 1])));
+        const double shorter = std::min(Distance(before, line[i]), Distance(line[i], line[i + 1]));
+        line[i] = Moved(line[i], std::min(perturbation_, kMostTurn * shorter));
     }
     if (isClosed) line.back() = line.front();
 }
@@ -134,9 +135,12 @@ void Buffers::Work::DrawRoundLine(const SourceLine& line) {
 }
 
 // On the left side.
-void Buffers::Work::DrawRoundRing(const SourceLine& ring) {
+void Buffers::Work::DrawRoundRing(const SourceLine& ring, bool isWhole) {
     stops_.clear();
-    RoundWheel().RollRound(ring.points, stops_);
+    const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+    wheel.RollRound(ring.points, stops_);
+    for (Stop& stop : stops_) stop.isWhole = isWhole;
+    RestOnArcs(ring, 0, true);
     FollowArcs(stops_, ring, true);
     const bool hasInnerCorner =
         std::ranges::any_of(stops_, [](const Stop& stop) { return stop.corner == Corner::Inner; });
@@ -146,17 +150,6 @@ void Buffers::Work::DrawRoundRing(const SourceLine& ring) {
         for (Stop& stop : stops_) stop.isWhole = true;
     }
     DrawStops(stops_);
-}
-
-// Along the side, and back along the line itself.
-void Buffers::Work::SketchOneSide() {
-    std::vector<WKSPoint>& line = line_.points;
-    curves_.BeginGroup();
-    if (style_.side == Side::Right) std::ranges::reverse(line);
-    sketch_->DrawLeftSide(line);
-    if (line.front() == line.back()) curves_.CloseRing();
-    curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
-    curves_.CloseRing();
 }
 
 void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts cuts) {
@@ -199,11 +192,13 @@ void Buffers::Work::SketchEnds() {
     });
 }
 
-// The left side of a line, up to its last point. Near flat ends every piece is drawn whole.
-void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends) {
+// The left side of a line, up to its last point. Near flat ends, if not all along, every piece is drawn whole.
+void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWhole) {
     const size_t side = stops_.size();
-    if (ends == BufferStyle::End::Round) {
-        RoundWheel().RollAlong(line.points, stops_);
+    if (isWhole || ends == BufferStyle::End::Round) {
+        const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+        wheel.RollAlong(line.points, stops_);
+        for (Stop& stop : std::span(stops_).subspan(side)) stop.isWhole = isWhole;
     } else {
         ForEachStretch(line.points, [&](size_t first, size_t last, bool isClear) {
             const size_t joint = stops_.size();
@@ -221,34 +216,8 @@ void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends) {
         });
         Wheel::FindCorners(std::span(stops_).subspan(side));
     }
+    RestOnArcs(line, side, false);
     FollowArcs(std::span(stops_).subspan(side), line, false);
-}
-
-// The left or right side, and back along the line itself. Where the two cross, only a sketch helps.
-void Buffers::Work::DrawOneSide() {
-    if (style_.side == Side::Right) {
-        WayBack(line_);
-        std::swap(line_, back_);
-    }
-    const SourceLine line = line_, back = WayBack(line);
-    const bool isClosed = line.points.front() == line.points.back();
-    curves_.BeginGroup();
-    if (isClosed) {
-        DrawRoundRing(line);
-        curves_.CloseRing();
-    } else {
-        stops_.clear();
-        RollAlong(line, BufferStyle::End::Flat);
-        Stop &start = stops_.front(), &end = stops_.back();
-        const bool isRound = style_.ends == BufferStyle::End::Round;
-        start.in = isRound ? LeftNormal(start.out) : start.out;
-        end.out = isRound ? RightNormal(end.in) : end.in;
-        start.corner = end.corner = isRound ? Corner::RoundEnd : Corner::FlatEnd;
-        DrawStops(stops_);
-    }
-    curves_.divider = curves_.points.size();
-    DrawAlong(back);
-    curves_.CloseRing();
 }
 
 // Both sides are rings.
@@ -311,7 +280,7 @@ bool Buffers::Work::TakeAsPlain(const Feature& area, const Progress& progress) {
 }
 
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
-// the same where the area grows, and is kept apart.
+// the same where the area grows, or of what is around it where it shrinks, and is kept apart.
 Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
     spikes_ = {};
     spots_.clear();
@@ -323,9 +292,14 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
     arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {.points = ring.points, .curves = ring.curves});
     arrangement_.Build();
-    tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
+    const auto isInside = [](const Cover& cover) { return (cover[0] & 1) != 0; };
+    tidy_ = arrangement_.Faces([&](const FaceView& face) { return isInside(face.cover); });
+    // In a simple area two sides meet only where a notch narrows to nothing.
+    if (growing || area.simple) {
+        spikes_ = arrangement_.Edges(
+            [&](const EdgeView& e) { return isInside(e.left) != growing && isInside(e.right) != growing; });
+    }
     if (growing) {
-        spikes_ = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
         const Inputs& inputs = arrangement_.Inner().inputs;
         for (const Inputs::Entry& ring : inputs.Entries()) {
             if (ring.Size() > 0 && inputs.IsOneVertex(ring)) spots_.push_back(ring.path.points[0]);

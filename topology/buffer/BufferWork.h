@@ -4,6 +4,7 @@
 
 #include "topology/buffer/BufferSketch.h"
 #include "topology/buffer/OutlineWalk.h"
+#include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/base/ShapePaths.h"
 
@@ -20,6 +21,8 @@ public:
 
     bool IsOneSided(const Feature& feature) const { return feature.kind == Kind::Lines && style_.side != Side::Both; }
 
+    // A buffer that is united with others needs lines beside its arcs.
+    void ChooseArcs(bool isAlone) { wantsLines_ = !isAlone || !style_.arcs; }
     BufferShape Make(const Feature&, double distance, const Progress&);
 
 private:
@@ -52,19 +55,17 @@ private:
     void TakeLine(const Path&, AreOne&&);
     void SetLine(const Path&);
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
-    WKSPoint Perturbed(WKSPoint, double most);
+    WKSPoint Moved(WKSPoint, double distance);
     void Perturb(std::span<WKSPoint>);
     SourceLine WayBack(const SourceLine&);
     void DrawBothSides(const SourceLine&, BufferStyle::End);
     void DrawRoundLine(const SourceLine&);
-    void DrawRoundRing(const SourceLine&);
-    void SketchOneSide();
+    void DrawRoundRing(const SourceLine&, bool isWhole = false);
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
     template <class Visit>
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
-    void RollAlong(const SourceLine&, BufferStyle::End);
-    void DrawOneSide();
+    void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
     void DrawClosedLine();
     void DrawFlatLine();
     void DrawLine(const Path&);
@@ -73,7 +74,13 @@ private:
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
 
+    // BufferOneSide.cpp
+    void SketchOneSide();
+    bool MeetsItself(std::span<WKSPoint> line);
+    void DrawOneSide();
+
     // BufferArcs.cpp
+    void RestOnArcs(const SourceLine&, size_t side, bool isClosed);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
@@ -97,6 +104,7 @@ private:
     Shape FillShrunk(const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
+    Shape AsLines(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
     Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
     Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
@@ -105,33 +113,37 @@ private:
     // What comes no nearer stays apart when it is rounded to the grid.
     double Clearance() const { return Tolerance() + 1.5 / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
-    PlanePen Pen() { return {penStyle_, radius_, steps_, {radius_}, curves_}; }
+    PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
+    static constexpr double kGap = 3;          // tolerances between a whole inner corner and what is drawn there
 
     Frame frame_{};
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
     std::span<const Circle> sourceCircles_;  // by number of curve
     double radius_ = 0, deviation_ = 0;
-    ArcSteps steps_;
+    ArcSteps steps_, wholeArcs_;
 
     Arrangement arrangement_{frame_};
     size_t mostPoints_ = 0;  // that were ever drawn
     Path ring_;              // of a simple area, without its attributes
     Shape tidy_;
     std::optional<ShapePaths> tidyPaths_;
-    Shape spikes_;                 // of an area that grows: what has no width
+    Shape spikes_;                 // of an area, or of what is around it: what has no width
     std::vector<WKSPoint> spots_;  // and what has no length either
     RawCurves curves_;
     OutlineWalk walk_;
     std::optional<BufferSketch> sketch_;
     double perturbation_ = 0;  // of points, in coordinate units
-    uint32_t perturbed_ = 0;   // points
+    uint32_t moved_ = 0;       // points
+    bool wantsLines_ = false;
     bool isTraced_ = false;    // the last buffer, by a walk round its outline
-    bool isSketched_ = false;  // lines with flat ends, or on one side
+    bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
     std::vector<OffsetArc> offsetArcs_;
+    std::vector<Box> boxes_;  // of the lines of one that is buffered on one side
+    BoxTree tree_;
     LineStore line_, back_;                       // the one being drawn, and its way back
     std::vector<std::vector<WKSPoint>> middles_;  // of lines with flat ends; drawn when these are complete
 };

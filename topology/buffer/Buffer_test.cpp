@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ranges>
+
 #include "math/base/Rings.h"
 #include "topology/buffer/BufferCurve.h"
 #include "topology/testing/Oracle.h"
@@ -235,8 +237,7 @@ TEST(Buffer, OutlinesFollowThePieces) {
         }
         const BufferStyle style{.side = run % 2 ? Side::Left : Side::Both,
                                 .ends = run % 5 < 2 ? End::Round : End::Flat,
-                                .joins = Join(run % 3),
-                                .arcs = true};
+                                .joins = Join(run % 3)};
         ExpectOutlineAtEdgeOfPieces(line, std::exp(source.Between(0, 4)), style);
     }
 }
@@ -268,6 +269,13 @@ TEST(Buffer, RingsThatCrossAreReadByTheOddRule) {
         return AreaOf(Buffers(kFine).Make({Kind::Area, rings, isMarked}, 1).shape);
     };
     EXPECT_NEAR(areaOf(true), areaOf(false), 1e-9);
+}
+
+TEST(Buffer, ANotchWithoutWidthTakesFromAnAreaThatShrinks) {
+    const samples::Points square{{0, 0}, {0, 10}, {5, 10}, {5, 5}, {5, 10}, {10, 10}, {10, 0}, {0, 0}},
+        speck{{20, 0}, {20, 1}, {21, 1}, {20, 0}};
+    const Path rings[] = {{square}, {speck}};
+    EXPECT_NEAR(AreaOf(Buffers(kFine).Make({Kind::Area, rings, true}, -1).shape), 56 - pi / 2, 0.01);
 }
 
 TEST(Buffer, SketchesLeaveNoHairlineHoles) {
@@ -355,12 +363,35 @@ TEST(Buffer, FollowsTrueArcs) {
         if (kind == Kind::Area) points.back() = points[0];
         const CurveRun run{0, kLines, 0};
         const Path path{.points = points, .curves = {&run, 1}};
-        style.arcs = true;
         style.deviation = 1e-5;
-        const BufferShape buffer = Buffers(kFine, style, {}, {&kCircle, 1}).Make({kind, {&path, 1}, true}, distance);
-        EXPECT_NEAR(AreaOf(buffer.shape), area, 1e-2) << name;
-        EXPECT_EQ(buffer.shape.curves.size(), arcs) << name;
+        for (bool wantsArcs : {false, true}) {
+            style.arcs = wantsArcs;
+            const Shape buffer =
+                Buffers(kFine, style, {}, {&kCircle, 1}).Make({kind, {&path, 1}, true}, distance).shape;
+            if (wantsArcs) EXPECT_EQ(buffer.curves.size(), arcs) << name;
+            else EXPECT_NEAR(AreaOf(buffer), area, 1e-2) << name;
+        }
     }
+}
+
+// However few lines stand for them: two half circles in a row, with a pit between.
+TEST(Buffer, ArcsMeetOverAPitWhereTheirCirclesCross) {
+    constexpr uint32_t kLines = 7;
+    constexpr double kDistance = 5;
+    const Circle circles[] = {{{-2, 0}, 2}, {{4, 0}, 4}};
+    samples::Points points;
+    for (const Circle& circle : circles) {
+        for (uint32_t i = 0; i <= kLines; ++i)
+            points.push_back(circle.centre + Rotate({-circle.radius, 0}, -pi * i / kLines));
+        if (points.size() == kLines + 1) points.pop_back();
+    }
+    const CurveRun runs[] = {{0, kLines, 0}, {kLines, kLines, 1}};
+    const Path path{.points = points, .curves = runs};
+    const Shape buffer = Buffers(kFine, {.arcs = true}, {}, circles).Make({Kind::Lines, {&path, 1}}, kDistance).shape;
+    const double aside = 1. / 3;
+    const WKSPoint expected{-2 + aside, std::sqrt(7 * 7 - aside * aside)};
+    const auto toExpected = [&](WKSPoint p) { return Distance(p, expected); };
+    EXPECT_LT(std::ranges::min(buffer.points | std::views::transform(toExpected)), 1e-6);
 }
 
 // On a map whose x is stretched, as longitudes are, a disc is an ellipse.

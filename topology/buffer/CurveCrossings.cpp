@@ -1,7 +1,5 @@
 #include "topology/buffer/CurveCrossings.h"
 
-#include <bit>
-
 #include "topology/base/Arrays.h"
 
 namespace ZEPH::topology {
@@ -12,54 +10,25 @@ bool CurveCrossings::Find(const CurveRings& rings, double clearance, Watch watch
     clearance_ = clearance;
     crossings_.clear();
     encounters_.clear();
-    BuildTree(rings);
-    const Box& all = boxes_[1];
+    const Box all = MakeBoxes(rings);
+    tree_.Build(segmentBoxes_);
     const double farthest = std::max({std::fabs(all.x0), std::fabs(all.y0), std::fabs(all.x1), std::fabs(all.y1)});
     sure_ = std::max(clearance / 1000, 0x1p-49 * farthest);
     testsLeft_ = kMostTests * (segments_.size() + kFewSegments);
     watch_ = std::move(watch);
-    return TestWithin(1);
+    return tree_.AllPairs([this](uint32_t i, uint32_t j) { return Test(i, j); });
 }
 
-void CurveCrossings::BuildTree(const CurveRings& rings) {
-    const size_t count = segments_.size();
-    leaves_ = std::bit_ceil((count + kLeaf - 1) / kLeaf);
-    boxes_.assign(2 * leaves_, Box::Empty());
-    SetSize(segmentBoxes_, count);
-    for (size_t i = 0; i < count; ++i) {
+// Of all segments. Answers with the box round these.
+Box CurveCrossings::MakeBoxes(const CurveRings& rings) {
+    SetSize(segmentBoxes_, segments_.size());
+    Box all = Box::Empty();
+    for (size_t i = 0; i < segments_.size(); ++i) {
         const Box box = rings.BoxOf(segments_[i]);
         segmentBoxes_[i] = Box::Round({box.x0, box.y0}, {box.x1, box.y1}, clearance_ / 2);
-        boxes_[leaves_ + i / kLeaf].Add(segmentBoxes_[i]);
+        all.Add(segmentBoxes_[i]);
     }
-    for (size_t node = leaves_; --node > 0;) {
-        boxes_[node] = boxes_[2 * node];
-        boxes_[node].Add(boxes_[2 * node + 1]);
-    }
-}
-
-bool CurveCrossings::TestWithin(size_t node) {
-    if (node < leaves_) return TestWithin(2 * node) && TestWithin(2 * node + 1) && TestBetween(2 * node, 2 * node + 1);
-    for (uint32_t i = First(node); i < End(node); ++i) {
-        for (uint32_t j = i + 1; j < End(node); ++j) {
-            if (segmentBoxes_[i].Meets(segmentBoxes_[j]) && !Test(i, j)) return false;
-        }
-    }
-    return true;
-}
-
-bool CurveCrossings::TestBetween(size_t node, size_t later) {
-    if (!boxes_[node].Meets(boxes_[later])) return true;
-    if (node < leaves_) {
-        return TestBetween(2 * node + 1, 2 * later) && TestBetween(2 * node, 2 * later) &&
-               TestBetween(2 * node, 2 * later + 1) && TestBetween(2 * node + 1, 2 * later + 1);
-    }
-    for (uint32_t i = First(node); i < End(node); ++i) {
-        if (!segmentBoxes_[i].Meets(boxes_[later])) continue;
-        for (uint32_t j = First(later); j < End(later); ++j) {
-            if (segmentBoxes_[i].Meets(segmentBoxes_[j]) && !Test(i, j)) return false;
-        }
-    }
-    return true;
+    return all;
 }
 
 bool CurveCrossings::Test(uint32_t i, uint32_t j) {
@@ -95,7 +64,7 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
         const WKSPoint fromCentre = end - segment.centre;
         aside = std::fabs(SquaredLength(fromCentre) - segment.radius * segment.radius) / (2 * segment.radius);
         if (aside > clearance_) return true;
-        const Direction through = 1 / segment.radius * fromCentre;
+        const Direction through = Unit(fromCentre);
         along = segment.PositionOf(through);
         if (!segment.Spans(through)) {
             const double toStart = Distance(end, segment.a), toEnd = Distance(end, segment.b);

@@ -9,6 +9,7 @@
 
 #include <array>
 
+#include "topology/base/BoxTree.h"
 #include "topology/base/Watch.h"
 #include "topology/buffer/CurveRings.h"
 
@@ -41,27 +42,14 @@ public:
 
     // Visits the segments whose boxes reach a ray that runs from the point to the west.
     template <class Visit>
-    void ForEachWestOf(WKSPoint p, Visit&& visit, size_t node = 1) const {
-        const Box ray{-HUGE_VAL, p.y, p.x, p.y};
-        if (!boxes_[node].Meets(ray)) return;
-        if (node < leaves_) {
-            ForEachWestOf(p, visit, 2 * node);
-            return ForEachWestOf(p, visit, 2 * node + 1);
-        }
-        for (uint32_t i = First(node); i < End(node); ++i) {
-            if (segmentBoxes_[i].Meets(ray)) visit(i);
-        }
+    void ForEachWestOf(WKSPoint p, Visit&& visit) const {
+        tree_.ForEachNear({-HUGE_VAL, p.y, p.x, p.y}, visit);
     }
 
 private:
-    static constexpr uint32_t kLeaf = 4;  // segments
     enum class At : uint8_t { Start, End };
 
-    uint32_t First(size_t leaf) const { return static_cast<uint32_t>(leaf - leaves_) * kLeaf; }
-    uint32_t End(size_t leaf) const { return std::min(First(leaf) + kLeaf, static_cast<uint32_t>(segments_.size())); }
-    void BuildTree(const CurveRings&);
-    bool TestWithin(size_t node);
-    bool TestBetween(size_t node, size_t later);
+    Box MakeBoxes(const CurveRings&);
 
     // Each is false when the two cannot be told apart.
     bool Test(uint32_t i, uint32_t j);
@@ -76,10 +64,9 @@ private:
 
     std::span<const CurveSegment> segments_;
     double clearance_ = 0;
-    double sure_ = 0;         // from here on computed sides are the true ones
-    size_t leaves_ = 0;       // a power of two
-    std::vector<Box> boxes_;  // of node 1, all; those of node n are 2n and 2n + 1, and leaves come last
+    double sure_ = 0;  // from here on computed sides are the true ones
     std::vector<Box> segmentBoxes_;
+    BoxTree tree_;
     size_t testsLeft_ = 0;
     Watch watch_;
     std::vector<Crossing> crossings_;

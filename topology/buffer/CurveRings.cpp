@@ -68,7 +68,7 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
         const Circle& circle = circles[run->curve];
         const double turn = Cross(points[i] - circle.centre, pointAt(i + 1) - circle.centre) > 0 ? 1 : -1;
         // Where its start has moved past its end, a short arc would lead all round the circle.
-        const bool isShort = run->count < kFewestArcLines;
+        const bool isShort = run->count == 1;
         if (isShort && (SquaredDistance(at, pointAt(end)) <= shortest * shortest ||
                         turn * Cross(at - circle.centre, pointAt(end) - circle.centre) <= 0)) {
             i = end;

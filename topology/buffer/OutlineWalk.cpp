@@ -7,18 +7,6 @@
 
 namespace ZEPH::topology {
 
-// What lies beyond the line is not on its side.
-bool OutlineWalk::IsDividerCrossed(const RawCurves& raw) const {
-    const auto isDivider = [&](const Position& at) {
-        const size_t point = curves_.Segments()[at.segment].firstPoint;
-        return point >= raw.divider && point + 1 < raw.points.size();  // the last one leads on to the side
-    };
-    return raw.divider != SIZE_MAX &&
-           std::ranges::any_of(crossings_.Crossings(), [&](const CurveCrossings::Crossing& crossing) {
-               return std::ranges::any_of(crossing.on, isDivider);
-           });
-}
-
 // ---- Windings
 
 // Puts the passages in order along the rings. False where two crossings cannot be told apart.
@@ -26,7 +14,7 @@ bool OutlineWalk::SortPassages() {
     const std::span crossings = crossings_.Crossings();
     passages_.clear();
     for (uint32_t i = 0; i < crossings.size(); ++i) {
-        for (uint8_t curve : {0, 1}) passages_.push_back({crossings[i].on[curve], i, curve, false, {}});
+        for (uint8_t curve : {0, 1}) passages_.push_back({crossings[i].on[curve], i, curve, false, false, {}});
     }
     std::ranges::sort(passages_, {}, &Passage::at);
     ranks_.resize(passages_.size());
@@ -179,22 +167,19 @@ bool OutlineWalk::IsOutlineAt(Position position) const {
     const auto first = passages_.begin() + ring.first, end = passages_.begin() + ring.end;
     const auto next =
         std::partition_point(first, end, [&](const Passage& passage) { return !(position < passage.at); });
-    return IsOutline((next == first ? *(end - 1) : *(next - 1)).after);
+    return (next == first ? *(end - 1) : *(next - 1)).isOutline;
 }
 
 // Whether the way to the next passage is long enough for the outline, which may follow it or have corners at both ends.
 bool OutlineWalk::IsLongEnough(uint32_t number) const {
     const Passage &passage = passages_[number], &next = passages_[Next(number)];
-    const bool isOutline = IsOutline(passage.after);
-    if (!isOutline && !(IsCorner(passage) && IsCorner(next))) return true;
+    if (!passage.isOutline && !(IsCorner(passage) && IsCorner(next))) return true;
     const CurveCrossings::Crossing &from = CrossingOf(passage), &to = CrossingOf(next);
     const auto isLong = [this](WKSPoint a, WKSPoint b, double spread) {
         return spread * spread * SquaredDistance(a, b) > clearance_ * clearance_;
     };
-    if (passage.at.segment == next.at.segment && passage.at < next.at) {
-        return isLong(from.point, to.point, std::min(from.spread, to.spread));
-    }
-    if (!isOutline) return passage.crossing == next.crossing || isLong(from.point, to.point, 1);
+    if (IsWithinSegment(number)) return isLong(from.point, to.point, std::min(from.spread, to.spread));
+    if (!passage.isOutline) return passage.crossing == next.crossing || isLong(from.point, to.point, 1);
     const std::span segments = curves_.Segments();
     return isLong(from.point, segments[passage.at.segment].b, 1) && isLong(segments[next.at.segment].a, to.point, 1);
 }
@@ -340,11 +325,18 @@ private:
 
 }  // namespace
 
+// Without a corner where it changes to another curve.
+bool OutlineWalk::IsWholeOutline(const Ring& ring) const {
+    if (ring.first == ring.end) return IsOutline(ring.atStart);
+    return std::all_of(passages_.begin() + ring.first, passages_.begin() + ring.end,
+                       [](const Passage& passage) { return passage.isOutline; });
+}
+
 std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
     OutlineDrawing outline(raw, steps, clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
-        if (rings_[i].first != rings_[i].end || !IsOutline(rings_[i].atStart)) continue;
+        if (!IsWholeOutline(rings_[i])) continue;
         const CurveRings::Ring& curve = curves_.Rings()[i];
         outline.StartRing(segments[curve.first].a);
         for (const CurveSegment& segment : segments.subspan(curve.first, curve.end - curve.first)) {
@@ -353,24 +345,31 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         outline.CloseRing();
     }
     for (uint32_t start = 0; start < passages_.size(); ++start) {
-        if (passages_[start].isTraced || !IsOutline(passages_[start].after)) continue;
+        const bool startsHere = passages_[start].isOutline && !passages_[Before(start)].isOutline;
+        if (!startsHere || passages_[start].isTraced) continue;
         outline.StartRing(CrossingOf(passages_[start]).point);
         for (uint32_t number = start; !passages_[number].isTraced;) {
-            Passage& passage = passages_[number];
-            passage.isTraced = true;
-            const Passage& next = passages_[Next(number)];
-            const auto from = outline.CornerAt(CrossingOf(passage)), to = outline.CornerAt(CrossingOf(next));
-            uint32_t segment = passage.at.segment;
-            if (segment == next.at.segment && passage.at < next.at) {
+            const Passage& first = passages_[number];
+            uint32_t segment = first.at.segment;
+            bool staysWithin = true;
+            // Straight on over what lies on the other side of a line. Else the outline changes to the other curve.
+            do {
+                passages_[number].isTraced = true;
+                staysWithin &= IsWithinSegment(number);
+                number = Next(number);
+            } while (passages_[number].isOutline && !passages_[number].isTraced);
+            const Passage& last = passages_[number];
+            const auto from = outline.CornerAt(CrossingOf(first)), to = outline.CornerAt(CrossingOf(last));
+            if (staysWithin) {
                 outline.AddPart(segments[segment], from, to);
             } else {
                 outline.AddFrom(from, segments[segment]);
-                for (segment = segments[segment].next; segment != next.at.segment; segment = segments[segment].next) {
+                for (segment = segments[segment].next; segment != last.at.segment; segment = segments[segment].next) {
                     outline.AddWhole(segments[segment]);
                 }
                 outline.AddTo(to, segments[segment]);
             }
-            number = Twin(next);
+            number = Twin(last);
         }
         outline.CloseRing();
     }
@@ -411,10 +410,9 @@ std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& st
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);
-    const bool isDivided = isFound && IsDividerCrossed(raw);
-    const bool isSure = isFound && !isDivided && SortPassages() && Wind() && AreWindingsSound();
-    haveCoincided_ = !isSure && !isDivided && !crossings_.HaveCrowded();
-    if (!isSure) return std::nullopt;
+    const bool isSure = isFound && SortPassages() && Wind() && AreWindingsSound();
+    haveCoincided_ = !isSure && !crossings_.HaveCrowded();
+    if (!isSure || !FindOutline(raw)) return std::nullopt;
     return TraceRings(raw, steps);
 }
 

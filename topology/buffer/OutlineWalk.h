@@ -7,11 +7,15 @@
 //
 // The windings of one group of rings are added up, as those of a hole and its shell have to be. What any group winds
 // round belongs to the buffer.
+//
+// The curve of a buffer on one side leads back along the line itself. In a tight bend its strips reach across the line,
+// and what that cuts off does not count: the regions that have the line on their left alone.
 
 #pragma once
 
 #include <optional>
 
+#include "topology/arrangement/UnionFind.h"
 #include "topology/buffer/CurveCrossings.h"
 
 namespace ZEPH::topology {
@@ -44,6 +48,7 @@ private:
         uint32_t crossing;
         uint8_t curve;  // of the crossing's two
         bool isTraced;
+        bool isOutline;  // from here to the next one
         Windings after;
     };
     struct Ring {
@@ -67,12 +72,18 @@ private:
         const Ring& ring = RingOf(passages_[passage].at.segment);
         return passage + 1 < ring.end ? passage + 1 : ring.first;
     }
+    uint32_t Before(uint32_t passage) const {
+        const Ring& ring = RingOf(passages_[passage].at.segment);
+        return (passage > ring.first ? passage : ring.end) - 1;
+    }
     bool IsOutline(const Windings& windings) const { return windings.left == -shrinks_ && windings.covers == 0; }
-    bool IsCorner(const Passage& passage) const {
-        return IsOutline(passage.after) || IsOutline(passages_[Twin(passage)].after);
+    bool IsCorner(const Passage& passage) const { return passage.isOutline || passages_[Twin(passage)].isOutline; }
+    // Whether the way to the next passage leads on in the same segment.
+    bool IsWithinSegment(uint32_t passage) const {
+        const Position &from = passages_[passage].at, &to = passages_[Next(passage)].at;
+        return from.segment == to.segment && from < to;
     }
 
-    bool IsDividerCrossed(const RawCurves&) const;
     bool SortPassages();
     bool FindStart(Ring&, const CurveRings::Ring&) const;
     void CountOthers(Ring&);
@@ -80,10 +91,18 @@ private:
     void Follow(const Ring&, Visit&&);
     bool Wind();
     bool AreWindingsSound() const;
+
+    // OutlineOneSide.cpp
+    bool IsDivider(const RawCurves&, uint32_t segment) const;
+    bool IsDividerCrossed(const RawCurves&) const;
+    bool KeepSideOfDivider(const RawCurves&);
+    bool FindOutline(const RawCurves&);
+
     bool IsOutlineAt(Position) const;
     bool IsLongEnough(uint32_t passage) const;
     bool IsSurelyClear() const;
     bool IsClear(const Shape& outline, std::span<const Circle>);
+    bool IsWholeOutline(const Ring&) const;
     std::optional<Shape> TraceRings(const RawCurves&, const ArcSteps&);
 
     CurveRings curves_;
@@ -95,6 +114,8 @@ private:
     std::vector<Ring> rings_;
     std::vector<int32_t> windings_;  // by group; all 0 between two counts
     std::vector<uint32_t> counted_;  // groups
+    UnionFind regions_;              // of the two sides of the ways between passages
+    std::vector<bool> isBeside_;     // regions: the line, on the wanted side
     Shape drawn_;
     RawCurves traced_;
 };

@@ -1,0 +1,82 @@
+// Buffers on one side of a line: along the side, and back along the line itself.
+
+#include <algorithm>
+
+#include "topology/base/Arrays.h"
+#include "topology/buffer/BufferWork.h"
+
+namespace ZEPH::topology {
+
+// Along the side, and back along the line itself.
+void Buffers::Work::SketchOneSide() {
+    std::vector<WKSPoint>& line = line_.points;
+    curves_.BeginGroup();
+    if (style_.side == Side::Right) std::ranges::reverse(line);
+    sketch_->DrawLeftSide(line);
+    if (line.front() == line.back()) curves_.CloseRing();
+    curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
+    curves_.CloseRing();
+}
+
+// Whether the line comes back to itself. Points of it that lie on another of its lines are moved by far less than the
+// tolerance, so that it crosses itself there or keeps apart.
+bool Buffers::Work::MeetsItself(std::span<WKSPoint> line) {
+    constexpr size_t kMostTests = 64;  // for each line; beyond that it surely does
+    const double near = 0.01 * Tolerance(), step = 0.05 * Tolerance();
+    const auto count = static_cast<uint32_t>(line.size() - 1);
+    const bool isClosed = line.front() == line.back();
+    boxes_.clear();
+    for (uint32_t i = 0; i < count; ++i) boxes_.push_back(Box::Round(line[i], line[i + 1], near));
+    tree_.Build(boxes_);
+
+    std::vector<uint32_t> touching;  // points
+    const auto areBeside = [&](uint32_t i, uint32_t other) {
+        const Direction along = Unit(line[other + 1] - line[other]);
+        const double start = Cross(along, line[i] - line[other]), end = Cross(along, line[i + 1] - line[other]);
+        if (std::fabs(start) <= near) touching.push_back(i);
+        if (std::fabs(end) <= near) touching.push_back(i + 1);
+        return (start > 0) == (end > 0);
+    };
+    size_t testsLeft = kMostTests * count;
+    bool crosses = false;
+    const bool isTested = tree_.AllPairs([&](uint32_t i, uint32_t j) {
+        const bool areNeighbours = j == i + 1 || (isClosed && i == 0 && j + 1 == count);
+        if (!areNeighbours) crosses |= !(areBeside(i, j) | areBeside(j, i));
+        return --testsLeft > 0;
+    });
+    SortUnique(touching);
+    for (uint32_t point : touching) line[point] = Moved(line[point], step);
+    if (isClosed) line.back() = line.front();
+    return crosses || !touching.empty() || !isTested;
+}
+
+// The left or right side, and back along the line itself. A wheel leaves out what other pieces hide on both sides; where the
+// line comes back to itself, those may lie on the other one.
+void Buffers::Work::DrawOneSide() {
+    if (style_.side == Side::Right) {
+        WayBack(line_);
+        std::swap(line_, back_);
+    }
+    const SourceLine line = line_, back = WayBack(line);
+    const bool isWhole = MeetsItself(back.points);
+    const bool isClosed = line.points.front() == line.points.back();
+    curves_.BeginGroup();
+    if (isClosed) {
+        DrawRoundRing(line, isWhole);
+        curves_.CloseRing();
+    } else {
+        stops_.clear();
+        RollAlong(line, BufferStyle::End::Flat, isWhole);
+        Stop &start = stops_.front(), &end = stops_.back();
+        const bool isRound = style_.ends == BufferStyle::End::Round;
+        start.in = isRound ? LeftNormal(start.out) : start.out;
+        end.out = isRound ? RightNormal(end.in) : end.in;
+        start.corner = end.corner = isRound ? Corner::RoundEnd : Corner::FlatEnd;
+        DrawStops(stops_);
+    }
+    curves_.divider = curves_.points.size();
+    DrawAlong(back);
+    curves_.CloseRing();
+}
+
+}  // namespace ZEPH::topology
