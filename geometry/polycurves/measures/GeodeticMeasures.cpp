@@ -99,18 +99,20 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     const auto beside = std::ranges::find_if_not(ring, isPole);
     if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
     const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
-    // Whatever longitude a vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns there.
-    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue;
+    // Whatever longitude the first vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns
+    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them.
+    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue, longitudeAtPole = 0;
     bool isAtPole = false;
     KahanSum area;
     const auto add = [&](const WKSPoint& p) {
-        const double next = std::sin(p.y) - base, step = isPole(p) ? 0 : std::remainder(p.x - meridian, kTurn);
+        const double next = std::sin(p.y) - base;
+        const double step = !isPole(p) ? std::remainder(p.x - meridian, kTurn) : isAtPole ? p.x - longitudeAtPole : 0;
         longitude += step;
         area += step * (isAtPole ? last : (last + next) / 2);
         last = next;
+        meridian = isPole(p) ? meridian + step : p.x;
         isAtPole = isPole(p);
-        if (isAtPole) pole = next;
-        else meridian = p.x;
+        if (isAtPole) pole = next, longitudeAtPole = p.x;
     };
     for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
     for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
