@@ -302,7 +302,7 @@ private:
             if (Dot(line, back) <= 0) return;
             const bool isArc =
                 !shape_.curves.empty() && shape_.curves.back().first + shape_.curves.back().count == Count() - 1;
-            if (!(isArc ? IsOnLastArc(end) : IsAlong(line, back))) return;
+            if (!(isArc ? IsAlongLastArc(tip, end) : IsAlong(line, back))) return;
             haveMerged_ = true;
             const bool endsBefore = isArc ? Dot(end - before, back) < 0 : SquaredLength(line) < SquaredLength(back);
             if (endsBefore && SquaredDistance(before, end) > clearance_ * clearance_) {
@@ -316,9 +316,11 @@ private:
     bool IsAlong(WKSPoint line, WKSPoint other) const {
         return std::fabs(Cross(line, other)) <= clearance_ * std::max(Length(line), Length(other));
     }
-    bool IsOnLastArc(WKSPoint p) const {
+    // From the end of the last arc back over it, without a gap between the two.
+    bool IsAlongLastArc(WKSPoint tip, WKSPoint end) const {
         const Circle& circle = raw_.circles[static_cast<size_t>(shape_.curves.back().curve)];
-        return std::fabs(Distance(p, circle.centre) - circle.radius) <= clearance_;
+        return std::fabs(Distance(end, circle.centre) - circle.radius) <= clearance_ &&
+               SquaredDistance(tip, end) <= 8 * clearance_ * circle.radius;
     }
 
     const RawCurves& raw_;
