@@ -319,6 +319,20 @@ TEST(PolygonProjection, RoundedPolesStayPoles) {
     }
 }
 
+// The pole of this map lies between two steps of its grid.
+TEST(PolygonProjection, SectorsEndAtThePole) {
+    const auto globe = Query<IProjectedCoordinateSystem>(Reference(7082));
+    ComPtr<IGeographicCoordinateSystem> system;
+    ASSERT_EQ(globe->GetGeographicCoordinateSystem(system.Receive()), S_OK);
+    const auto sector = FromText("POLYGON ((136 -90, 136 -60, 139 -60, 142 -60, 142 -90, 136 -90))", system.Get());
+    ASSERT_EQ(sector->Project(Reference(7082).Get()), S_OK);
+    ASSERT_EQ(sector->SnapToSpatialReference(), S_OK);
+    ASSERT_EQ(sector->Project(system.Get()), S_OK);
+    double area = 0;
+    ASSERT_EQ(Query<IArea>(sector)->GetArea(&area), S_OK);
+    EXPECT_NEAR(area, 6 * 30, 1e-5);
+}
+
 TEST(PolygonProjection, TilesWithTheirSideOnThePoleAreSimple) {
     const auto tile = FromText("POLYGON ((0 -1903, 1000 -1903, 1000 1000, 0 1000, 0 -1903))", Reference(3575).Get());
     ASSERT_EQ(tile->Project(Reference(6933).Get()), S_OK);
