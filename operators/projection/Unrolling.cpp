@@ -10,14 +10,13 @@
 
 namespace ZEPH::operators {
 
-namespace {
-
-// Nowhere on maps that do not show it.
 WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude) {
     WKSPoint pole{ShapeOf(map)->centralLongitude / map.geographic->unit->factor, latitude};
     Forward(map, {&pole, 1});
     return pole;
 }
+
+namespace {
 
 class Unroller {
 public:
@@ -129,9 +128,9 @@ private:
 
 }  // namespace
 
-void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map) {
+bool SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map) {
     const auto isPole = [&](const WKSPoint& p) { return map.ShowsAsPole(p); };
-    if (std::ranges::none_of(data.points, isPole)) return;
+    if (std::ranges::none_of(data.points, isPole)) return false;
     const PolycurveView view = data.View();
     PolycurveData spread{.attributes = data.attributes, .areas = data.areas};
     std::vector<WKSPoint> newPositions;
@@ -173,6 +172,7 @@ void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const Ma
     }
     data = std::move(spread);
     if (!positions.empty()) positions = std::move(newPositions);
+    return true;
 }
 
 Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west) {
