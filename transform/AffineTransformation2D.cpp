@@ -101,9 +101,9 @@ HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope
                                                       VARIANT_BOOL mirrorY) {
     if (!from || !to) return E_POINTER;
     const WKSEnvelope source = RectOf(from), target = RectOf(to);
-    Reset();
-    SetForward(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
-    if (!outSource) return S_OK;
+    const HRESULT result =
+        BeginAnewWith(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
+    if (Failed(result) || !outSource) return result;
     const double width = Width(target) / std::abs(Forward().m00), height = Height(target) / std::abs(Forward().m11);
     return outSource->PutCoords(source.xMin, source.yMin, source.xMin + width, source.yMin + height);
 }
@@ -114,9 +114,8 @@ HRESULT AffineTransformation2D::ReflectAcrossLine(ILine* line) {
         const auto from = NewPoint(), to = NewPoint();
         Check(line->QueryFromPoint(from.Get()));
         Check(line->QueryToPoint(to.Get()));
-        Reset();
-        SetForward(Affine2::Reflect(PositionOf(from.Get()), Angle(PositionOf(to.Get()) - PositionOf(from.Get()))));
-        return S_OK;
+        const WKSPoint start = PositionOf(from.Get());
+        return BeginAnewWith(Affine2::Reflect(start, Angle(PositionOf(to.Get()) - start)));
     });
 }
 
@@ -210,10 +209,8 @@ HRESULT AffineTransformation2D::QueryCoefficients(TransformDirection direction, 
 HRESULT AffineTransformation2D::PutCoefficients(TransformDirection direction, const double* coefficients) {
     if (!coefficients) return E_POINTER;
     const Affine2 mapping = FromCoefficients(coefficients);
-    if (direction == TransformDirection::Forward) {
-        SetForward(mapping);
-        return S_OK;
-    }
+    if (direction == TransformDirection::Forward) return SetForward(mapping);
+    if (!IsFinite(mapping)) return E_INVALIDARG;
     const auto forward = mapping.Inverse();
     if (!forward) return Report<IAffineTransformation2D>(kNoForwardMapping);
     SetBoth(*forward, mapping);

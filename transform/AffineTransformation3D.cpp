@@ -85,9 +85,7 @@ HRESULT AffineTransformation3D::PutMatrixElements(IDoubleArray* elements) {
         const HRESULT result = elements->GetElement(i, &m[i]);
         if (Failed(result)) return result;
     }
-    Reset();
-    SetForward({{{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}}, {m[12], m[13], m[14]}});
-    return S_OK;
+    return BeginAnewWith({{{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}}, {m[12], m[13], m[14]}});
 }
 
 }  // namespace ZEPH

@@ -42,10 +42,8 @@ HRESULT ProjectiveTransformation2D::QueryCoefficients(TransformDirection directi
 HRESULT ProjectiveTransformation2D::PutCoefficients(TransformDirection direction, const double* c) {
     if (!c) return E_POINTER;
     const Projective2 mapping{c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]};
-    if (direction == TransformDirection::Forward) {
-        SetForward(mapping);
-        return S_OK;
-    }
+    if (direction == TransformDirection::Forward) return SetForward(mapping);
+    if (!IsFinite(mapping)) return E_INVALIDARG;
     const auto forward = mapping.Inverse();
     if (!forward) return NoInverse();
     SetBoth(*forward, mapping);

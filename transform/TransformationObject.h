@@ -3,7 +3,9 @@
 
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <optional>
@@ -98,19 +100,26 @@ public:
 protected:
     static constexpr size_t kNumbers = sizeof(Vertex) / sizeof(double);
 
+    // One that is no number anywhere would empty every geometry that it is put to.
+    static bool IsFinite(const Mapping& mapping) {
+        const auto numbers = std::bit_cast<std::array<double, sizeof(Mapping) / sizeof(double)>>(mapping);
+        return std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); });
+    }
+
     // What is put after the present mapping leaves the errors of the last fit alone.
-    void SetForward(const Mapping& mapping) {
+    HRESULT SetForward(const Mapping& mapping) {
+        if (!IsFinite(mapping)) return E_INVALIDARG;
         forward_ = mapping;
         inverse_.reset();
         inverseKnown_ = false;
-    }
-    HRESULT Append(const Mapping& next) {
-        SetForward(forward_.Then(next));
         return S_OK;
     }
-    HRESULT Prepend(const Mapping& before) {
-        SetForward(before.Then(forward_));
-        return S_OK;
+    HRESULT Append(const Mapping& next) { return SetForward(forward_.Then(next)); }
+    HRESULT Prepend(const Mapping& before) { return SetForward(before.Then(forward_)); }
+    HRESULT BeginAnewWith(const Mapping& mapping) {
+        if (!IsFinite(mapping)) return this->template Report<Errors>(kDegenerate);
+        static_cast<Class&>(*this).Reset();
+        return SetForward(mapping);
     }
     void SetBoth(const Mapping& forward, const Mapping& inverse) {
         forward_ = forward;

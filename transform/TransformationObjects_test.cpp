@@ -53,6 +53,19 @@ TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
     }
 }
 
+// A mapping to nowhere would empty every geometry that it is put to.
+TEST(AffineTransformation2D, RefusesWhatIsNoMapping) {
+    const double coefficients[] = {1, 0, INFINITY, 0, 1, 0};
+    const auto line = Create<Envelope>(WKSEnvelope{0, 5, 10, 5}), target = Create<Envelope>(WKSEnvelope{0, 0, 1, 1});
+    const auto transformation = Create<AffineTransformation2D>();
+    transformation->Move(1, 0);
+    EXPECT_EQ(transformation->Move(NAN, 0), E_INVALIDARG);
+    EXPECT_EQ(transformation->Rotate(INFINITY), E_INVALIDARG);
+    EXPECT_EQ(transformation->PutCoefficients(TransformDirection::Forward, coefficients), E_INVALIDARG);
+    EXPECT_EQ(transformation->DefineFromEnvelopes(line.Get(), target.Get()), GEOMETRY_E_DEGENERATE);
+    EXPECT_EQ(Mapped(*transformation, {1, 1}), (WKSPoint{2, 1}));
+}
+
 TEST(AffineTransformation2D, TellsWhatFillsTheTarget) {
     const auto from = Create<Envelope>(WKSEnvelope{0, 0, 10, 10}), to = Create<Envelope>(WKSEnvelope{0, 0, 20, 50});
     const auto filling = Create<Envelope>();

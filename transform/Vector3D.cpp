@@ -18,6 +18,12 @@ Vector3D::Vector3D() = default;
 Vector3D::Vector3D(const WKSPointZ& components) : v_(components) {}
 Vector3D::~Vector3D() = default;
 
+// By anything else, a vector would become empty without a word.
+template <class... Numbers>
+static bool AreFinite(Numbers... numbers) {
+    return (std::isfinite(numbers) && ...);
+}
+
 static WKSPointZ Sum(const WKSPointZ& a, const WKSPointZ& b) { return a + b; }
 static WKSPointZ Difference(const WKSPointZ& a, const WKSPointZ& b) { return a - b; }
 static WKSPointZ Product(const WKSPointZ& a, const WKSPointZ& b) { return Cross(a, b); }
@@ -55,6 +61,7 @@ HRESULT Vector3D::GetMagnitude(double* magnitude) {
 
 HRESULT Vector3D::PutMagnitude(double magnitude) {
     if (Empty()) return Report<IVector>(kEmptyGeometry);
+    if (!AreFinite(magnitude)) return E_INVALIDARG;
     if (magnitude == 0) {
         v_ = {};
         return S_OK;
@@ -70,6 +77,7 @@ HRESULT Vector3D::Normalize() { return PutMagnitude(1); }
 
 HRESULT Vector3D::Scale(double factor) {
     if (Empty()) return Report<IVector>(kEmptyGeometry);
+    if (!AreFinite(factor)) return E_INVALIDARG;
     v_ = factor * v_;
     return S_OK;
 }
@@ -133,6 +141,7 @@ HRESULT Vector3D::GetInclination(double* inclination) {
 
 HRESULT Vector3D::PutInclination(double inclination) {
     if (Empty()) return Report<IVector3D>(kEmptyGeometry);
+    if (!AreFinite(inclination)) return E_INVALIDARG;
     const double length = Length(v_);
     if (length == 0) return S_FALSE;
     double horizontal = std::sqrt(v_.x * v_.x + v_.y * v_.y);
@@ -153,6 +162,7 @@ HRESULT Vector3D::GetAzimuth(double* azimuth) {
 
 HRESULT Vector3D::PutAzimuth(double azimuth) {
     if (Empty()) return Report<IVector3D>(kEmptyGeometry);
+    if (!AreFinite(azimuth)) return E_INVALIDARG;
     const double horizontal = std::sqrt(v_.x * v_.x + v_.y * v_.y);
     if (horizontal == 0) return S_FALSE;
     v_.x = std::cos(pi / 2 - azimuth) * horizontal;
@@ -162,6 +172,7 @@ HRESULT Vector3D::PutAzimuth(double azimuth) {
 
 HRESULT Vector3D::Move(double dx, double dy, double dz) {
     if (Empty()) return Report<IVector3D>(kEmptyGeometry);
+    if (!AreFinite(dx, dy, dz)) return E_INVALIDARG;
     v_ = v_ + WKSPointZ{dx, dy, dz};
     return S_OK;
 }
@@ -196,6 +207,7 @@ HRESULT Vector3D::ConstructFromPoints(IPoint* head, IPoint* tail) {
 HRESULT Vector3D::Rotate(double angle, IVector3D* axis) {
     if (!axis) return E_POINTER;
     if (Empty()) return Report<IVector>(kEmptyGeometry);
+    if (!AreFinite(angle)) return E_INVALIDARG;
     return AtBoundary([&] {
         const WKSPointZ direction = Operand(axis);
         if (Length(direction) == 0) return Report<IVector3D>(kDegenerate);
@@ -211,6 +223,7 @@ HRESULT Vector3D::Rotate(double angle, IVector3D* axis) {
 }
 
 HRESULT Vector3D::PutPolar(double azimuth, double inclination, double magnitude) {
+    if (!AreFinite(azimuth, inclination, magnitude)) return E_INVALIDARG;
     const double horizontal = magnitude * std::cos(inclination);
     v_ = {horizontal * std::sin(azimuth), horizontal * std::cos(azimuth), magnitude * std::sin(inclination)};
     return S_OK;

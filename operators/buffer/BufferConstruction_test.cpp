@@ -188,6 +188,12 @@ TEST(BufferConstruction, OnACoarseGrid) {
     }
 }
 
+TEST(BufferConstruction, SmallDiscsAreRound) {
+    ComPtr<IGeometry> disc;
+    Check(Create<BufferConstruction>()->Buffer(FromText("LINESTRING (0 0, 0 0)").Get(), 0.001, disc.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*disc)) / (std::numbers::pi * 1e-6), 1, 0.02);
+}
+
 // The corner of what UTM zone 33 can hold: a quarter of the disc remains, but for a margin of 100 steps of the grid.
 TEST(BufferConstruction, EndsWhereTheSpatialReferenceDoes) {
     const auto zone =

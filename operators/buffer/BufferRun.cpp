@@ -20,10 +20,12 @@
 
 namespace ZEPH {
 
+// In degrees all distances are short ones, and a disc is to stay round.
 double ChordHeightFor(double distance) {
     static constexpr std::pair<double, double> kHeights[] = {{1, 0.001}, {1000, 0.1}, {10000, 1}, {100000, 5}};
+    constexpr double kMostOfDistance = 0.01;
     const auto row = std::ranges::find_if(kHeights, [&](const auto& r) { return distance <= r.first; });
-    return row != std::end(kHeights) ? row->second : 10;
+    return row != std::end(kHeights) ? std::min(row->second, kMostOfDistance * std::fabs(distance)) : 10;
 }
 
 std::vector<int32_t> TakeLoggedIds() {

@@ -239,6 +239,19 @@ TEST(MapToMap, MeridiansEndAtThePole) {
     }
 }
 
+// Their ends lie a turn away from their starts. Rounding on the way back left a side without length, which no overlay takes.
+TEST(MapToMap, RingsRoundAPoleHaveNoVertexTwice) {
+    const Circle cap{{100, 0}, 3000};
+    for (double share = 0; share < 1; share += 0.1) {
+        PolycurveData data = BeginningAt(Rings({&cap, 1}), share);
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *Reference(3575), *Reference(4326), {});
+        for (size_t i = 1; i < data.points.size(); ++i) {
+            EXPECT_GT(Distance(data.points[i - 1], data.points[i]), 1e-9) << share;
+        }
+    }
+}
+
 // A face on the far side of the world does not cost the others, nor a triangle the rest of its strip.
 TEST(MapToMap, SurfacesLoseNoMoreThanWhatTheMapCannotShow) {
     const auto surface = Create<MultiPatch>();

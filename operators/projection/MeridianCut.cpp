@@ -44,7 +44,7 @@ private:
     WKSPoint VertexAt(size_t i) const {
         const WKSPoint& p = rings_.points[i];
         const double boundary = Boundary(std::round((p.x - west_) / turn_));
-        return {std::abs(p.x - boundary) < 1e-13 * turn_ ? boundary : p.x, p.y};
+        return {std::abs(p.x - boundary) < kRounding * turn_ ? boundary : p.x, p.y};
     }
 
     void AddRing(size_t part) {
@@ -177,8 +177,12 @@ private:
     void AddPiece(size_t piece, size_t ringStart) {
         const PolycurveView view = pieces_.View();
         for (size_t i = view.PartStart(piece); i < view.PartEnd(piece); ++i) {
-            const bool isRepeated = result_.points.size() > ringStart && result_.points.back() == view.points[i];
-            if (!isRepeated) result_.Add(view.points[i], view.AttributesAt(i));
+            const WKSPoint& p = view.points[i];
+            // Round a pole, a ring ends a turn away from its start, and on the way back rounding comes between the two.
+            const bool isRepeated = result_.points.size() > ringStart && result_.points.back().y == p.y &&
+                                    std::abs(result_.points.back().x - p.x) < kRounding * turn_;
+            if (isRepeated) result_.points.back() = p;
+            else result_.Add(p, view.AttributesAt(i));
         }
     }
 
@@ -195,6 +199,8 @@ private:
             if (result_.points.back() != corner) result_.Add(corner, values);
         }
     }
+
+    static constexpr double kRounding = 1e-13;  // of a turn
 
     const PolycurveView& rings_;
     const double west_, turn_;

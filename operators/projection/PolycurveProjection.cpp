@@ -103,8 +103,8 @@ public:
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
-        if (auto map = MapOf(source)) source_.emplace(std::move(map));
-        if (auto map = MapOf(target)) target_.emplace(std::move(map));
+        if (auto map = MapToDraw(source)) source_.emplace(std::move(map));
+        if (auto map = MapToDraw(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
         if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {
@@ -568,6 +568,19 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     return true;
 }
 
+// Callers may leave out a ring's last side. Stages take the last vertex for the first one, so it must be there. Where both
+// lie within the tolerance, they are one already.
+void CloseOpenRings(PolycurveData& data, const Tolerances& tolerances) {
+    if (!data.areas || AllPartsClosed(data.View())) return;
+    const PolycurveData rings = std::move(data);
+    data = {.attributes = rings.attributes, .areas = true};
+    for (size_t part = 0; part < rings.partStarts.size(); ++part) {
+        data.AppendParts(rings.View(), part, part + 1);
+        const std::span<const WKSPoint> ring = rings.View().Part(part);
+        if (!ring.empty() && !(tolerances.xy >= Distance(ring.front(), ring.back()))) data.ClosePart();
+    }
+}
+
 }  // namespace
 
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
@@ -578,6 +591,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     CurveProjection projection(from, to, choices);
     const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
+    CloseOpenRings(data, tolerances);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
         data =

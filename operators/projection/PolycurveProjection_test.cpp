@@ -68,6 +68,15 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
     }
 }
 
+TEST(ProjectPolycurve, RingsWithoutTheirLastSideKeepTheirLastVertex) {
+    const PolycurveData data = Project("POLYGON ((9 45, 9 46, 10 46, 10 45, 9 45))", 4326, 32632).data;
+    PolycurveData open = CopyOf(ViewOf(*FromText("POLYGON ((9 45, 9 46, 10 46, 10 45, 9 45))")));
+    open.points.pop_back();
+    bool isKnownSimple = false;
+    ProjectPolycurve(open, isKnownSimple, *Reference(4326), *Reference(32632), {});
+    EXPECT_EQ(open.points, data.points);
+}
+
 // Boxes round some data often reach beyond the pole. The world ends there, whatever comes next.
 TEST(ProjectPolycurve, EndsAtThePole) {
     const char* const within = "POLYGON ((-10 40, -10 90, 30 90, 30 40, -10 40))";

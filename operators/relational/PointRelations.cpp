@@ -144,6 +144,10 @@ bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) 
 
 // Rectangles
 
+// Clustering moves lines by six tolerances at most. What lies farther out than this is outside for the topology engine too,
+// which decides about the rest: so that of two areas that hardly differ one relation holds, whoever is asked.
+static constexpr double kFirm = 8;
+
 // Areas count as their rectangles.
 static bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances) {
     const double reach = ReachOf(tolerances);
@@ -185,20 +189,20 @@ static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, cons
     return left > 0 && right > 0;
 }
 
-static bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances) {
+static std::optional<bool> ContainsBox(Operand& polygon, Operand& box, ContainsMode mode,
+                                       const Tolerances& tolerances) {
     const double reach = ReachOf(tolerances);
     const WKSEnvelope& extent = box.Extent();
-    if (!Contains(Expanded(polygon.Extent(), reach), extent)) return false;
-    const Location center = polygon.Locate(Center(extent), tolerances);
-    if (center == Location::Exterior || (mode != ContainsMode::Closed && center == Location::Boundary)) return false;
+    if (!Contains(Expanded(polygon.Extent(), kFirm * reach), extent)) return false;
     const IndexedShape sides = polygon.Outline(tolerances);
-    const WKSEnvelope inner = Expanded(extent, -reach);
-    if (!IsInverted(inner)) {
-        for (const uint32_t element : ElementsNear(sides, inner)) {
-            if (RunsThrough(sides.Element(element), inner, tolerances)) return false;
-        }
+    if (!Meet(sides, box.Outline(tolerances), tolerances)) {
+        return polygon.Locate(Center(extent), tolerances) == Location::Interior && ElementsNear(sides, extent).empty();
     }
-    return mode != ContainsMode::Strict || !Meet(sides, box.Outline(tolerances), tolerances);
+    if (mode == ContainsMode::Strict) return false;
+    const WKSEnvelope inner = Expanded(extent, -kFirm * reach);
+    const auto runsThrough = [&](uint32_t element) { return RunsThrough(sides.Element(element), inner, tolerances); };
+    if (!IsInverted(inner) && std::ranges::any_of(ElementsNear(sides, inner), runsThrough)) return false;
+    return std::nullopt;
 }
 
 // Containing points
@@ -266,23 +270,21 @@ static bool SurroundsNoRing(Operand& area, const PolycurveView& rings, const Tol
 std::optional<bool> ContainsAtSight(Operand& container, Operand& content, ContainsMode mode,
                                     const Tolerances& tolerances) {
     if (content.ArePoints()) return ContainsPoints(container, content, mode, tolerances);
-    if (container.IsEnvelope()) return BoxContains(container, content, mode, tolerances);
-    if (content.IsEnvelope()) return ContainsBox(container, content, mode, tolerances);
     const double reach = ReachOf(tolerances);
-    if (!Contains(Expanded(container.Extent(), 2 * reach), content.Extent())) return false;
-    if (!container.AreAreas()) {
-        const IndexedShape lines = container.Shape(tolerances);
-        const auto isOnLines = [&](const WKSPoint& vertex) {
-            return bool(FindNearest(lines, vertex, reach, tolerances, Choice::First));
-        };
-        if (!std::ranges::all_of(content.Points(), isOnLines)) return false;
-        return std::nullopt;
+    if (!Contains(Expanded(container.Extent(), kFirm * reach), content.Extent())) return false;
+    if (container.IsEnvelope()) {
+        if (!Contains(container.Extent(), content.Extent())) return std::nullopt;
+        return BoxContains(container, content, mode, tolerances);
     }
+    if (content.IsEnvelope()) return ContainsBox(container, content, mode, tolerances);
+    const IndexedShape outline = container.Outline(tolerances);
     const auto isOutside = [&](const WKSPoint& vertex) {
-        return container.Locate(vertex, tolerances) == Location::Exterior;
+        if (container.AreAreas() && container.Locate(vertex, tolerances) != Location::Exterior) return false;
+        return !FindNearest(outline, vertex, kFirm * reach, tolerances, Choice::First);
     };
     if (std::ranges::any_of(content.Points(), isOutside)) return false;
-    if (Meet(container.Outline(tolerances), content.Outline(tolerances), tolerances)) return std::nullopt;
+    if (Meet(outline, content.Outline(tolerances), tolerances)) return std::nullopt;
+    if (!container.AreAreas()) return false;
     return !content.AreAreas() || SurroundsNoRing(content, container.View(), tolerances);
 }
 

@@ -61,8 +61,9 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         if (first.IsEnvelope() && second.IsEnvelope()) {
             return Answer(result, ZEPH::Touches(first.Extent(), second.Extent()));
         }
+        // Where clustering leaves a gap between what comes within the tolerance, that is contact too.
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
-                                  TopologyRelates(Relation::Touches, first, second, reference.Get()));
+                                  !TopologyRelates(Relation::InteriorsMeet, first, second, reference.Get()));
     });
 }
 

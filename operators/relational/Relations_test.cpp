@@ -195,6 +195,23 @@ TEST(Relations, OneReferenceHoldsForBoth) {
     }
 }
 
+// A triangle moved by a little more than the tolerance: whether it still lies in the other one may be answered either way,
+// but it has to be answered.
+TEST(Relations, OneHoldsOfAreasThatHardlyDiffer) {
+    ComPtr<ISpatialReference> map;
+    CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+        ->CreateSpatialReference(32633, map.Receive());
+    const auto triangle = FromText("POLYGON ((0 0, 4 10, 10 0, 0 0))", map.Get());
+    for (const char* text : {"POLYGON ((0.0011 0, 4.0011 10, 10.0011 0, 0.0011 0))",
+                             "POLYGON ((0 0.0014, 4 10.0014, 10 0.0014, 0 0.0014))",
+                             "POLYGON ((0.001 0.001, 4.001 10.001, 10.001 0.001, 0.001 0.001))"}) {
+        const auto moved = FromText(text, map.Get());
+        const std::string relations = RelationsOf(*triangle, *moved), converse = RelationsOf(*moved, *triangle);
+        EXPECT_TRUE(relations == "O" || relations == "C" || relations == "W" || relations == "CW") << text << relations;
+        EXPECT_EQ(relations == "C", converse == "W") << text;
+    }
+}
+
 TEST(Relations, EmptyAndUnfitOperands) {
     const auto point = Read("POINT (1 1)"), empty = Read("POLYGON EMPTY"), line = Read("LINESTRING (0 0, 1 1)");
     const auto relations = Query<IRelationalOperator>(point);

@@ -38,27 +38,41 @@ static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Op
     return ArcOverlays(operands, reference).Relate(operands[0], operands[1]);
 }
 
-// The answer is read from the matrix where that comes first.
-template <class Read, class Work>
-static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Read&& read, Work&& work) {
-    return InTopology<IRelationalOperatorImpl>([&] {
-        if (const auto matrix = MatrixWithArcs(a, b, reference)) return read(*matrix);
-        const TopologyOperand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
-        return work(TopologyJob(reference, operands, 0));
-    });
+static topology::Matrix Transposed(const topology::Matrix& matrix) {
+    const auto& d = matrix.dimensions;
+    return {{d[0], d[3], d[6], d[1], d[4], d[7], d[2], d[5], d[8]}};
+}
+
+// The older vertices draw the others to themselves. So that both operands tell the same of each other, one of them comes
+// first, whichever is asked.
+static bool ComesFirst(const Operand& a, const Operand& b) {
+    const std::span<const WKSPoint> first = a.Points(), second = b.Points();
+    if (first.size() != second.size()) return first.size() < second.size();
+    const auto [p, q] = std::ranges::mismatch(first, second);
+    return p == first.end() || LexicographicLess(*p, *q);
 }
 
 bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReference* reference) {
-    const auto read = [&](const topology::Matrix& matrix) {
-        return topology::Holds(relation, matrix, topology::Kind::Area, topology::Kind::Area);
-    };
-    return InJobOf(a, b, reference, read, [&](const TopologyJob& job) {
+    const bool isSymmetric = relation != Relation::In && relation != Relation::Within;
+    if (!isSymmetric) return topology::Holds(relation, TopologyMatrix(a, b, reference), KindOf(a), KindOf(b));
+    const bool isInOrder = ComesFirst(a, b);
+    const Operand &first = isInOrder ? a : b, &second = isInOrder ? b : a;
+    return InTopology<IRelationalOperatorImpl>([&] {
+        if (const auto matrix = MatrixWithArcs(first, second, reference)) {
+            return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
+        }
+        const TopologyOperand operands[] = {TopologyOperandOf(first), TopologyOperandOf(second)};
+        const TopologyJob job(reference, operands, 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
 }
 
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference) {
-    return InJobOf(a, b, reference, std::identity{}, [&](const TopologyJob& job) {
+    if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
+    return InTopology<IRelationalOperatorImpl>([&] {
+        if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
+        const TopologyOperand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
+        const TopologyJob job(reference, operands, 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });
 }

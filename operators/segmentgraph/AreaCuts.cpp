@@ -83,15 +83,10 @@ void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInsid
     }
 }
 
-AreaSides SidesFrom(const TopologyJob& job, topology::Shape&& shape) {
-    std::vector<uint32_t> labels;
-    for (const topology::Part& part : shape.parts) labels.push_back(part.label);
-    const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
-    const PolycurveData none{.attributes = all.attributes, .areas = true};
+AreaSides SidesFrom(const TopologyJob& job, const topology::Shape& shape, uint32_t attributes) {
+    const PolycurveData none{.attributes = attributes, .areas = true};
     AreaSides sides{{none, none}, true};
-    for (size_t part = 0; part < labels.size(); ++part) {
-        (labels[part] == kLeft ? sides.left : sides.right).AppendParts(all.View(), part, part + 1);
-    }
+    for (auto& [label, side] : job.TakeByLabel(shape)) (label == kLeft ? sides.left : sides.right) = std::move(side);
     return sides;
 }
 
@@ -115,7 +110,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             for (uint32_t face = 0; face < labels.size(); ++face) {
                 if (isInside(face)) labels[face] = graph.FaceCover(face)[1] & 1 ? kRight : kLeft;
             }
-            return SidesFrom(job, graph.TakeFaces(labels));
+            return SidesFrom(job, graph.TakeFaces(labels), polygon.Attributes());
         }
         const topology::PathWalks walks(graph);
         bool isDivided = false;
@@ -132,7 +127,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             return {{none, none}, false, isContradictory};
         }
         LabelOtherParts(graph, isInside, labels);
-        return SidesFrom(job, graph.TakeFaces(labels));
+        return SidesFrom(job, graph.TakeFaces(labels), polygon.Attributes());
     });
 }
 

@@ -2,8 +2,6 @@
 
 #include "operators/topological/AreaPieces.h"
 
-#include <unordered_map>
-
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -12,18 +10,9 @@
 namespace ZEPH::operators {
 
 // A polygon for each label.
-static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, topology::Shape&& shape) {
-    std::vector<uint32_t> labels;
-    for (const topology::Part& part : shape.parts) labels.push_back(part.label);
-    const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
-
+static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, const topology::Shape& shape) {
     std::vector<PolycurveData> pieces;
-    std::unordered_map<uint32_t, size_t> pieceOf;  // by label
-    for (size_t part = 0; part < labels.size(); ++part) {
-        const auto [known, isNew] = pieceOf.emplace(labels[part], pieces.size());
-        if (isNew) pieces.push_back({.attributes = all.attributes, .areas = true});
-        pieces[known->second].AppendParts(all.View(), part, part + 1);
-    }
+    for (auto& [label, piece] : job.TakeByLabel(shape)) pieces.push_back(std::move(piece));
     return pieces;
 }
 

@@ -103,6 +103,16 @@ TEST(CurvedOverlays, ResultsAreSimple) {
     }
 }
 
+TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
+    const auto square = FromJson(R"({"curveRings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]})"),
+               arc = FromJson(R"({"curvePaths":[[[5,-5],{"c":[[5,15],[6,5]]}]]})");
+    Check(RequiredInterface<ITopologicalOperator>(square)->Simplify());
+    ComPtr<IGeometry> left, right;
+    Check(RequiredInterface<ITopologicalOperator>(square)->Cut(Query<IPolyline>(arc).Get(), left.Receive(),
+                                                               right.Receive()));
+    for (const auto& side : {left, right}) EXPECT_TRUE(ViewOf(*side).HasCurves());
+}
+
 TEST(CurvedOverlays, BuffersByHand) {
     const struct {
         const char *name, *shape;

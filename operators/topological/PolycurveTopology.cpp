@@ -10,32 +10,39 @@
 
 namespace ZEPH::operators {
 
-NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference) {
+static bool HasEmptyPart(const PolycurveView& view) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.SegmentCountOfPart(part) == 0) return NonSimpleReason::EmptyPart;
+        if (view.SegmentCountOfPart(part) == 0) return true;
     }
+    return false;
+}
+
+NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference) {
+    if (HasEmptyPart(view)) return NonSimpleReason::EmptyPart;
     if (view.areas && !AllPartsClosed(view)) return NonSimpleReason::OpenRing;
     return InTopology<ITopologicalOperator>([&] { return TopologyValidateShape(view, reference); });
 }
 
-static PolycurveData Closed(const PolycurveView& view) {
-    PolycurveData closed{.attributes = view.Attributes(), .areas = true};
+// Without parts that have no segment, and with closed rings.
+static PolycurveData Completed(const PolycurveView& view) {
+    PolycurveData completed{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        closed.AppendParts(view, part, part + 1);
-        closed.ClosePart();
+        if (view.SegmentCountOfPart(part) == 0) continue;
+        completed.AppendParts(view, part, part + 1);
+        if (view.areas) completed.ClosePart();
     }
-    return closed;
+    return completed;
 }
 
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
     const auto simplify = [&](const PolycurveView& shape) {
         return InTopology<ITopologicalOperator>([&] { return TopologySimplifyShape(shape, reference); });
     };
-    if (!view.areas || AllPartsClosed(view)) return simplify(view);
+    if (!HasEmptyPart(view) && (!view.areas || AllPartsClosed(view))) return simplify(view);
     // Once only: a vertex without coordinates leaves its ring open for good.
-    PolycurveData closed = Closed(view);
-    std::optional<PolycurveData> simple = simplify(closed.View());
-    return simple ? std::move(simple) : std::move(closed);
+    PolycurveData completed = Completed(view);
+    std::optional<PolycurveData> simple = simplify(completed.View());
+    return simple ? std::move(simple) : std::move(completed);
 }
 
 // At no distance, areas are their own buffers, and lines have none.

@@ -21,6 +21,8 @@ TEST(PolycurveTopology, SimpleForms) {
          "MULTIPOLYGON (((0 0, 0 2, 1 1, 0 0)), ((2 0, 1 1, 2 2, 2 0)))", NonSimpleReason::Crossing},
         {"lines that cross", "MULTILINESTRING ((0 0, 2 2), (0 2, 2 0))",
          "MULTILINESTRING ((0 0, 1 1, 2 2), (0 2, 1 1, 2 0))", NonSimpleReason::Crossing},
+        {"a part of one vertex", "MULTILINESTRING ((0 0, 2 2), (5 5))", "LINESTRING (0 0, 2 2)",
+         NonSimpleReason::EmptyPart},
     };
     for (const auto& [name, given, simple, reason] : cases) {
         const auto geometry = FromText(given);

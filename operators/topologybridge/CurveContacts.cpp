@@ -210,6 +210,8 @@ private:
 
     DividedCurve Divided(const PolySegment& segment) const {
         DividedCurve divided{segment.vertex, false, CoreOf(segment, tolerances_), {}};
+        const auto* const arc = std::get_if<CircularArcCore>(&divided.core);
+        if (arc && arc->form == CircularArcCore::Form::Line) divided.core = LineCore{segment.from, segment.to};
         divided.ends[0] = {0, segment.from};
         const auto isFar = [&](const WKSPoint& a, const WKSPoint& b) {
             return Distance(a, b) > kHook * tolerances_.xy;
@@ -361,8 +363,7 @@ private:
     }
 
     static bool AreWithin(double distance, const Piece& a, const Piece& b) {
-        return DistanceLineSegments(a.start.point, a.end.point, b.start.point, b.end.point, kExact).distance <=
-               distance;
+        return AreLinesWithin(distance, a.start.point, a.end.point, b.start.point, b.end.point);
     }
     bool MayMeet(const Piece& a, const Piece& b) const { return AreWithin(reach_ + a.stray + b.stray, a, b); }
 
@@ -391,7 +392,7 @@ private:
     // have to be halved very often before their lines tell.
     bool StaysClearOfCircle(const Piece& piece, const Piece& other) const {
         const CircularArcCore *const circle = other.curve.Arc(), *const arc = piece.curve.Arc();
-        if (!circle || !(arc || piece.curve.isLine)) return false;
+        if (!circle || !(arc || std::holds_alternative<LineCore>(piece.curve.core))) return false;
         const bool isOutside = circle->DistanceFromCircle(piece.start.point) > 0;
         const auto isClear = [&](const WKSPoint& p) {
             const double distance = circle->DistanceFromCircle(p);

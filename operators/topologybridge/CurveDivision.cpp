@@ -119,14 +119,13 @@ SegmentPosition CurveDivision::PositionOn(uint32_t segment, double parameter) co
     return {parameter, std::visit([&](const auto& core) { return core.PointAt(parameter); }, segments_[segment].core)};
 }
 
-bool CurveDivision::Halve(uint32_t number) {
+bool CurveDivision::DivideAt(uint32_t number, const SegmentPosition& position) {
     const SegmentPiece piece = pieces_[number];
-    const SegmentPosition middle = MiddleOf(piece);
-    if (middle.point == piece.start.point || middle.point == piece.end.point) return false;
+    if (position.point == piece.start.point || position.point == piece.end.point) return false;
     if (pieces_.size() % kStep == 0) WorkLimits::Current().Add(kStep / 2.0);  // lines
     pieces_[number].halves = static_cast<uint32_t>(pieces_.size());
     for (const bool isSecond : {false, true}) {
-        SegmentPiece half = PieceOf(piece.segment, isSecond ? middle : piece.start, isSecond ? piece.end : middle);
+        SegmentPiece half = PieceOf(piece.segment, isSecond ? position : piece.start, isSecond ? piece.end : position);
         half.isFirst = piece.isFirst && !isSecond;
         half.isLast = piece.isLast && isSecond;
         pieces_.Add(half);
@@ -193,7 +192,7 @@ CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, con
     for (const bool isStartOfA : {true, false}) {
         for (const bool isStartOfB : {true, false}) {
             const bool areAlike = (isStartOfA ? a.isFirst : a.isLast) == (isStartOfB ? b.isFirst : b.isLast);
-            if (!areAlike && a.segment != b.segment) continue;
+            if (!areAlike && !areBreaksKnown_ && a.segment != b.segment) continue;
             const WKSPoint &p = isStartOfA ? a.start.point : a.end.point, &q = isStartOfB ? b.start.point : b.end.point;
             if (Distance(p, q) <= Tolerance()) common.ends[common.count++] = {isStartOfA, isStartOfB};
         }
@@ -201,22 +200,10 @@ CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, con
     return common;
 }
 
-static bool AreWithin(double reach, WKSPoint a0, WKSPoint a1, WKSPoint b0, WKSPoint b1) {
-    const auto isNear = [&](WKSPoint p, WKSPoint from, WKSPoint to) {
-        const WKSPoint along = to - from;
-        const double length2 = SquaredLength(along);
-        const double ratio = length2 > 0 ? std::clamp(Dot(p - from, along) / length2, 0.0, 1.0) : 0;
-        return SquaredDistance(p, from + ratio * along) <= reach * reach;
-    };
-    if (isNear(a0, b0, b1) || isNear(a1, b0, b1) || isNear(b0, a0, a1) || isNear(b1, a0, a1)) return true;
-    const WKSPoint a = a1 - a0, b = b1 - b0;
-    return Cross(a, b0 - a0) * Cross(a, b1 - a0) < 0 && Cross(b, a0 - b0) * Cross(b, a1 - b0) < 0;
-}
-
 bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const {
     const WKSPoint &a0 = a.start.point, &a1 = a.end.point, &b0 = b.start.point, &b1 = b.end.point;
     const double reach = a.stray + b.stray + Tolerance();
-    if (!AreWithin(reach, a0, a1, b0, b1)) return false;
+    if (!AreLinesWithin(reach, a0, a1, b0, b1)) return false;
     const CommonEnds common = CommonEndsOf(a, b);
     if (common.count != 1) return true;
     const auto [isStartOfA, isStartOfB] = common.ends[0];

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "operators/topologybridge/CurveLines.h"
 
@@ -19,7 +20,8 @@ struct DividedSegment {
 
     // Of its lines before there are breaks, and so the most that those between breaks may have.
     double stray = HUGE_VAL;
-    double finest = 0;  // stray of lines that are never halved
+    double finest = 0;            // stray of lines that are never halved
+    uint32_t verticesBeside = 0;  // those of others
 
     bool IsLine() const { return segment.IsLine(); }
     bool IsEllipticArc() const { return core.index() == 3; }
@@ -64,9 +66,11 @@ public:
 private:
     static constexpr size_t kStep = 1024;  // pieces or pairs between two looks at the limits of the work
 
-    struct Twins {
-        uint32_t a, b;
-        bool areOpposed;
+    static constexpr double kClear = 2.5;  // in tolerances
+
+    struct Cut {
+        uint32_t piece;
+        SegmentPosition at;
     };
     struct CommonEnd {
         bool isStartOfA, isStartOfB;
@@ -84,15 +88,18 @@ private:
     void Break(const DividedSegment& curve, double parameter, const WKSPoint& point);
     void Thin(std::vector<CurveVertex>& breaks) const;
     void DivideAtBreaks();
-    // Halves pieces until they may not meet, or follow their curves within half the tolerance.
+    // Divides pieces until their lines lie to each other as the curves do, or follow these within half the tolerance.
     void Separate(uint32_t a, uint32_t b);
+    // Curves have met in breaks. Beyond those, their lines are only wrong where an end of one lies between the other curve
+    // and its line.
+    std::optional<Cut> CutBetween(uint32_t a, uint32_t b);
+    // Of curves that cross within the tolerance from an end on, only that end has become a break.
+    bool KeepSides(const SegmentPiece& a, const SegmentPiece& b) const;
+    std::optional<SegmentPosition> CutBeside(uint32_t piece, const WKSPoint& end);
     // Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology
     // engine would make the two one.
     bool LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const;
-    // Pieces that coincide need no finer lines, but the same ones.
-    bool AreTwins(uint32_t a, uint32_t b);
-    // Whether that took a new division.
-    bool Match(uint32_t a, uint32_t b, bool areOpposed);
+    bool AreTwins(const SegmentPiece& a, const SegmentPiece& b) const;
     void AddEndsOf(uint32_t root, CurveVertices& lines) const;
 
     // Pieces, and which of them may meet. CurveDivision.cpp
@@ -106,8 +113,10 @@ private:
     SegmentPosition MiddleOf(const SegmentPiece& piece) const {
         return PositionOn(piece.segment, (piece.start.parameter + piece.end.parameter) / 2);
     }
-    bool Halve(uint32_t number);
+    bool Halve(uint32_t number) { return DivideAt(number, MiddleOf(pieces_[number])); }
+    bool DivideAt(uint32_t number, const SegmentPosition& position);
     bool IsLeaf(uint32_t piece) const { return pieces_[piece].halves == topology::kNone; }
+    bool IsFine(uint32_t piece) const { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; }
     std::vector<uint32_t> LeavesOfCurves() const;
     void AddLinesNearCurves();
     void FindNearPieces();
@@ -121,10 +130,11 @@ private:
     const double mostDeviation_;
     std::vector<DividedSegment> segments_;
     SegmentPieces pieces_;
-    std::vector<uint32_t> roots_;                      // from one break to the next
-    std::vector<std::pair<uint32_t, uint32_t>> near_;  // pieces that may meet
-    std::vector<Twins> twins_;
+    std::vector<uint32_t> roots_;                        // from one break to the next
+    std::vector<std::pair<uint32_t, uint32_t>> near_;    // pieces that may meet
+    std::vector<std::pair<uint32_t, uint32_t>> beside_;  // of these, pairs that need no finer lines as they are
     CurveVertices breaks_;
+    bool areBreaksKnown_ = false;
 };
 
 }  // namespace ZEPH::operators

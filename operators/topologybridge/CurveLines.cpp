@@ -33,10 +33,14 @@ CurveVertices CurveDivision::Lines() {
         DivideAtBreaks();
         FindNearPieces();
     }
-    for (const auto& [a, b] : near_) Separate(a, b);
-    for (bool isDone = false; !isDone;) {
-        isDone = true;
-        for (const Twins& twins : twins_) isDone &= !Match(twins.a, twins.b, twins.areOpposed);
+    // Where one of two pieces is divided later on, the other may have to follow.
+    for (std::vector<std::pair<uint32_t, uint32_t>> pairs = std::move(near_); !pairs.empty();) {
+        for (const auto& [a, b] : pairs) Separate(a, b);
+        const auto divided = std::partition(beside_.begin(), beside_.end(), [this](const auto& pair) {
+            return IsLeaf(pair.first) && IsLeaf(pair.second);
+        });
+        pairs.assign(divided, beside_.end());
+        beside_.erase(divided, beside_.end());
     }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
@@ -62,6 +66,7 @@ void CurveDivision::FindBreaks() {
         }
     }
     for (std::vector<CurveVertex>& own : breaks_) Thin(own);
+    areBreaksKnown_ = true;
 }
 
 void CurveDivision::Break(const DividedSegment& curve, double parameter, const WKSPoint& point) {
@@ -100,21 +105,87 @@ void CurveDivision::DivideAtBreaks() {
 }
 
 void CurveDivision::Separate(uint32_t a, uint32_t b) {
-    const auto isFine = [&](uint32_t piece) { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; };
-    const bool isFineA = isFine(a), isFineB = isFine(b);
-    if ((isFineA && isFineB) || !MayMeet(pieces_[a], pieces_[b])) return;
-    if (AreTwins(a, b)) return;
-    const bool dividesA = !IsLeaf(a) || (IsLeaf(b) && (isFineB || (!isFineA && pieces_[a].stray >= pieces_[b].stray)));
-    const uint32_t divided = dividesA ? a : b, other = dividesA ? b : a;
-    if (IsLeaf(divided) && LeavesSlowly(pieces_[divided], pieces_[other])) return;
-    if (IsLeaf(divided) && !Halve(divided)) return;
-    const uint32_t halves = pieces_[divided].halves;
+    if ((IsFine(a) && IsFine(b)) || !MayMeet(pieces_[a], pieces_[b])) return;
+    if (IsLeaf(a) && IsLeaf(b)) {
+        const std::optional<Cut> cut = CutBetween(a, b);
+        if (!cut) beside_.emplace_back(a, b);
+        if (!cut || !DivideAt(cut->piece, cut->at)) return;
+    }
+    const bool dividesA = !IsLeaf(a) && (IsLeaf(b) || pieces_[a].stray >= pieces_[b].stray);
+    const uint32_t halves = pieces_[dividesA ? a : b].halves, other = dividesA ? b : a;
     Separate(halves, other);
     Separate(halves + 1, other);
 }
 
+std::optional<CurveDivision::Cut> CurveDivision::CutBetween(uint32_t a, uint32_t b) {
+    const CommonEnds common = CommonEndsOf(pieces_[a], pieces_[b]);
+    const auto isCommon = [&](bool isOfA, bool isStart) {
+        return std::any_of(common.ends, common.ends + common.count,
+                           [&](const CommonEnd& end) { return (isOfA ? end.isStartOfA : end.isStartOfB) == isStart; });
+    };
+    for (const bool endsAreOfA : {false, true}) {
+        const uint32_t piece = endsAreOfA ? b : a, other = endsAreOfA ? a : b;
+        for (const bool isStart : {true, false}) {
+            if (isCommon(endsAreOfA, isStart)) continue;
+            const SegmentPiece& ends = pieces_[other];
+            if (const auto at = CutBeside(piece, isStart ? ends.start.point : ends.end.point)) return Cut{piece, *at};
+        }
+    }
+    const bool haveBreaks = !SegmentOf(pieces_[a]).IsEllipticArc() && !SegmentOf(pieces_[b]).IsEllipticArc();
+    if ((common.count == 0 && haveBreaks && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
+        return std::nullopt;
+    const bool dividesA = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray);
+    const uint32_t piece = dividesA ? a : b;
+    if (LeavesSlowly(pieces_[piece], pieces_[dividesA ? b : a])) return std::nullopt;
+    return Cut{piece, MiddleOf(pieces_[piece])};
+}
+
+bool CurveDivision::KeepSides(const SegmentPiece& a, const SegmentPiece& b) const {
+    bool liesRight = false, liesLeft = false;  // b, seen along a
+    const bool areOpposed = Dot(a.end.point - a.start.point, b.end.point - b.start.point) < 0;
+    const auto look = [&](const SegmentPiece& piece, const WKSPoint& end, bool isTurned) {
+        const NearestPosition nearest = std::visit(
+            [&](const auto& core) { return core.Nearest(end, ExtendNowhere, Tolerances{}); }, SegmentOf(piece).core);
+        const bool isBeside = nearest.parameter > piece.start.parameter && nearest.parameter < piece.end.parameter;
+        if (!isBeside && nearest.distance > kClear * Tolerance()) return;
+        (nearest.right != isTurned ? liesRight : liesLeft) = true;
+    };
+    for (const bool isStart : {true, false}) {
+        look(a, (isStart ? b.start : b.end).point, false);
+        look(b, (isStart ? a.start : a.end).point, !areOpposed);
+    }
+    return !(liesRight && liesLeft);
+}
+
+std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const WKSPoint& p) {
+    constexpr double kMuch = 64;  // a piece is halved three times before that is dearer than a vertex beside p
+    constexpr uint32_t kMostBeside =
+        128;  // such vertices; where very many curves run together, each would get one for each
+    const SegmentPiece& piece = pieces_[number];
+    DividedSegment& segment = segments_[piece.segment];
+    const WKSPoint along = piece.end.point - piece.start.point;
+    if (IsFine(number) || along == WKSPoint{0, 0}) return std::nullopt;
+    const NearestPosition nearest =
+        std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, Tolerances{}); }, segment.core);
+    const auto isAt = [&](const SegmentPosition& end) { return Distance(nearest.point, end.point) <= Tolerance(); };
+    const bool isBeside = nearest.parameter > piece.start.parameter && nearest.parameter < piece.end.parameter &&
+                          !isAt(piece.start) && !isAt(piece.end);
+    if (!isBeside) return std::nullopt;
+    const double toLeft = Cross(along, p - piece.start.point) / Length(along), fromLine = std::fabs(toLeft);
+    if (nearest.distance <= Tolerance()) {
+        if (fromLine <= Tolerance() / 2) return std::nullopt;
+        return SegmentPosition{nearest.parameter, nearest.point};
+    }
+    if (std::max(piece.stray, nearest.distance) <= kClear * Tolerance()) return std::nullopt;
+    const bool isSeenRight = fromLine > Tolerance() && (toLeft < 0) == nearest.right;
+    const bool isMuchNearer = std::max(piece.stray, fromLine) > kMuch * nearest.distance;
+    if (isSeenRight && !isMuchNearer) return std::nullopt;
+    if (isMuchNearer && segment.verticesBeside++ < kMostBeside)
+        return SegmentPosition{nearest.parameter, nearest.point};
+    return isSeenRight ? std::nullopt : std::optional(MiddleOf(piece));
+}
+
 bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
-    constexpr double kClear = 2.5;  // in tolerances
     if (piece.stray > kClear * Tolerance() || CommonEndsOf(piece, other).count != 1) return false;
     const WKSPoint middle = MiddleOf(piece).point;
     return std::visit(
@@ -124,24 +195,13 @@ bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& 
         SegmentOf(other).core);
 }
 
-bool CurveDivision::AreTwins(uint32_t a, uint32_t b) {
-    const SegmentPiece &first = pieces_[a], &second = pieces_[b];
+bool CurveDivision::AreTwins(const SegmentPiece& a, const SegmentPiece& b) const {
     const auto areOne = [&](const SegmentPosition& p, const SegmentPosition& q) {
         return Distance(p.point, q.point) <= Tolerance();
     };
-    const bool areAligned = areOne(first.start, second.start) && areOne(first.end, second.end);
-    const bool areOpposed = areOne(first.start, second.end) && areOne(first.end, second.start);
-    if (!(areAligned || areOpposed) || !areOne(MiddleOf(first), MiddleOf(second))) return false;
-    twins_.push_back({a, b, !areAligned});
-    return true;
-}
-
-bool CurveDivision::Match(uint32_t a, uint32_t b, bool areOpposed) {
-    if (IsLeaf(a) && IsLeaf(b)) return false;
-    const bool isNew = (IsLeaf(a) && Halve(a)) | (IsLeaf(b) && Halve(b));
-    if (IsLeaf(a) || IsLeaf(b)) return false;
-    const uint32_t first = pieces_[a].halves, second = pieces_[b].halves;
-    return Match(first, second + areOpposed, areOpposed) | Match(first + 1, second + !areOpposed, areOpposed) | isNew;
+    const bool areAligned = areOne(a.start, b.start) && areOne(a.end, b.end);
+    const bool areOpposed = areOne(a.start, b.end) && areOne(a.end, b.start);
+    return (areAligned || areOpposed) && areOne(MiddleOf(a), MiddleOf(b));
 }
 
 void CurveDivision::AddEndsOf(uint32_t root, CurveVertices& lines) const {
@@ -158,6 +218,18 @@ void CurveDivision::AddEndsOf(uint32_t root, CurveVertices& lines) const {
             own.push_back({segment.segment.vertex, piece.end.parameter, piece.end.point, piece.isLast});
         }
     }
+}
+
+bool AreLinesWithin(double reach, const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1) {
+    const auto isNear = [&](const WKSPoint& p, const WKSPoint& from, const WKSPoint& to) {
+        const WKSPoint along = to - from;
+        const double length2 = SquaredLength(along);
+        const double ratio = length2 > 0 ? std::clamp(Dot(p - from, along) / length2, 0.0, 1.0) : 0;
+        return SquaredDistance(p, from + ratio * along) <= reach * reach;
+    };
+    if (isNear(a0, b0, b1) || isNear(a1, b0, b1) || isNear(b0, a0, a1) || isNear(b1, a0, a1)) return true;
+    const WKSPoint a = a1 - a0, b = b1 - b0;
+    return Cross(a, b0 - a0) * Cross(a, b1 - a0) < 0 && Cross(b, a0 - b0) * Cross(b, a1 - b0) < 0;
 }
 
 static double StrayOf(const LineCore&, const SegmentPosition&, const SegmentPosition&) { return 0; }

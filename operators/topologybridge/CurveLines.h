@@ -42,4 +42,8 @@ inline constexpr double kLeastShare = 1e-10;
 // How far a segment may be from the line between two of its positions.
 double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end);
 
+// Whether two lines cross or come within the reach of each other. The sides that their ends lie on decide, which rounding
+// leaves alone even where one is a thousand million times as long as the other.
+bool AreLinesWithin(double reach, const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1);
+
 }  // namespace ZEPH::operators

@@ -32,6 +32,7 @@ TEST(CurveLines, AreFineOnlyWhereCurvesComeNear) {
         {"circles that cross", Disc(0, 0, 1000), Disc(1000, 0, 1000), 50},
         {"circles that touch", Disc(0, 0, 1000), Disc(2000, 0, 1000), 150},
         {"a centimetre between them", Disc(0, 0, 1000), Disc(2000.01, 0, 1000), 150},
+        {"a centimetre between them all round", Disc(0, 0, 1000), Disc(0, 0, 1000.01), 150},
         {"one circle twice", Disc(0, 0, 1000), Disc(0, 0, 1000), 30},
     };
     for (const auto& [name, first, second, most] : cases) {

@@ -1,5 +1,8 @@
 #include "operators/topologybridge/TopologyJob.h"
 
+#include <algorithm>
+#include <unordered_map>
+
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -44,6 +47,36 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
         const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();
         features_.push_back({operands[i].kind, shapes_.back().Paths(), isSimple});
     }
+}
+
+static void Append(topology::Shape& shape, const topology::Shape& source, const topology::Part& part) {
+    const auto shift = static_cast<uint32_t>(shape.points.size());
+    const auto append = [&](auto& column, const auto& values) {
+        if (!values.empty()) column.insert(column.end(), &values[part.first], &values[part.first] + part.count);
+    };
+    append(shape.points, source.points);
+    append(shape.z, source.z);
+    append(shape.m, source.m);
+    append(shape.ids, source.ids);
+    shape.parts.push_back({shift, part.count, part.label, part.hole});
+    const auto first = std::ranges::lower_bound(source.curves, part.first, {}, &topology::CurvePiece::first);
+    for (auto piece = first; piece != source.curves.end() && piece->first < part.first + part.count; ++piece) {
+        shape.curves.push_back(*piece);
+        shape.curves.back().first += shift - part.first;
+    }
+}
+
+std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const topology::Shape& areas) const {
+    std::vector<std::pair<uint32_t, topology::Shape>> shapes;
+    std::unordered_map<uint32_t, size_t> shapeOf;
+    for (const topology::Part& part : areas.parts) {
+        const auto [known, isNew] = shapeOf.emplace(part.label, shapes.size());
+        if (isNew) shapes.push_back({part.label, {}});
+        Append(shapes[known->second].second, areas, part);
+    }
+    std::vector<std::pair<uint32_t, PolycurveData>> taken;
+    for (auto& [label, shape] : shapes) taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
+    return taken;
 }
 
 topology::Feature TopologyJob::Outline(size_t operand) const {

@@ -46,6 +46,10 @@ public:
         return Take(std::move(result), kind, attributes_);
     }
 
+    // The areas of each label, in the order in which these come first. Taken as one, neighbours would be too near to each
+    // other to keep a curve between them.
+    std::vector<std::pair<uint32_t, PolycurveData>> TakeByLabel(const topology::Shape& areas) const;
+
 private:
     uint32_t attributes_;
     topology::Frame frame_;

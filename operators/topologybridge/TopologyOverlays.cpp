@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/ArcOverlays.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/ZOrder.h"
 
 namespace ZEPH::operators {
@@ -20,10 +21,20 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
     return Disjoint(Expanded(first, kMargin * tolerance), second);
 }
 
+// Where curves have hardly the tolerance between them, what came back in the place of lines may need another pass.
+static PolycurveData MadeSimple(PolycurveData&& result, std::span<const TopologyOperand> operands,
+                                ISpatialReference* reference, topology::Joining joining) {
+    const auto hasCurves = [](const TopologyOperand& operand) { return operand.view.HasCurves(); };
+    if (std::ranges::none_of(operands, hasCurves)) return std::move(result);
+    std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference, joining);
+    return simple ? std::move(*simple) : std::move(result);
+}
+
 static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
                                  uint32_t attributes) {
     const TopologyJob job(reference, polygons, attributes);
-    return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes);
+    return MadeSimple(job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes),
+                      polygons, reference, topology::Joining::AlongSources);
 }
 
 static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOperand> polygons) {
@@ -92,7 +103,8 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         return topology::Overlay(job.Frame(), overlay.operation, a, b, lowest, job.Progress(), joining);
     };
     const auto take = [&](topology::Shape&& shape, Kind kind) {
-        return job.Take(std::move(shape), kind, overlay.kept);
+        PolycurveData result = job.Take(std::move(shape), kind, overlay.kept);
+        return kind == Kind::Points ? result : MadeSimple(std::move(result), operands, reference, joining);
     };
     const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {

@@ -171,6 +171,7 @@ private:
     bool KeepLinesAt(std::vector<CurveContact> contacts) {
         if (contacts.empty()) return false;
         std::ranges::sort(contacts, {}, &CurveContact::vertex);
+        DivideLinesAt(contacts);
         std::vector<topology::CurvePiece> pieces;
         for (size_t i = 0; i < restored_.size(); ++i) {
             const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
@@ -185,6 +186,82 @@ private:
         const bool isLess = linesOf(pieces) < linesOf(shape_.curves);
         shape_.curves = std::move(pieces);
         return isLess;
+    }
+
+    // A line can be long beside its contact, and stray far from its curve. So it gets vertices on that, before the contact
+    // and behind it.
+    void DivideLinesAt(std::span<const CurveContact> contacts) {
+        const double room = 4 * tolerance_ * std::exp2(rounds_++);
+        std::vector<NewPoint> points;
+        for (size_t i = 0; i < restored_.size(); ++i) {
+            const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
+            const auto own = std::ranges::equal_range(contacts, vertex, {}, &CurveContact::vertex);
+            if (own.empty()) continue;
+            AddPointsAt(own, shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), room, points);
+        }
+        if (!points.empty()) Insert(points);
+    }
+
+    struct NewPoint {
+        uint32_t line;  // the point that this starts at
+        double ratio;
+        WKSPoint position;
+    };
+
+    void AddPointsAt(std::span<const CurveContact> contacts, const topology::CurvePiece& piece,
+                     const PolySegment& curve, double room, std::vector<NewPoint>& points) const {
+        VisitCore(curve, Tolerances{}, [&](const auto& core) {
+            const double margin = room / core.Length();
+            std::vector<double> cuts;
+            for (const CurveContact& contact : contacts) {
+                cuts.push_back(contact.from - margin);
+                cuts.push_back(contact.to + margin);
+            }
+            std::ranges::sort(cuts);
+            auto cut = cuts.begin();
+            double last = 0;
+            for (uint32_t line = 0; line < piece.count; ++line) {
+                const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, curve) : 1;
+                for (; cut != cuts.end() && *cut < end - margin; ++cut) {
+                    if (*cut < last + margin) continue;
+                    points.push_back({piece.first + line, (*cut - start) / (end - start), core.PointAt(*cut)});
+                    last = *cut;
+                }
+                last = end;
+            }
+        });
+    }
+
+    void Insert(std::span<const NewPoint> inserted) {
+        const auto countBefore = [&](uint32_t point) {  // new ones
+            return static_cast<uint32_t>(std::ranges::lower_bound(inserted, point, {}, &NewPoint::line) -
+                                         inserted.begin());
+        };
+        const auto shift = [&](auto& stretches) {
+            for (auto& stretch : stretches) {
+                stretch.count += countBefore(stretch.first + stretch.count) - countBefore(stretch.first);
+                stretch.first += countBefore(stretch.first);
+            }
+        };
+        const auto widen = [&](auto& column, auto&& valueOf) {
+            if (column.empty()) return;
+            auto next = inserted.begin();
+            std::decay_t<decltype(column)> wider;
+            for (uint32_t i = 0; i < column.size(); ++i) {
+                wider.push_back(column[i]);
+                for (; next != inserted.end() && next->line == i; ++next) wider.push_back(valueOf(*next));
+            }
+            column = std::move(wider);
+        };
+        const auto between = [](const std::vector<double>& values) {
+            return [&](const NewPoint& p) { return values[p.line] + p.ratio * (values[p.line + 1] - values[p.line]); };
+        };
+        shift(shape_.parts);
+        shift(shape_.curves);
+        widen(shape_.z, between(shape_.z));
+        widen(shape_.m, between(shape_.m));
+        widen(shape_.ids, [](const NewPoint&) { return 0; });
+        widen(shape_.points, [](const NewPoint& p) { return p.position; });
     }
 
     void AddStretchesBetween(std::span<const CurveContact> contacts, const topology::CurvePiece& whole,
@@ -231,6 +308,7 @@ private:
     const double tolerance_;
     PolycurveData result_;
     std::vector<uint32_t> restored_;  // by curve of the result: its piece
+    int rounds_ = 0;
 };
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "operators/topologybridge/TopologySimplify.h"
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/search/IndexedShape.h"
 #include "operators/topologybridge/CurveContacts.h"
+#include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/operations/Overlay.h"
 
@@ -62,13 +62,29 @@ static std::optional<std::vector<bool>> CommonVertices(const PolycurveView& ring
 class RingCheck {
 public:
     RingCheck(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances)
-        : rings_(rings), grid_(frame), tolerances_(tolerances), tree_(rings, tolerances), areas_(rings, tree_) {}
+        : rings_(rings), grid_(frame), tolerances_(tolerances) {
+        // Nested rings are all held against each other, so that their arcs must be at hand.
+        sides_.reserve(rings.points.size());
+        for (const PolySegment& segment : Segments(rings)) {
+            const AnySegment& core = sides_.emplace_back(CoreOf(segment, tolerances));
+            const WKSEnvelope box = std::visit([](const auto& own) { return own.Envelope(); }, core);
+            boxes_.push_back(topology::Box::Round({box.xMin, box.yMin}, {box.xMax, box.yMax}, 0));
+        }
+        tree_.Build(boxes_);
+    }
 
     bool AreSound() const {
         const std::optional<std::vector<bool>> areCommon = CommonVertices(rings_, grid_);
         if (!areCommon) return false;
-        for (size_t ring = 0; ring < rings_.PartCount(); ++ring) {
-            if (!HasInsideOnRight(ring, *areCommon)) return false;
+        bool isKnown = false;
+        uint32_t side = 0;
+        for (const PolySegment& segment : Segments(rings_)) {
+            const uint32_t own = side++;
+            isKnown = isKnown && segment.index > 0 && !(*areCommon)[segment.vertex];
+            if (isKnown) continue;
+            const std::optional<bool> isInside = IsInsideOnRightOf(own);
+            if (isInside && !*isInside) return false;
+            isKnown = isInside.has_value();
         }
         return true;
     }
@@ -76,49 +92,53 @@ public:
 private:
     static constexpr double kRoom = 0.8, kAside = 0.3;  // in tolerances
 
-    bool HasInsideOnRight(size_t ring, const std::vector<bool>& areCommon) const {
-        bool isKnown = false;
-        for (const PolySegment& segment : Segments(rings_, ring, ring + 1)) {
-            isKnown = isKnown && !areCommon[segment.vertex];
-            if (isKnown) continue;
-            const std::optional<Location> right = RightOf(segment);
-            if (right && *right != Location::Interior) return false;
-            isKnown = right.has_value();
-        }
-        return true;
-    }
-
     // Nearer to each other than the room, curves may even cross on the way from a common end.
-    std::optional<Location> RightOf(const PolySegment& segment) const {
-        const AnySegment core = CoreOf(segment, tolerances_);
+    std::optional<bool> IsInsideOnRightOf(uint32_t side) const {
         for (const double parameter : {0.5, 0.25, 0.75}) {
             const auto [point, direction] = std::visit(
                 [&](const auto& own) {
                     return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
                 },
-                core);
-            if (!HasRoom(point, segment.vertex)) continue;
+                sides_[side]);
+            if (!HasRoom(point, side)) continue;
             const WKSPoint right{direction.y, -direction.x};
-            return Locate(areas_, point + kAside * tolerances_.xy * right, {.xy = 0, .xyInForce = true});
+            return IsInside(point + kAside * tolerances_.xy * right);
         }
         return std::nullopt;
     }
 
-    bool HasRoom(const WKSPoint& point, uint32_t ownSegment) const {
+    bool HasRoom(const WKSPoint& point, uint32_t ownSide) const {
         const double room = kRoom * tolerances_.xy;
-        return std::ranges::none_of(
-            ElementsNear(areas_, Expanded(EnvelopeOf(point, point), room)), [&](uint32_t other) {
-                return other != ownSegment && VisitCore(areas_.Element(other), tolerances_, [&](const auto& core) {
-                           return core.Nearest(point, ExtendNowhere, Tolerances{}).distance < room;
-                       });
-            });
+        bool hasRoom = true;
+        tree_.ForEachNear(topology::Box::Round(point, point, room), [&](uint32_t side) {
+            hasRoom = hasRoom && (side == ownSide || IsFartherThan(room, sides_[side], point));
+        });
+        return hasRoom;
+    }
+    static bool IsFartherThan(double room, const AnySegment& side, const WKSPoint& point) {
+        const auto* const arc = std::get_if<CircularArcCore>(&side);
+        if (arc && arc->form == CircularArcCore::Form::Arc && std::fabs(arc->DistanceFromCircle(point)) >= room)
+            return true;
+        return std::visit(
+            [&](const auto& core) { return core.Nearest(point, ExtendNowhere, Tolerances{}).distance >= room; }, side);
+    }
+
+    // By the odd rule.
+    bool IsInside(const WKSPoint& p) const {
+        int crossings = 0;
+        tree_.ForEachNear({p.x, p.y, HUGE_VAL, p.y}, [&](uint32_t side) {
+            constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
+            crossings += std::visit([&](const auto& core) { return CrossRay(core, p, kExact).count; }, sides_[side]);
+        });
+        return crossings % 2 != 0;
     }
 
     const PolycurveView& rings_;
     const topology::Grid grid_;
     const Tolerances tolerances_;
-    const SegmentTree tree_;
-    const IndexedShape areas_;
+    std::vector<AnySegment> sides_;
+    std::vector<topology::Box> boxes_;
+    topology::BoxTree tree_;
 };
 
 static bool HasShortCurve(const PolycurveView& shape, const Tolerances& tolerances) {

@@ -13,6 +13,8 @@ enum SpaceColumn { kSpaceGeographic = 4 };
 enum CompoundColumn { kCompoundHorizontal = 2, kCompoundVertical };
 
 constexpr int kNad83Harn = 4152;
+// Only withdrawn rows give a difference of scale as a ratio. They mean parts per million, as those that replace them say.
+constexpr int kRatio = 9201;
 constexpr double kSecondsOfYear = 31556925.445;
 
 // One of the registry's units in ours.
@@ -22,7 +24,7 @@ double FactorTo(Quantity quantity, int unit) {
     switch (quantity) {
         case Quantity::Length: return factor;
         case Quantity::Angle: return factor / arcSecond;
-        case Quantity::Scale: return factor * 1e6;
+        case Quantity::Scale: return unit == kRatio ? 1 : factor * 1e6;
         case Quantity::Degrees: return factor / (3600 * arcSecond);
         case Quantity::Epoch: return factor / kSecondsOfYear;
         case Quantity::LengthRate: return factor * kSecondsOfYear;

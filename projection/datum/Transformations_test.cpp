@@ -67,6 +67,9 @@ TEST(Transformations, OffsetsCountAlongTheSecondAxis) {
     EXPECT_NEAR(height, 7.18, 0.005);
 }
 
+// The withdrawn row has its parts per million as a ratio, which would move Switzerland by 18 km.
+TEST(Transformations, AWithdrawnRowMeansTheOneThatReplacesIt) { EXPECT_EQ(ByCode<GeogTran>(1508)->code, 1753); }
+
 TEST(Transformations, NothingLiesBeyondThePole) {
     for (const double longitude : {0., 90., 180., 270.}) {
         WKSPoint point{longitude, 90};

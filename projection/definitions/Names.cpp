@@ -55,7 +55,8 @@ uint64_t NameKey(std::string_view name) {
     ForEachWord(name, [&](std::string_view word) {
         const bool kind = first && (IsWord(word, "gcs") || IsWord(word, "d"));
         first = false;
-        if (word.size() < name.size() && (kind || IsWord(word, "datum") || IsWord(word, "ensemble"))) return;
+        const bool isRemark = IsWord(word, "datum") || IsWord(word, "ensemble") || IsWord(word, "deprecated");
+        if (word.size() < name.size() && (kind || isRemark)) return;
         size_t numberEnd = 0;  // of the digits at hand
         for (size_t i = 0; i < word.size(); ++i) {
             const std::string_view rest = word.substr(i);
@@ -90,7 +91,8 @@ std::vector<std::string> WordsOf(std::string_view name) {
                 words.insert(words.end(), {"north", "american"});
             } else if (word == "s") {
                 words.push_back("south");
-            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble" && word != "adj") {
+            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble" && word != "adj" &&
+                       word != "deprecated") {
                 words.push_back(std::move(word));
             }
         }

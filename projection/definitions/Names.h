@@ -17,8 +17,8 @@ std::string Identifier(std::string_view name);
 std::string_view CutName(std::string_view name, size_t size);
 
 // Equal for names that mean the same thing in texts of different origin. Case, blanks and punctuation do not
-// count; 1984 is 84, metre is meter; a kind before the name (GCS_, D_) and the words "datum" and "ensemble"
-// say nothing.
+// count; 1984 is 84, metre is meter; a kind before the name (GCS_, D_) and the words "datum", "ensemble" and
+// "deprecated" say nothing.
 uint64_t NameKey(std::string_view name);
 inline bool SameName(std::string_view a, std::string_view b) { return a == b || NameKey(a) == NameKey(b); }
 

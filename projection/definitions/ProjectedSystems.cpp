@@ -392,7 +392,7 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
                     Read(Of<Unit>{}, text.Part("UNIT")), authority);
     };
     auto read = make();
-    if (read && !read->code && read->projection->code == kMercatorByParallel && values[kStandardParallel1] == 0) {
+    if (read && !read->code && read->projection->code == kMercatorByParallel && read->values[kStandardParallel1] == 0) {
         // True to scale on the equator: the registry has such maps by their scale of one.
         values[kScaleFactor] = 1;
         values[kLatitudeOfOrigin] = 0;

@@ -271,7 +271,9 @@ private:
         size_t count = 0;
         source.Require(source.Reader().ReadNumbers(numbers, count));
         if (count == 0) return 0;
-        if (count == 1) ThrowSyntaxError(u"a position needs two numbers");
+        if (count == 1 || !HasValue(numbers[0]) || !HasValue(numbers[1])) {
+            ThrowSyntaxError(u"a position needs two numbers");
+        }
         if (count > 2 && !parts.attributes) parts.PutAttributes(kVertexZ);
         parts.Add({numbers[0], numbers[1]}, {.z = count > 2 ? numbers[2] : kNoValue});
         return 1;

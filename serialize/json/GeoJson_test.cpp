@@ -71,6 +71,7 @@ TEST(GeoJson, AsOthersWriteIt) {
         {R"({"type":"LineString","coordinates":[[1,2]]})", "4326 LINESTRING (1 2, 1 2)"},
         {R"({"type":"Point","coordinates":[[1,2]]})", syntaxError},
         {R"({"type":"LineString","coordinates":[[1,2],[[3,4]]]})", syntaxError},
+        {R"({"type":"LineString","coordinates":[[1,2],[null,4]]})", syntaxError},
         {R"({"type":"Polygon"})", syntaxError},
         {R"({"type":"Feature","geometry":{"type":"Point","coordinates":[1,2]}})", syntaxError},
         {R"({"type":"Point","coordinates":)" + std::string(100'000, '['), syntaxError},

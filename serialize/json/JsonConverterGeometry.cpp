@@ -404,16 +404,23 @@ static std::optional<GeometryTypeCode> TypeOf(const JsonObject& object) {
     return told == std::end(kTypes) ? std::nullopt : std::optional(told->type);
 }
 
+[[noreturn]] static void ThrowUntold() {
+    throw FailedCall{PostError(kJsonConverter, IJSONConverter::Id, E_NOTIMPL,
+                               u"No member of the JSON object, such as \"x\" or \"rings\", tells what it is.")};
+}
+
 static ComPtr<IGeometry> GeometryFrom(const JsonObject& object, GeometryTypeCode type, DefaultAwareness awareness,
                                       const JsonSettings& settings) {
     if (type == kAnyGeometryType) {
         const auto told = TypeOf(object);
-        if (!told) throw FailedCall{E_NOTIMPL};
+        if (!told) ThrowUntold();
         type = *told;
     }
     const auto require = [&](std::initializer_list<std::string_view> names) {
         for (const std::string_view name : names) {
-            if (!object.HasMember(name)) throw FailedCall{E_FAIL};
+            if (object.HasMember(name)) continue;
+            throw FailedCall{PostError(kJsonConverter, IJSONConverter::Id, E_FAIL,
+                                       (u"The JSON object lacks the member " + ToUtf16(name) + u".").c_str())};
         }
     };
     if (type == GeometryTypeCode::Point) require({"x", "y"});
@@ -504,7 +511,7 @@ HRESULT JSONConverterGeometry::FromJSONObject(IJSONObject* source, IOptionSet* o
         if (plain.HasMember("wkid") || plain.HasMember("wkt"))
             return Query<IUnknown>(ReadFromObject(plain, ReadReference));
         if (plain.HasMember("geoTransforms")) return Query<IUnknown>(ReadFromObject(plain, ReadGeographic));
-        throw FailedCall{E_NOTIMPL};
+        ThrowUntold();
     });
 }
 

@@ -202,6 +202,7 @@ TEST(Components, ParametersOfASystemStayItsParameters) {
     double unchanged;
     heights->GetVerticalShift(&unchanged);
     EXPECT_EQ(unchanged, 0);
+    EXPECT_EQ(heights->PutPositiveDirection(0), E_INVALIDARG);  // all heights would come to 0
 }
 
 }  // namespace ZEPH

@@ -19,6 +19,7 @@ VerticalCoordinateSystem::~VerticalCoordinateSystem() = default;
 
 static constexpr Failure kNoSuchParameter{SPATIALREF_E_WRONG_PARAMETER, 240};
 static constexpr Failure kNotPersistent = InvalidArgument(419), kNotAVerticalSystem = InvalidArgument(430);
+static constexpr Failure kNoDirection = InvalidArgument(431);
 
 VerticalCoordinateSystem::Definition VerticalCoordinateSystem::InUnit(std::shared_ptr<const projection::Unit> unit) {
     const auto datum = projection::MakeVerticalDatum("Unknown");
@@ -65,7 +66,13 @@ HRESULT VerticalCoordinateSystem::GetPositiveDirection(int32_t* direction) {
     return Give(direction, ToInt32(Held()->direction));
 }
 
-HRESULT VerticalCoordinateSystem::PutPositiveDirection(int32_t direction) { return Change(Current().shift, direction); }
+// Any other number would stretch all heights.
+static bool IsDirection(int32_t direction) { return direction == 1 || direction == -1; }
+
+HRESULT VerticalCoordinateSystem::PutPositiveDirection(int32_t direction) {
+    if (!IsDirection(direction)) return Report<IVerticalCoordinateSystem>(kNoDirection);
+    return Change(Current().shift, direction);
+}
 
 HRESULT VerticalCoordinateSystem::Change(double shift, double direction) {
     if (!Held()) return Report<IVerticalCoordinateSystem>(kNoSuchParameter);
@@ -91,6 +98,9 @@ HRESULT VerticalCoordinateSystem::Define(const char16_t* name, const char16_t* a
                                          const char16_t* remarks, const char16_t* usage, IHVDatum* datum,
                                          ILinearUnit* unit, const double* verticalShift,
                                          const int32_t* positiveDirection) {
+    if (positiveDirection && !IsDirection(*positiveDirection)) {
+        return Report<IVerticalCoordinateSystemEdit>(kNoDirection);
+    }
     return AtBoundary([&] {
         const auto& now = Current();
         auto made = projection::MakeVertCS(
@@ -116,7 +126,7 @@ HRESULT VerticalCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT* a
         const auto hvDatum = given.Object<IHVDatum>(datum, 436);
         const auto linearUnit = given.Object<ILinearUnit>(unit, 437);
         const auto shift = given.Number(verticalShift, 443);
-        const auto direction = given.Integer(positiveDirection, 431);
+        const auto direction = given.Integer(positiveDirection, kNoDirection.text);
         return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(), hvDatum.Get(),
                       linearUnit.Get(), AddressOf(shift), AddressOf(direction));
     });

@@ -230,8 +230,7 @@ HRESULT CompositeGeoTransformation::IsEqual(IClone* other, VARIANT_BOOL* equal) 
         Steps theirs;
         if (chain) Append(theirs, TransformDirection::Forward, chain.Get());
         const auto same = [](const Step& a, const Step& b) {
-            return a.direction == b.direction &&
-                   Query<IClone>(b.transformation)->IsEqual(Query<IClone>(a.transformation).Get(), nullptr) == S_OK;
+            return a.direction == b.direction && AreEqual(a.transformation.Get(), b.transformation.Get());
         };
         return AnswerOptional(equal, !steps_.empty() && std::ranges::equal(steps_, theirs, same));
     });

@@ -56,6 +56,10 @@ inline bool IsSingle(IUnknown* object) {
     return Query<IDatumShift>(object) && !Query<ICompositeGeoTransformation>(object);
 }
 
+// Whether two transformations of any origin are equal. IClone's own answer leaves words where their classes differ, which
+// would seem to belong to the caller's next failure.
+bool AreEqual(IUnknown* transformation, IUnknown* other);
+
 // One step, as IDatumShift::Shift takes it.
 void ShiftBy(const projection::GeogTran& definition, TransformDirection direction, std::span<WKSPoint> points,
              std::span<double> heights, bool sparesPoles);

@@ -79,11 +79,10 @@ HRESULT GeoTransformationOperationSet::Get(ISpatialReference* from, ISpatialRefe
 HRESULT GeoTransformationOperationSet::Contains(TransformDirection direction, IGeoTransformation* transformation,
                                                 VARIANT_BOOL* contained) {
     return AtBoundary([&] {
-        const auto other = Query<IClone>(transformation);
         const auto isGiven = [&](const Entry& entry) {
             const auto& [ownDirection, own] = entry.choice;
             if (ownDirection != direction) return false;
-            return own.Get() == transformation || (other && other->IsEqual(Query<IClone>(own).Get(), nullptr) == S_OK);
+            return own.Get() == transformation || (transformation && AreEqual(transformation, own.Get()));
         };
         return AnswerOptional(contained, std::ranges::any_of(entries_, isGiven));
     });

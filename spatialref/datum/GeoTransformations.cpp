@@ -168,6 +168,16 @@ bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b) {
     return DefinitionText(*a, kForm) == DefinitionText(*b, kForm);
 }
 
+bool AreEqual(IUnknown* transformation, IUnknown* other) {
+    if (IsSingle(transformation)) {
+        const auto theirs = Query<IDatumShift>(other);
+        return IsSingle(other) &&
+               AreStoredAlike(Query<IDatumShift>(transformation)->Definition(), theirs->Definition());
+    }
+    const auto compared = Query<IClone>(transformation);
+    return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
+}
+
 // Missing data files
 
 bool FindsGrid(const projection::Transformation& definition) {

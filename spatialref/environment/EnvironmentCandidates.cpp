@@ -110,8 +110,7 @@ static bool AreAlike(const ComPtr<ITransformation>& one, const ComPtr<ITransform
         Check(otherChain->GetName(otherSteps.Receive()));
         return steps.View() == otherSteps.View();
     }
-    const auto compared = Query<IClone>(one);
-    return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
+    return AreEqual(one.Get(), other.Get());
 }
 
 // In the place of its like, if that is among the others.

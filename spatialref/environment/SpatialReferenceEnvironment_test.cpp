@@ -136,6 +136,17 @@ TEST(SpatialReferenceEnvironment, RemembersSettingsForTheThread) {
     }).join();
 }
 
+// Else they would seem to belong to the next failure.
+TEST(SpatialReferenceEnvironment, ListsCandidatesWithoutLeavingWords) {
+    SetErrorInfo(0, nullptr);
+    ComPtr<IObjectArray> candidates;
+    ComPtr<IErrorInfo> words;
+    EXPECT_EQ(Environment()->GetCandidateTransformations(VARIANT_FALSE, ByCode(4267).Get(), ByCode(4326).Get(), nullptr,
+                                                         5, candidates.Receive()),
+              S_OK);
+    EXPECT_EQ(GetErrorInfo(0, words.Receive()), S_FALSE);
+}
+
 TEST(SpatialReferenceEnvironment, ComparesGeographicSides) {
     const auto impl = Query<ISpatialReferenceFactoryImpl>(Environment());
     const auto wgs = ByCode(4326), utm = ByCode(32633), etrs = ByCode(25833);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 
 #include "platform/foundation/Persistence.h"
 #include "zeph/Errors.h"
@@ -12,22 +11,14 @@ namespace ZEPH {
 
 static bool IsAxis(double origin, double scale) { return std::isfinite(origin) && scale > 0 && std::isfinite(scale); }
 
-// The finest scale whose last step still lies at the end of the extent when it is counted back from there: far from
-// zero, doubles are coarser than the steps.
-static double FinestScale(double extent, double firstOrigin, double secondOrigin, double steps) {
-    const double ideal = steps / extent;
-    if (steps == GridAxis::kLowRange) return ideal;
-    const auto reach = [&](double length) {
-        return std::max((length + firstOrigin) - firstOrigin, (length + secondOrigin) - secondOrigin);
+// The finest scale whose steps reach to the end of both ranges, which must be finite. Sums round, so the plain quotient may
+// stop just short of it, by a few doubles.
+static double FinestScale(const ValueRange& first, const ValueRange& second, double steps) {
+    double scale = steps / std::max(first.max - first.min, second.max - second.min);
+    const auto reaches = [&](const ValueRange& range) {
+        return range.min + steps / scale >= range.max && (range.max - range.min) * scale <= steps;
     };
-    double scale = ideal;
-    for (int attempt = 0; attempt < 10; ++attempt) {
-        if (reach(steps / scale) * scale <= steps) return scale;
-        scale = std::nextafter(scale, std::numeric_limits<double>::infinity());
-    }
-    const double reached = reach(steps / ideal);
-    scale = steps / reached;
-    while (reached * scale > steps) scale = std::nextafter(scale, 0);
+    while (std::isfinite(scale) && !(reaches(first) && reaches(second))) scale = std::nextafter(scale, 0);
     return scale;
 }
 
@@ -48,7 +39,7 @@ HRESULT ValueGrid::Cover(double min, double max, double steps) {
     if (max < min) return E_INVALIDARG;
     const double extent = max - min;
     if (!(extent > 0 && std::isfinite(extent))) return E_FAIL;
-    return Put(min, FinestScale(extent, min, min, steps));
+    return Put(min, FinestScale({min, max}, {min, max}, steps));
 }
 
 // Grid
@@ -76,8 +67,8 @@ HRESULT Grid::PutXY(double newX, double newY, double newScale) {
 HRESULT Grid::CoverXY(const WKSEnvelope& extent) {
     if (IsEmpty(extent) || extent.xMax < extent.xMin || extent.yMax < extent.yMin) return E_INVALIDARG;
     const double size = std::max(extent.xMax - extent.xMin, extent.yMax - extent.yMin);
-    if (!(size > 0 && std::isfinite(size))) return E_FAIL;
-    const double scale = FinestScale(size, extent.xMin, extent.yMin, Steps());
+    if (!(size > 0 && std::isfinite(size)) || !std::isfinite(extent.xMin) || !std::isfinite(extent.yMin)) return E_FAIL;
+    const double scale = FinestScale({extent.xMin, extent.xMax}, {extent.yMin, extent.yMax}, Steps());
     if (!IsAxis(extent.xMin, scale) || !IsAxis(extent.yMin, scale)) return E_FAIL;
     x = extent.xMin;
     y = extent.yMin;

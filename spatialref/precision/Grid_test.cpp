@@ -26,6 +26,7 @@ TEST(Grid, CoversExtents) {
         {"too small for any scale", true, {0, 0, 1e-300, 0}, 0, E_FAIL},
         {"reversed", true, {1, 0, 0, 1}, 0, E_INVALIDARG},
         {"empty", true, kEmptyEnvelope, 0, E_INVALIDARG},
+        {"all of it infinitely far away", true, {0, INFINITY, 5, INFINITY}, 0, E_FAIL},
     };
     for (const auto& c : cases) {
         Grid grid;
@@ -83,7 +84,7 @@ TEST(Grid, SnapsTwiceWithoutAnotherChange) {
         const double x = upTo(2e6) - 1e6, y = -upTo(1e3), size = std::exp(upTo(20));
         ASSERT_EQ(grid.CoverXY({x, y, x + size, y + size}), S_OK);
         const WKSEnvelope domain = grid.XYDomain();
-        std::vector<WKSPoint> points{{domain.xMin, domain.yMin}, {domain.xMax, domain.yMax}};
+        std::vector<WKSPoint> points{{domain.xMin, domain.yMin}, {domain.xMax, domain.yMax}, {x + size, y + size}};
         while (points.size() < 20) points.push_back({x + upTo(size), y + upTo(size)});
         ASSERT_EQ(grid.Snap(points), S_OK);
         const std::vector<WKSPoint> once = points;

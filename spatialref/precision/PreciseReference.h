@@ -193,7 +193,7 @@ public:
 
     // The grid keeps its origin.
     HRESULT PutXYResolution(VARIANT_BOOL standardUnits, double resolution) override {
-        if (!(resolution >= 0)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
+        if (!IsResolution(resolution)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
         if (!precision_.grid.HasXY()) {
             const HRESULT result = this->ConstructXYDomainFromHorizon();
             if (Failed(result)) return result;
@@ -237,7 +237,9 @@ protected:
     // After a new definition. The default tolerance for x and y is taken while the grid is at its finest. An axis stays
     // without a grid where the definition allows none: it may be empty, or have a unit of absurd size.
     void SetDefaults() {
-        if (this->ConstructXYDomainFromHorizon() == E_OUTOFMEMORY) throw std::bad_alloc();
+        const HRESULT result = this->ConstructXYDomainFromHorizon();
+        if (result == E_OUTOFMEMORY) throw std::bad_alloc();
+        if (Failed(result)) SetErrorInfo(0, nullptr);  // nobody has asked for a grid
         for (const Ordinate axis : kOrdinates) SetDefaultTolerance(axis);
         if (precision_.grid.HasXY()) this->SetDefaultXYResolution();
         this->SetDefaultZResolution();
@@ -348,12 +350,14 @@ private:
 
     // Resolutions
 
+    static bool IsResolution(double resolution) { return resolution >= 0 && std::isfinite(resolution); }
+
     double ScaleFor(Ordinate axis, VARIANT_BOOL standardUnits, double resolution) {
         return Self().Traits().Scale(axis, precision_.grid.highPrecision, standardUnits != VARIANT_FALSE, resolution);
     }
 
     HRESULT PutValueResolution(Ordinate axis, VARIANT_BOOL standardUnits, double resolution) {
-        if (!(resolution >= 0)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
+        if (!IsResolution(resolution)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
         const ValueGrid& grid = precision_.Values(axis);
         return PutValues(axis, grid ? grid.origin : kDefaultOrigin, ScaleFor(axis, standardUnits, resolution));
     }

@@ -32,8 +32,15 @@ static DatumStep FindStep(const DatumEnds& systems, const ProjectionChoices& cho
     return looksUp ? StepBetween(systems) : UnitAndMeridianChange(systems);
 }
 
+static constexpr Failure kUndefined = InvalidArgument(492);
+
+std::shared_ptr<const projection::ProjCS> MapToDraw(const projection::SystemPair& systems) {
+    auto map = MapOf(systems);
+    if (map && !ProjectorOf(*map)) throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
+    return map;
+}
+
 DatumStep StepOf(const DatumEnds& systems, const ProjectionChoices& choices) {
-    constexpr Failure kUndefined = InvalidArgument(492);
     const auto isDefined = [](const auto& system) { return system && system->unit; };
     if (!isDefined(systems.from) || !isDefined(systems.to)) {
         throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
@@ -59,8 +66,8 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
     step_ = StepOf(systems, choices);
 
-    source_ = MapOf(source);
-    target_ = MapOf(target);
+    source_ = MapToDraw(source);
+    target_ = MapToDraw(target);
 
     if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
     if (target_ && choices.hint & ProjectionHintNormalize) targetLimits_.emplace(*target_);

@@ -10,6 +10,7 @@
 #include "math/base/Points.h"
 #include "platform/base/Text.h"
 #include "runtime/AllocationFaults.h"
+#include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Collections.h"
 #include "zeph/Library.h"
@@ -86,6 +87,9 @@ TEST(PointProjection, LongitudesComeWithinTheRangeOfTheTarget) {
     EXPECT_EQ(positions[1], (WKSPoint{0, 1}));
     EXPECT_EQ(positions[2], (WKSPoint{0, 1}));
     EXPECT_EQ(positions[3], (WKSPoint{179, 1}));
+    positions[0] = {1090, 1};  // three turns away
+    PointProjection(from.Get(), to.Get()).Run({positions, 1});
+    EXPECT_EQ(positions[0], (WKSPoint{10, 1}));
     positions[0] = {-170, 1};
     PointProjection(from.Get(), to.Get(), {.keepsRange = false}).Run(positions);
     EXPECT_EQ(positions[0].x, -170);
@@ -335,6 +339,19 @@ TEST(PointProjection, SystemsWithoutADefinitionAreRefused) {
             EXPECT_FALSE(isEmpty) << "a refusal takes nothing away";
         }
     }
+}
+
+// Without its parallel a polar map touches the globe at the equator, which makes none. Points must not vanish there.
+TEST(PointProjection, AMapThatCannotBeDrawnIsRefused) {
+    std::string text = ToText(*projection::ByCode<projection::ProjCS>(3031));
+    text.replace(text.find("-71.0"), 5, "0.0");
+    const auto map = Query<ISpatialReference>(NewReference(*projection::PairFromText(text)));
+    const auto point = Create<Point>(WKSPoint{10, -80}, Reference(4326).Get());
+    const auto multipoint = MultipointOf({{10, -80}}, Reference(4326).Get());
+    EXPECT_EQ(point->Project(map.Get()), E_INVALIDARG);
+    EXPECT_EQ(multipoint->Project(map.Get()), E_INVALIDARG);
+    EXPECT_EQ(point->Position(), (WKSPoint{10, -80}));
+    EXPECT_EQ(multipoint->Points().Count(), 1u);
 }
 
 TEST(PointProjection, AMissingDataFileFailsEveryTime) {

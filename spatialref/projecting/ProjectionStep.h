@@ -9,4 +9,7 @@ namespace ZEPH {
 // Without a transformation where the datums are the same, or nothing leads from one to the other. Throws FailedCall.
 DatumStep StepOf(const DatumEnds& systems, const ProjectionChoices& choices);
 
+// As MapOf. Throws FailedCall for a system whose parameters make no map: nothing would arrive there.
+std::shared_ptr<const projection::ProjCS> MapToDraw(const projection::SystemPair& systems);
+
 }  // namespace ZEPH

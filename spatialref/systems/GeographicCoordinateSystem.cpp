@@ -94,7 +94,12 @@ HRESULT GeographicCoordinateSystem::GetLeftLongitude(VARIANT_BOOL inDegrees, dou
 }
 
 HRESULT GeographicCoordinateSystem::PutLeftLongitude(VARIANT_BOOL inDegrees, double longitude) {
-    longitudes_ = {.left = ConvertAngle(longitude, HalfCircleOfCaller(inDegrees), HalfCircle())};
+    return PutLongitudes({.left = ConvertAngle(longitude, HalfCircleOfCaller(inDegrees), HalfCircle())});
+}
+
+HRESULT GeographicCoordinateSystem::PutLongitudes(const LongitudeRange& range) {
+    if (!(range.left + 2 * HalfCircle() > range.left)) return E_INVALIDARG;  // too far away to tell longitudes apart
+    longitudes_ = range;
     return S_OK;
 }
 
@@ -104,8 +109,7 @@ HRESULT GeographicCoordinateSystem::GetRightLongitude(VARIANT_BOOL inDegrees, do
 
 HRESULT GeographicCoordinateSystem::PutRightLongitude(VARIANT_BOOL inDegrees, double longitude) {
     const double right = ConvertAngle(longitude, HalfCircleOfCaller(inDegrees), HalfCircle());
-    longitudes_ = {right - 2 * HalfCircle(), right};
-    return S_OK;
+    return PutLongitudes({right - 2 * HalfCircle(), right});
 }
 
 // The turn that holds most of the extent. Where two hold as much, the one round zero comes first, then the eastern one.

@@ -93,6 +93,7 @@ private:
     double SemiMajorAxis() const;
     double HalfCircle() const;
     double HalfCircleOfCaller(VARIANT_BOOL inDegrees) const { return inDegrees ? 180 : HalfCircle(); }
+    HRESULT PutLongitudes(const LongitudeRange& range);
 
     std::atomic<bool> isFixed_ = false;  // threads that share the projected system may hold this one longer
 };

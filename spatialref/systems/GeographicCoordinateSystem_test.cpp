@@ -36,6 +36,7 @@ TEST(GeographicCoordinateSystem, KeepsEveryDigitOfItsLongitudes) {
     ISpatialReference3* const other = twin.Get();
     EXPECT_EQ(system->IsSameCoordinateSystemEx(other, VARIANT_TRUE, nullptr), S_OK);
     EXPECT_EQ(system->IsExactlyEqual(other, nullptr), S_FALSE);
+    EXPECT_EQ(system->PutRightLongitude(VARIANT_TRUE, INFINITY), E_INVALIDARG);  // there, no longitude is a number
 }
 
 TEST(GeographicCoordinateSystem, HasADefaultGridInItsOwnUnit) {

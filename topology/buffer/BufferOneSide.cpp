@@ -1,6 +1,7 @@
 // Buffers on one side of a line: along the side, and back along the line itself.
 
 #include <algorithm>
+#include <ranges>
 
 #include "topology/base/Arrays.h"
 #include "topology/buffer/BufferWork.h"
@@ -18,9 +19,10 @@ void Buffers::Work::SketchOneSide() {
     curves_.CloseRing();
 }
 
-// Whether the line comes back to itself. Points of it that lie on another of its lines are moved by far less than the
-// tolerance, so that it crosses itself there or keeps apart.
-bool Buffers::Work::MeetsItself(std::span<WKSPoint> line) {
+// Whether the line comes back to itself. Corners that lie on another of its lines are moved by far less than the tolerance, so
+// that it crosses itself there or keeps apart. Other points there are left out: it passes them straight on.
+bool Buffers::Work::MeetsItself(LineStore& store) {
+    std::vector<WKSPoint>& line = store.points;
     constexpr size_t kMostTests = 64;  // for each line; beyond that it surely does
     const double near = 0.01 * Tolerance(), step = 0.05 * Tolerance();
     const auto count = static_cast<uint32_t>(line.size() - 1);
@@ -45,7 +47,15 @@ bool Buffers::Work::MeetsItself(std::span<WKSPoint> line) {
         return --testsLeft > 0;
     });
     SortUnique(touching);
-    for (uint32_t point : touching) line[point] = Moved(line[point], step);
+    const auto isCorner = [&](uint32_t i) {
+        if (i == 0 || i + 1 == line.size() || !store.arcs.empty()) return true;
+        const WKSPoint in = line[i] - line[i - 1], out = line[i + 1] - line[i];
+        return Dot(in, out) <= 0 || std::fabs(Cross(in, out)) > near * Length(in + out);
+    };
+    for (uint32_t point : std::views::reverse(touching)) {
+        if (isCorner(point)) line[point] = Moved(line[point], step);
+        else line.erase(line.begin() + point);
+    }
     if (isClosed) line.back() = line.front();
     return crosses || !touching.empty() || !isTested;
 }
@@ -57,8 +67,9 @@ void Buffers::Work::DrawOneSide() {
         WayBack(line_);
         std::swap(line_, back_);
     }
-    const SourceLine line = line_, back = WayBack(line);
-    const bool isWhole = MeetsItself(back.points);
+    const SourceLine line = line_;
+    WayBack(line);
+    const bool isWhole = MeetsItself(back_);
     const bool isClosed = line.points.front() == line.points.back();
     curves_.BeginGroup();
     if (isClosed) {
@@ -75,7 +86,7 @@ void Buffers::Work::DrawOneSide() {
         DrawStops(stops_);
     }
     curves_.divider = curves_.points.size();
-    DrawAlong(back);
+    DrawAlong(back_);
     curves_.CloseRing();
 }
 

@@ -76,11 +76,10 @@ private:
 
     // BufferOneSide.cpp
     void SketchOneSide();
-    bool MeetsItself(std::span<WKSPoint> line);
+    bool MeetsItself(LineStore&);
     void DrawOneSide();
 
     // BufferArcs.cpp
-    void RestOnArcs(const SourceLine&, size_t side, bool isClosed);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;

@@ -46,7 +46,11 @@ bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
         case Relation::TouchesAlongLines: return touches && boundaries == 1;
         case Relation::In: return interiors >= 0 && inside;
         case Relation::Within: return meets && inside;
-        case Relation::Overlaps: return first == second && interiors == static_cast<int>(first) && bothReachOut;
+        case Relation::Overlaps: {
+            // Of an area that is thinner than the tolerance, a line is left.
+            const int least = first == Kind::Area ? 0 : static_cast<int>(first);
+            return first == second && interiors >= least && bothReachOut;
+        }
         case Relation::Crosses:
             if (first == second) return first == Kind::Lines && interiors == 0;
             return interiors >= 0 && (first < second ? d[2] : d[6]) >= 0;
