@@ -249,7 +249,7 @@ private:
     // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
-        if (!HasValue(job.seam)) job.seam = sourceLeft_;
+        if (!HasValue(job.seam)) job.seam = job.Extent().xMin;
     }
 
     void ChangeDatum(Job& job) const {
