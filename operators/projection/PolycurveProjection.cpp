@@ -405,7 +405,8 @@ private:
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        job.mustClean |= job.isWholeTurn && ((isWholeRound && showsPoleInside) || !IsEdge(job.seam));
+        // Where its sides lie on the edges of the map up to rounding, the cut can leave slivers.
+        job.mustClean |= job.isWholeTurn && (job.isCut || (isWholeRound && showsPoleInside) || !IsEdge(job.seam));
     }
 
     // Whether the seam lies at the edge of the target's map too.

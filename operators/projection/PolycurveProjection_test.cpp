@@ -341,6 +341,13 @@ TEST(PolygonProjection, CapsThatBeginAtGreenwichCloseAgain) {
     EXPECT_EQ(ViewOf(*cap).PartCount(), 1u);
 }
 
+TEST(PolygonProjection, BandsThatBeginAtGreenwichAreSimple) {
+    const auto band =
+        FromText("POLYGON ((0 10, 0 60, 120 50, 240 55, 360 60, 360 10, 240 20, 120 0, 0 10))", Reference(4326).Get());
+    ASSERT_EQ(band->Project(Reference(8857).Get()), S_OK);
+    EXPECT_EQ(ViewOf(*band).PartCount(), 1u);
+}
+
 // Sines and cosines put the side on one side of the pole or the other, by less than an atom.
 TEST(PolygonProjection, TurnedTilesWithTheirSideOnThePole) {
     for (int degrees = 0; degrees < 360; degrees += 15) {
