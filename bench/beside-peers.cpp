@@ -266,14 +266,18 @@ static void CompareOverlays(const Features& countries, const Features& counties,
             }
             return total;
         });
-    const auto buffers = [](const char* what, const Features& features, double distance) {
+    const auto buffers = [](const char* what, const Features& features, double distance,
+                            BufferSide side = BufferSide::Full) {
+        const bool isOneSided = side != BufferSide::Full;
         Compare(
             what, "GEOS",
-            [&features, distance] {
+            [&, distance] {
                 const auto construction = New<IBufferConstruction>(CLSID_BufferConstruction);
                 // Sixteen lines to a quarter of a circle, as there.
                 const auto properties = Query<IBufferConstructionProperties>(construction);
                 Try(properties->PutChordHeight(distance * (1 - std::cos(std::acos(-1) / 64))));
+                Try(properties->PutSideOption(side));
+                Try(properties->PutEndOption(isOneSided ? BufferEnd::Flat : BufferEnd::Round));
                 const auto inputs = BagOf(features);
                 const auto outputs = New<IGeometryCollection>(CLSID_GeometryBag);
                 Try(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, outputs.Get()));
@@ -285,17 +289,22 @@ static void CompareOverlays(const Features& countries, const Features& counties,
                 }
                 return total;
             },
-            [&features, distance] {
+            [&, distance] {
+                GEOSBufferParams* const parameters = GEOSBufferParams_create_r(geos);
+                GEOSBufferParams_setQuadrantSegments_r(geos, parameters, 16);
+                GEOSBufferParams_setSingleSided_r(geos, parameters, isOneSided);
                 double total = 0;
                 for (const Feature& feature : features) {
-                    total += AreaOfPeer(GEOSBuffer_r(geos, feature.peer, distance, 16));
+                    total += AreaOfPeer(GEOSBufferWithParams_r(geos, feature.peer, parameters, distance));
                 }
+                GEOSBufferParams_destroy_r(geos, parameters);
                 return total;
             });
     };
     buffers("Buffers of all counties, 5 km", counties, 0.05);
     buffers("Buffers of 2,000 long roads, 10 m", lines, 10);
     buffers("Buffers of 2,000 long roads, 100 m", lines, 100);
+    buffers("Left sides of 2,000 long roads, 10 m", lines, 10, BufferSide::Left);
 }
 
 // Points all over the largest feature, and those in it.

@@ -71,11 +71,14 @@ static constexpr size_t kMostVertices = 20'000'000;
     throw FailedCall{PostOperatorError(IGeometry::Id, kTooFarOut)};
 }
 
+void CheckFinite(const WKSEnvelope& extent) {
+    if (!std::isfinite(Width(extent) + Height(extent))) RefuseFarOut();
+}
+
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
+    CheckFinite(extent);
     const double most = data.areas ? 10 : 1000;
-    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn &&
-                          std::abs(Center(extent).x) < kFarthestTurn * turn;
-    if (!isUsable) RefuseFarOut();
+    if (!(Width(extent) < most * turn && std::abs(Center(extent).x) < kFarthestTurn * turn)) RefuseFarOut();
 }
 
 namespace {

@@ -30,8 +30,11 @@ PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& ho
 // What lies in the window.
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 
-// Throws FailedCall with E_INVALIDARG where the extent holds more turns than can be meant, or lies too many away: a line may
-// follow a satellite for weeks, but no area runs round the globe again and again.
+// Throws FailedCall with E_INVALIDARG where the extent is infinite, or holds NaN.
+void CheckFinite(const WKSEnvelope& extent);
+
+// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for weeks,
+// but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
 // What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything was moved or

@@ -27,7 +27,8 @@ public:
         Departure departure;
         const bool unrolls = map_.MeetsItsFarSide();
         ToGlobe();
-        if (unrolls && dividesLines && DivideLinesPastPoles()) ToGlobe();
+        departure.isDivided = unrolls && dividesLines && DivideLinesPastPoles();
+        if (departure.isDivided) ToGlobe();
         if (clips && !isRectangle_ && (!hasArrived_ || !IsOnGlobe(data_.points) || (!unrolls && CrossesGap()))) {
             departure.isClipped = true;
             data_.points = std::move(positions_);

@@ -12,6 +12,7 @@ bool CutToSheet(PolycurveData& data, const MapSheet& map);
 
 struct Departure {
     bool isClipped = false;  // a part lay where the map shows nothing
+    bool isDivided = false;  // a line that passes a pole has got vertices there, which another map may draw together
     double seam = kNoValue;  // the longitude at which a polygon that holds a pole has been cut open
 };
 

@@ -6,6 +6,7 @@
 #include <deque>
 #include <utility>
 
+#include "math/base/Rings.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
@@ -63,6 +64,14 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     for (uint32_t face : beside) isBeside[regions.Of(face)] = true;
     const auto isKept = [&](const FaceView& face) { return isCovered(face.cover) && isBeside[regions.Of(face.face)]; };
     return arrangement.Faces(isKept);
+}
+
+bool HasHolesInSeveralShells(const Shape& area) {
+    const auto isShell = [&](const Part& part) {
+        return RingArea(std::span(area.points).subspan(part.first, part.count)) > 0;
+    };
+    const auto shells = std::ranges::count_if(area.parts, isShell);
+    return shells > 1 && shells < std::ssize(area.parts);
 }
 
 // Arcs that go on in each other become one, and circles without an arc are dropped. So are arcs that were cut short by
@@ -212,7 +221,11 @@ Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
 
 // An outline that was traced, with all the lines that stand for its arcs.
 Shape Buffers::Work::AsLines(const Shape& outline) const {
+    constexpr size_t kUsually = 8;  // lines of an arc
     Shape lines;
+    lines.points.reserve(outline.points.size() + kUsually * outline.curves.size());
+    lines.parts.reserve(outline.parts.size());
+    lines.curves.reserve(outline.curves.size());
     auto piece = outline.curves.begin();
     for (const Part& part : outline.parts) {
         const auto first = static_cast<uint32_t>(lines.points.size()), end = part.first + part.count;
@@ -272,13 +285,19 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
-        std::optional<Shape> outline = walk_.Trace(curves_, steps_, Clearance(), shrinks, curves_.watch);
+        std::optional<Shape> outline = walk_.Trace(curves_, wholeArcs_, Clearance(), shrinks, curves_.watch);
+        // Few lines in the place of arcs that bend inwards may lead round the hole of another shell.
+        const bool mayBendInwards = shrinks || !sourceCircles_.empty();
+        if (outline && (wantsLines_ || !walk_.IsClear() || (mayBendInwards && HasHolesInSeveralShells(*outline)))) {
+            outline = AsLines(*outline);
+        }
+        if (outline && !PutHolesBehindShells(*outline)) break;
         isTraced_ = outline && walk_.IsClear();
-        if (isTraced_) return wantsLines_ ? AsLines(*outline) : std::move(*outline);
+        if (isTraced_) return std::move(*outline);
         if (outline && isLarge && hair <= deviation_ && i + 1 < kMostTrials) {
             SetRadius(radius_ + hair);
         } else if (outline && !divider) {
-            return Clean(AsLines(*outline), progress);
+            return Clean(*outline, progress);
         } else if (!walk_.HaveCoincided()) {
             break;
         }

@@ -140,7 +140,6 @@ void Buffers::Work::DrawRoundRing(const SourceLine& ring, bool isWhole) {
     const Wheel wheel = isWhole ? Wheel() : RoundWheel();
     wheel.RollRound(ring.points, stops_);
     for (Stop& stop : stops_) stop.isWhole = isWhole;
-    RestOnArcs(ring, 0, true);
     FollowArcs(stops_, ring, true);
     const bool hasInnerCorner =
         std::ranges::any_of(stops_, [](const Stop& stop) { return stop.corner == Corner::Inner; });
@@ -216,7 +215,6 @@ void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, boo
         });
         Wheel::FindCorners(std::span(stops_).subspan(side));
     }
-    RestOnArcs(line, side, false);
     FollowArcs(std::span(stops_).subspan(side), line, false);
 }
 

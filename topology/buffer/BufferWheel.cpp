@@ -41,17 +41,14 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
     return true;
 }
 
-void Wheel::RollOn(Stop& from, Stop& to) {
-    from.after = to.before = Distance(from.at, to.at);
-    from.out = to.in = 1 / to.before * LeftNormal(to.at - from.at);
-}
-
 void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const {
     const size_t fixed = stops.size() + 1;
     stops.push_back({path[0]});
     for (size_t i = 1; i < path.size(); ++i) {
         Stop next{path[i], i};
-        RollOn(stops.back(), next);
+        Stop& last = stops.back();
+        last.after = next.before = Distance(last.at, next.at);
+        last.out = next.in = 1 / next.before * LeftNormal(next.at - last.at);
         while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }

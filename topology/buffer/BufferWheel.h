@@ -48,9 +48,6 @@ public:
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
-    // Along the line between two stops.
-    static void RollOn(Stop& from, Stop& to);
-
     // Tells the corners between the first stop and the last, which the two above do for what they append.
     static void FindCorners(std::span<Stop> stops);
 

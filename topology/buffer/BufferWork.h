@@ -80,7 +80,6 @@ private:
     void DrawOneSide();
 
     // BufferArcs.cpp
-    void RestOnArcs(const SourceLine&, size_t side, bool isClosed);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;

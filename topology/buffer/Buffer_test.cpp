@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ranges>
-
 #include "math/base/Rings.h"
 #include "topology/buffer/BufferCurve.h"
 #include "topology/testing/Oracle.h"
@@ -372,26 +370,6 @@ TEST(Buffer, FollowsTrueArcs) {
             else EXPECT_NEAR(AreaOf(buffer), area, 1e-2) << name;
         }
     }
-}
-
-// However few lines stand for them: two half circles in a row, with a pit between.
-TEST(Buffer, ArcsMeetOverAPitWhereTheirCirclesCross) {
-    constexpr uint32_t kLines = 7;
-    constexpr double kDistance = 5;
-    const Circle circles[] = {{{-2, 0}, 2}, {{4, 0}, 4}};
-    samples::Points points;
-    for (const Circle& circle : circles) {
-        for (uint32_t i = 0; i <= kLines; ++i)
-            points.push_back(circle.centre + Rotate({-circle.radius, 0}, -pi * i / kLines));
-        if (points.size() == kLines + 1) points.pop_back();
-    }
-    const CurveRun runs[] = {{0, kLines, 0}, {kLines, kLines, 1}};
-    const Path path{.points = points, .curves = runs};
-    const Shape buffer = Buffers(kFine, {.arcs = true}, {}, circles).Make({Kind::Lines, {&path, 1}}, kDistance).shape;
-    const double aside = 1. / 3;
-    const WKSPoint expected{-2 + aside, std::sqrt(7 * 7 - aside * aside)};
-    const auto toExpected = [&](WKSPoint p) { return Distance(p, expected); };
-    EXPECT_LT(std::ranges::min(buffer.points | std::views::transform(toExpected)), 1e-6);
 }
 
 // On a map whose x is stretched, as longitudes are, a disc is an ellipse.

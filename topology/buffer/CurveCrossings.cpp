@@ -31,11 +31,21 @@ Box CurveCrossings::MakeBoxes(const CurveRings& rings) {
     return all;
 }
 
+// Whether two neighbours go on in each other, and so have but their common end.
+static bool LeadsOn(const CurveSegment& segment, const CurveSegment& next) {
+    const auto isShort = [](const CurveSegment& s) {
+        return !s.IsArc() || (s.turn * Cross(s.from, s.to) > 0 && Dot(s.from, s.to) > 0);
+    };
+    const double leastCosine = segment.IsArc() || next.IsArc() ? 0.75 : 0;
+    return Dot(segment.EndDirection(), next.StartDirection()) > leastCosine && isShort(segment) && isShort(next);
+}
+
 bool CurveCrossings::Test(uint32_t i, uint32_t j) {
     constexpr size_t kMany = 1 << 16;
     if (testsLeft_ == 0) return false;
     if (--testsLeft_ % kMany == 0) watch_.Spend(kMany);
     if (segments_[i].next == j && segments_[j].next == i) return TestRingOfTwo(i, j);
+    if (segments_[i].next == j && LeadsOn(segments_[i], segments_[j])) return true;
     if (segments_[i].IsArc()) return segments_[j].IsArc() ? TestArcs(i, j) : TestLineAndArc(j, i);
     return segments_[j].IsArc() ? TestLineAndArc(i, j) : TestLines(i, j);
 }

@@ -253,10 +253,8 @@ public:
     // Whether points have become one.
     bool HaveMerged() const { return haveMerged_; }
 
-    // Nothing when a hole has no shell.
-    std::optional<Shape> Take(bool isTurnedRound) {
+    Shape Take(bool isTurnedRound) {
         if (isTurnedRound) TurnRingsRound(shape_);
-        if (!PutHolesBehindShells(shape_)) return std::nullopt;
         return shape_;
     }
 
@@ -332,7 +330,7 @@ bool OutlineWalk::IsWholeOutline(const Ring& ring) const {
                        [](const Passage& passage) { return passage.isOutline; });
 }
 
-std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
+Shape OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
     const std::span segments = curves_.Segments();
     OutlineDrawing outline(raw, steps, clearance_, drawn_);
     for (size_t i = 0; i < rings_.size(); ++i) {
@@ -374,8 +372,8 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
         outline.CloseRing();
     }
     isClear_ = !outline.HaveMerged() && IsSurelyClear();
-    std::optional<Shape> shape = outline.Take(shrinks_);
-    isClear_ = isClear_ || (shape && IsClear(*shape, raw.circles));
+    Shape shape = outline.Take(shrinks_);
+    isClear_ = isClear_ || IsClear(shape, raw.circles);
     return shape;
 }
 
@@ -403,10 +401,9 @@ bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch&
 
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double clearance, bool shrinks,
                                         const Watch& watch) {
-    constexpr double kWorthALine = 0.01;  // of what arcs may stray by
     clearance_ = clearance;
     shrinks_ = shrinks;
-    curves_.Load(raw, clearance, std::max(clearance, kWorthALine * steps.Sag() * steps.Radius()));
+    curves_.Load(raw, clearance, std::max(clearance, steps.Trifle() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);

@@ -23,7 +23,7 @@ namespace ZEPH::topology {
 class OutlineWalk {
 public:
     // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
-    // turned round. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
+    // turned round. They come in no order. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
     // crowd, or parts of them coincide.
     std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double clearance, bool shrinks, const Watch&);
 
@@ -103,7 +103,7 @@ private:
     bool IsSurelyClear() const;
     bool IsClear(const Shape& outline, std::span<const Circle>);
     bool IsWholeOutline(const Ring&) const;
-    std::optional<Shape> TraceRings(const RawCurves&, const ArcSteps&);
+    Shape TraceRings(const RawCurves&, const ArcSteps&);
 
     CurveRings curves_;
     CurveCrossings crossings_;
