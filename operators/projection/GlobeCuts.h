@@ -45,6 +45,9 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
 // Each line into as many equal pieces as `pieces` wants between its ends. Throws FailedCall before there are too many.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
 
+// A line that passes the place within the reach gets a vertex there.
+void DivideAtPlace(PolycurveData& data, const WKSPoint& place, double reach);
+
 // A polygon can follow the meridian at which the world is cut open on both sides of it. Both get the same vertices there, so
 // that they meet on a map which bends them.
 void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance);

@@ -226,9 +226,10 @@ private:
             // A metre on the globe can be a thousand on the target's map.
             if (target_ && !target_->IsTorn()) job.data = RefineOnTheWhole(job.data.View(), fineness_->deviation);
         }
-        const Departure departure = BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget());
+        const Departure departure =
+            BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
-        job.mustClean = departure.isDivided;
+        job.mustClean = departure.isAtPole;
         job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();

@@ -319,6 +319,36 @@ TEST(PolygonProjection, RoundedPolesStayPoles) {
     }
 }
 
+// The pole of this map lies between two steps of its grid.
+TEST(PolygonProjection, SectorsEndAtThePole) {
+    const auto globe = Query<IProjectedCoordinateSystem>(Reference(7082));
+    ComPtr<IGeographicCoordinateSystem> system;
+    ASSERT_EQ(globe->GetGeographicCoordinateSystem(system.Receive()), S_OK);
+    const auto sector = FromText("POLYGON ((136 -90, 136 -60, 139 -60, 142 -60, 142 -90, 136 -90))", system.Get());
+    ASSERT_EQ(sector->Project(Reference(7082).Get()), S_OK);
+    ASSERT_EQ(sector->SnapToSpatialReference(), S_OK);
+    ASSERT_EQ(sector->Project(system.Get()), S_OK);
+    double area = 0;
+    ASSERT_EQ(Query<IArea>(sector)->GetArea(&area), S_OK);
+    EXPECT_NEAR(area, 6 * 30, 1e-5);
+}
+
+// Sines and cosines put the side on one side of the pole or the other, by less than an atom.
+TEST(PolygonProjection, TurnedTilesWithTheirSideOnThePole) {
+    for (int degrees = 0; degrees < 360; degrees += 15) {
+        const double angle = degrees * std::numbers::pi / 180, size = 2e5;
+        const WKSPoint up = size * WKSPoint{std::cos(angle), std::sin(angle)}, right{up.y, -up.x};
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        for (const WKSPoint& p : {-1 * up, up, up + right, right - up, -1 * up}) data.Add(p);
+        const auto tile = NewPolycurve(data, Reference(3031).Get());
+        ASSERT_EQ(tile->Project(Reference(4326).Get()), S_OK) << degrees;
+        const WKSEnvelope extent = EnvelopeOf(tile->View());
+        EXPECT_NEAR(extent.yMin, -90, 1e-9) << degrees;
+        EXPECT_LT(extent.yMax, -87) << degrees;
+    }
+}
+
 TEST(PolygonProjection, TilesWithTheirSideOnThePoleAreSimple) {
     const auto tile = FromText("POLYGON ((0 -1903, 1000 -1903, 1000 1000, 0 1000, 0 -1903))", Reference(3575).Get());
     ASSERT_EQ(tile->Project(Reference(6933).Get()), S_OK);
