@@ -135,4 +135,17 @@ TEST(CurvedOverlays, BuffersByHand) {
     }
 }
 
+TEST(CurvedOverlays, MeasuresGrowWithTheWayAlongABezierCurve) {
+    PolycurveData way{.attributes = kVertexM};
+    way.StartPart();
+    way.Add({0, 0}, {.m = 0, .presence = kVertexM});
+    way.AddCurve(BezierCore{{0, 0}, {5, 5}, {10, 10}, {100, 0}}, {.m = 1, .presence = kVertexM});
+    const auto whole = NewPolycurve(std::move(way), nullptr, PolyBase::Simplicity::Known);
+    const auto half = FromText("POLYGON ((50 -50, 50 50, 150 50, 150 -50, 50 -50))");
+    RequiredInterface<ITopologicalOperator2>(half)->PutIsKnownSimple(VARIANT_TRUE);
+    ComPtr<IGeometry> rest;
+    ASSERT_EQ(whole->Difference(half.Get(), rest.Receive()), S_OK);
+    EXPECT_NEAR(ViewOf(*rest).ms.back(), Length(ViewOf(*rest)) / Length(whole->View()), 1e-6);
+}
+
 }  // namespace ZEPH

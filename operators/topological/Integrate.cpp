@@ -99,8 +99,9 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const CurveVert
                 for (; !breaks.empty() && breaks[0].segment == segment.vertex; breaks = breaks.subspan(1)) {
                     const SegmentPosition end{breaks[0].parameter, breaks[0].point};
                     VertexAttributeRecord values = ends.from;
-                    values.z += end.parameter * (ends.to.z - values.z);
-                    values.m += end.parameter * (ends.to.m - values.m);
+                    const double ratio = whole.RatioAt(end.parameter);
+                    values.z += ratio * (ends.to.z - values.z);
+                    values.m += ratio * (ends.to.m - values.m);
                     values.id = 0;
                     result.AddCurve(whole.Stretch(start, end), values);
                     start = end;

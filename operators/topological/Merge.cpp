@@ -4,6 +4,7 @@
 #include "geometry/base/OperatorBodies.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "runtime/ErrorReporter.h"
+#include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
 
@@ -50,7 +51,12 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
         ComPtr<IGeometry> common;
         const auto dimension = areAreas ? GeometryDimension::Areas : GeometryDimension::Curves;
         Check(Intersect(false, edit1, edit2, dimension, common.Receive()));
-        return Made(Union, common, Made(Difference, Made(Union, one, other), before));
+        auto result = Made(Union, common, Made(Difference, Made(Union, one, other), before));
+        if (!areAreas) {  // the overlays have broken the line where the edits begin and end
+            Check(RequiredInterface<ITopologicalOperator2>(result)->PutIsKnownSimple(VARIANT_FALSE));
+            Check(RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
+        }
+        return result;
     });
 }
 

@@ -230,6 +230,11 @@ TEST(Overlays, IntegrateChangesMembersInPlace) {
     EXPECT_EQ(ToText(chord), "LINESTRING (20 -10, 20 -5, 20 5, 20 10)");
     EXPECT_NEAR(Area(ViewOf(*disc)), 25 * std::numbers::pi, 1e-9);
     EXPECT_EQ(operators::Integrate(square.Get(), bagOf(disc).Get(), true, false), GEOMETRY_E_WRONG_KIND);
+
+    // A bus goes there and back.
+    const auto route = FromText("LINESTRING M (-5 2 0, 5 2 10, -5 2 20)");
+    ASSERT_EQ(operators::Integrate(bagOf(route).Get(), bagOf(square).Get(), true, false), S_OK);
+    EXPECT_EQ(ToText(route), "LINESTRING M (-5 2 0, 0 2 5, 5 2 10, 0 2 15, -5 2 20)");
 }
 
 TEST(Overlays, MergedEdits) {
@@ -243,6 +248,8 @@ TEST(Overlays, MergedEdits) {
          "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))", S_OK, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 5 -5, 0 0))"},
         {"both in one place", base, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))",
          "POLYGON ((0 0, 0 10, 5 7, 10 10, 10 0, 0 0))", GEOMETRY_E_EDIT_REGIONS_OVERLAP, "null"},
+        {"a line stays one", "LINESTRING (0 0, 1 0, 2 0, 3 1, 4 0, 5 0)", "LINESTRING (0 0, 1 1, 2 0, 3 1, 4 0, 5 0)",
+         "LINESTRING (0 0, 1 0, 2 0, 3 1, 4 0, 5 1)", S_OK, "LINESTRING (0 0, 1 1, 2 0, 3 1, 4 0, 5 1)"},
         {"lines with the same new part", "LINESTRING (0 0, 1 0)", "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))",
          "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))", GEOMETRY_E_EDITS_OVERLAP, "null"},
         {"a line among polygons", base, "LINESTRING (0 0, 1 0)", base, GEOMETRY_E_MIXED_KINDS, "null"},

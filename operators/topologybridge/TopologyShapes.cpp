@@ -52,9 +52,12 @@ private:
             using Curve = std::decay_t<decltype(curve)>;
             constexpr bool goesRound = std::is_same_v<Curve, CircularArcCore> || std::is_same_v<Curve, EllipticArcCore>;
             const bool isClosed = goesRound && curve.from == curve.to;
+            // Along a Bezier curve or an ellipse, parameters are no share of the way.
+            const bool hasValues = view_.Attributes() & (kVertexZ | kVertexM);
             StartRun();
             for (const CurveVertex& vertex : own) {
-                lines_.Add(vertex.point, ValuesAt(segment, vertex.parameter));
+                const double ratio = hasValues ? curve.RatioAt(vertex.parameter) : 0;
+                lines_.Add(vertex.point, ValuesAt(segment, ratio));
                 result_.positions.push_back(vertex.parameter);
                 if (!vertex.isBreak) continue;
                 EndRun(false);
@@ -80,11 +83,11 @@ private:
     }
 
     // New vertices have no ID.
-    VertexAttributeRecord ValuesAt(const PolySegment& segment, double parameter) const {
+    VertexAttributeRecord ValuesAt(const PolySegment& segment, double ratio) const {
         VertexAttributeRecord values = view_.AttributesAt(segment.vertex);
         const VertexAttributeRecord end = view_.AttributesAt(segment.vertex + 1);
-        values.z += parameter * (end.z - values.z);
-        values.m += parameter * (end.m - values.m);
+        values.z += ratio * (end.z - values.z);
+        values.m += ratio * (end.m - values.m);
         values.id = 0;
         return values;
     }

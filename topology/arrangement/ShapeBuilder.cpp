@@ -64,17 +64,13 @@ double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*v
 
 // The values are those of the line that the result follows here, and where that has none, of whatever else is here:
 // a route that crosses itself, or an area with other measures, keeps its own.
-void ShapeBuilder::AddPoint(uint32_t node, uint32_t before, uint32_t after) {
+void ShapeBuilder::AddPoint(uint32_t node, uint32_t line) {
     const uint32_t vertex = net_.vertices[node];
     graph_.Work().Spend(1);
     shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
     Inputs::LineEnds own{};
-    uint32_t line = kNone;
-    for (uint32_t side : {before, after}) {
-        if (side != kNone) line = std::min(line, SourceOf(side).line);
-    }
     if (line != kNone) own = inputs_.EndsOf(line);
     auto value = [&](double common, std::span<const double> Path::*values) {
         const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
@@ -92,24 +88,23 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t before, uint32_t after) {
     }
 }
 
-ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
-    const Stretch stretch = SourceOf(side);
-    const Inputs::OnCurve whole = inputs_.CurveOf(stretch.line);
+ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side, uint32_t line) const {
+    const Inputs::OnCurve whole = inputs_.CurveOf(line);
     if (!whole.run) return {};
-    const Inputs::LineEnds line = inputs_.EndsOf(stretch.line);
+    const Inputs::LineEnds ends = inputs_.EndsOf(line);
     auto position = [&](uint32_t node) {
-        const double t = PositionOn(line, node);
+        const double t = PositionOn(ends, node);
         return t == 0 ? whole.from : t == 1 ? whole.to : whole.from + t * (whole.to - whole.from);
     };
     return {whole.run, position(graph_.Origin(side)), position(graph_.Target(side))};
 }
 
-void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {
+void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, std::span<const uint32_t> lines, uint32_t firstPoint) {
     const size_t before = shape_.curves.size();
     OnCurve last;
     double turns = 0;  // over the end of a closed curve
     for (uint32_t i = 0; i < sides.size(); ++i) {
-        const OnCurve here = CurveOf(sides[i]);
+        const OnCurve here = CurveOf(sides[i], lines[i]);
         if (last.GoesOnTo(here)) {
             turns += last.to - here.from;
             ++shape_.curves.back().count;
@@ -134,13 +129,13 @@ void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoin
 size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
     size_t start = 0;
     uint32_t earliest = kNone, before = SourceOf(sides.back()).line;
-    OnCurve curve = inputs_.HasCurves() ? CurveOf(sides.back()) : OnCurve{};
+    OnCurve curve = inputs_.HasCurves() ? CurveOf(sides.back(), before) : OnCurve{};
     for (size_t i = 0; i < sides.size(); ++i) {
         const uint32_t line = SourceOf(sides[i]).line;
         bool goesOn = line == before;
         before = line;
         if (inputs_.HasCurves()) {
-            const OnCurve here = CurveOf(sides[i]);
+            const OnCurve here = CurveOf(sides[i], line);
             const bool leadsOverEnd = curve.GoesOnTo(here) && curve.to != here.from;
             if (leadsOverEnd && earliest == kNone) start = i;
             goesOn |= curve.GoesOnTo(here);
@@ -154,31 +149,41 @@ size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
     return start;
 }
 
+void ShapeBuilder::FindLines(std::span<const uint32_t> sides) {
+    lines_.clear();
+    for (const uint32_t side : sides) lines_.push_back(SourceOf(side).line);
+}
+
 void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
     std::rotate(sides.begin(), sides.begin() + StartOf(sides), sides.end());
     const auto first = static_cast<uint32_t>(shape_.points.size());
+    FindLines(sides);
     for (size_t i = 0; i <= sides.size(); ++i) {
-        const uint32_t before = sides[i ? i - 1 : sides.size() - 1], after = sides[i < sides.size() ? i : 0];
-        AddPoint(graph_.Origin(after), before, after);
+        const size_t before = i ? i - 1 : sides.size() - 1, after = i < sides.size() ? i : 0;
+        AddPoint(graph_.Origin(sides[after]), std::min(lines_[before], lines_[after]));
     }
-    if (inputs_.HasCurves()) AddCurves(sides, first);
+    if (inputs_.HasCurves()) AddCurves(sides, lines_, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
 }
 
-void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
+void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label, std::span<const uint32_t> lines) {
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    AddPoint(graph_.Origin(sides[0]), kNone, sides[0]);
-    for (size_t i = 0; i < sides.size(); ++i) {
-        AddPoint(graph_.Target(sides[i]), sides[i], i + 1 < sides.size() ? sides[i + 1] : kNone);
+    if (lines.empty()) {
+        FindLines(sides);
+        lines = lines_;
     }
-    if (inputs_.HasCurves()) AddCurves(sides, first);
+    AddPoint(graph_.Origin(sides[0]), lines[0]);
+    for (size_t i = 0; i < sides.size(); ++i) {
+        AddPoint(graph_.Target(sides[i]), i + 1 < sides.size() ? std::min(lines[i], lines[i + 1]) : lines[i]);
+    }
+    if (inputs_.HasCurves()) AddCurves(sides, lines, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
 }
 
 void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
     if (nodes.empty()) return;
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t node : nodes) AddPoint(node, kNone, kNone);
+    for (uint32_t node : nodes) AddPoint(node, kNone);
     shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
 }
 

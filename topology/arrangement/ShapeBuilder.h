@@ -28,7 +28,8 @@ public:
 
     // Sides follow each other; a ring closes itself, and is turned to begin where its input did.
     void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
-    void AddLine(std::span<const uint32_t> sides, uint32_t label);
+    // `lines` are the input lines that the sides stand for, where that is known: a route may run along an edge twice.
+    void AddLine(std::span<const uint32_t> sides, uint32_t label, std::span<const uint32_t> lines = {});
     void AddPoints(std::span<const uint32_t> nodes, uint32_t label);
 
     Shape Take() { return std::move(shape_); }
@@ -56,10 +57,11 @@ private:
         }
     };
 
-    OnCurve CurveOf(uint32_t side) const;
-    void AddPoint(uint32_t node, uint32_t before, uint32_t after);  // the result's sides at it, or kNone
+    OnCurve CurveOf(uint32_t side, uint32_t line) const;
+    void AddPoint(uint32_t node, uint32_t line);  // the first input line of the result that leads to it, or kNone
     size_t StartOf(std::span<const uint32_t> ring) const;
-    void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
+    void FindLines(std::span<const uint32_t> sides);
+    void AddCurves(std::span<const uint32_t> sides, std::span<const uint32_t> lines, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
     double Interpolate(uint32_t node, std::span<const double> Path::*values) const;
     bool IsOwn(uint32_t line) const { return own_.first <= line && line < own_.end; }
@@ -71,6 +73,7 @@ private:
     struct {
         uint32_t first = 0, end = 0;
     } own_;
+    std::vector<uint32_t> lines_;  // of the sides that are written, one for each
     Shape shape_;
 };
 
