@@ -416,10 +416,36 @@ private:
         return true;
     }
 
+    // The same of other curves. How far a piece is from another curve changes evenly between a few points, or the piece is
+    // still too long to tell.
+    bool StaysBeside(const Piece& piece, const Piece& other) const {
+        constexpr int kPoints = 5;
+        double distances[kPoints], least = HUGE_VAL, bend = 0;
+        for (int i = 0; i < kPoints; ++i) {
+            const double ratio = i / (kPoints - 1.0);
+            const WKSPoint p =
+                piece.curve.PositionAt(std::lerp(piece.start.parameter, piece.end.parameter, ratio)).point;
+            const NearestPosition nearest = std::visit(
+                [&](const auto& core) { return core.Nearest(p, ExtendNowhere, Tolerances{}); }, other.curve.core);
+            distances[i] = nearest.right ? nearest.distance : -nearest.distance;
+            least = std::min(least, nearest.distance);
+            if (least <= reach_ || distances[i] * distances[0] < 0) return false;
+            if (i > 1) bend = std::max(bend, std::fabs(distances[i - 2] - 2 * distances[i - 1] + distances[i]));
+        }
+        bend = std::max(bend, std::fabs(distances[0] - 2 * distances[2] + distances[4]));
+        return least - reach_ > bend;
+    }
+    bool StaysClearOf(const Piece& piece, const Piece& other) const {
+        const auto isRound = [](const Piece& one) {
+            return one.curve.Arc() || std::holds_alternative<LineCore>(one.curve.core);
+        };
+        return isRound(piece) && isRound(other) ? StaysClearOfCircle(piece, other) : StaysBeside(piece, other);
+    }
+
     // Halves the pieces until they are far apart, or as good as straight.
     void Approach(const Piece& a, const Piece& b) {
         Step();
-        if (IsDone() || !MayMeet(a, b) || StaysClearOfCircle(a, b) || StaysClearOfCircle(b, a)) return;
+        if (IsDone() || !MayMeet(a, b) || StaysClearOf(a, b) || StaysClearOf(b, a)) return;
         // Curves that run along each other at about the reach could be halved for ever. In doubt, they are too near.
         if (halvings_++ > kMostHalvings * (parts_.size() + kMostHalvings)) {
             Add(a.curve, a.start.parameter, a.end.parameter);

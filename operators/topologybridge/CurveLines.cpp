@@ -158,9 +158,10 @@ bool CurveDivision::KeepSides(const SegmentPiece& a, const SegmentPiece& b) cons
 }
 
 std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const WKSPoint& p) {
-    constexpr double kMuch = 64;  // a piece is halved three times before that is dearer than a vertex beside p
-    constexpr uint32_t kMostBeside =
-        128;  // such vertices; where very many curves run together, each would get one for each
+    // A piece is halved three times before that is dearer than a vertex beside p. Where very many curves run together, each
+    // would get one for each end of the others.
+    constexpr double kMuch = 64;
+    constexpr uint32_t kMostBeside = 48;
     const SegmentPiece& piece = pieces_[number];
     DividedSegment& segment = segments_[piece.segment];
     const WKSPoint along = piece.end.point - piece.start.point;
@@ -177,7 +178,9 @@ std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const W
         return SegmentPosition{nearest.parameter, nearest.point};
     }
     if (std::max(piece.stray, nearest.distance) <= kClear * Tolerance()) return std::nullopt;
-    const bool isSeenRight = fromLine > Tolerance() && (toLeft < 0) == nearest.right;
+    // Nearer to the line, p would draw it to itself when that is bent a little elsewhere.
+    const double room = std::clamp(nearest.distance / 2, Tolerance(), kClear * Tolerance());
+    const bool isSeenRight = fromLine > room && (toLeft < 0) == nearest.right;
     const bool isMuchNearer = std::max(piece.stray, fromLine) > kMuch * nearest.distance;
     if (isSeenRight && !isMuchNearer) return std::nullopt;
     if (isMuchNearer && segment.verticesBeside++ < kMostBeside)

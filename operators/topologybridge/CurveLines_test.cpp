@@ -65,6 +65,19 @@ TEST(CurveLines, ASliverBetweenArcsIsSimple) {
     }
 }
 
+// A tenth of a millimetre between them, and the tolerance is far below that.
+TEST(CurveContacts, BezierCurvesBesideEachOtherHaveNone) {
+    PolycurveData lines;
+    for (const double lift : {0.0, 1e-4}) {
+        const WKSPoint aside{0, lift};
+        lines.StartPart();
+        lines.Add(aside);
+        lines.AddCurve(BezierCore{aside, WKSPoint{3000, 5000} + aside, WKSPoint{8000, 4000} + aside,
+                                  WKSPoint{10000, 0} + aside});
+    }
+    EXPECT_TRUE(FindCurveContacts(lines.View(), 4e-6).empty());
+}
+
 // Half circles that run along each other at just the distance that is too near: each could be halved a million times.
 TEST(CurveContacts, AreFoundInTimeBetweenNearlyEqualArcs) {
     PolycurveData lines;
