@@ -72,8 +72,8 @@ TEST(CurveContacts, BezierCurvesBesideEachOtherHaveNone) {
         const WKSPoint aside{0, lift};
         lines.StartPart();
         lines.Add(aside);
-        lines.AddCurve(BezierCore{aside, WKSPoint{3000, 5000} + aside, WKSPoint{8000, 4000} + aside,
-                                  WKSPoint{10000, 0} + aside});
+        lines.AddCurve(
+            BezierCore{aside, WKSPoint{3000, 5000} + aside, WKSPoint{8000, 4000} + aside, WKSPoint{10000, 0} + aside});
     }
     EXPECT_TRUE(FindCurveContacts(lines.View(), 4e-6).empty());
 }
