@@ -64,6 +64,13 @@ TEST(Measures, EditsAlongTheWay) {
          GEOMETRY_E_UNSUITABLE_ARGUMENTS},
         {"an infinite one", line, [](PolyBase& p) { return p.SetMsFromTo(0, INFINITY); }, line,
          GEOMETRY_E_UNSUITABLE_ARGUMENTS},
+        {"an infinite one at a new vertex", line,
+         [](PolyBase& p) {
+             VARIANT_BOOL happened;
+             int32_t part, vertex;
+             return p.InsertMAtDistance(INFINITY, 5, VARIANT_FALSE, VARIANT_FALSE, &happened, &part, &vertex);
+         },
+         line, GEOMETRY_E_UNSUITABLE_ARGUMENTS},
         {"numbers too large for any between them", line,
          [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 0, 0, 2, -1e308, 1e308, 7, VARIANT_FALSE); },
          line, GEOMETRY_E_UNSUITABLE_ARGUMENTS},
