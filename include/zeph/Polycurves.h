@@ -24,7 +24,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
 
     // Curves become lines. Straight segments are divided only for a positive length.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
-    virtual HRESULT Generalize(double maxOffset) = 0;  // 0 or less: 10000 times the XY tolerance
+    virtual HRESULT Generalize(double maxOffset) = 0;                // 0 or less: 10000 times the XY tolerance
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
     // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
     virtual HRESULT Smooth(double maxOffset) = 0;
