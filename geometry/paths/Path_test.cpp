@@ -160,6 +160,16 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
     EXPECT_EQ(first->Core().to, (WKSPoint{1, 0}));
 }
 
+TEST(Path, ALineToNowhereLeavesItsOtherEnd) {
+    const auto path = Create<Path>();
+    const WKSPoint vertices[] = {{1, 2}, {kNoValue, 97}, {5, 47}};
+    ASSERT_EQ(path->SetWKSPoints(3, vertices), S_OK);
+    const auto line = path->Store().SegmentAt(1);
+    EXPECT_EQ(path->Store().VertexAt(2).x, 5);
+    ASSERT_EQ(line->SetEmpty(), S_OK);
+    EXPECT_EQ(path->Store().VertexAt(0).x, 1);
+}
+
 TEST(Path, PositionsAlongIt) {
     const auto path = PathOf("LINESTRING Z (0 0 0, 10 0 10, 10 10 20)");
     const struct {

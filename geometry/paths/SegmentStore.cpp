@@ -186,9 +186,11 @@ struct SegmentStore::News : Account {
 
 template <class Core>
 bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values) {
-    const auto [from, to] = EndsOf(core);
-    if (!Same(RecordOf(from, values.from), Vertex(segment))) return false;
-    if (!Same(RecordOf(to, values.to), End(segment))) return false;
+    const auto hasEnds = [&](const WKSPoint& from, const WKSPoint& to) {
+        return Same(RecordOf(from, values.from), Vertex(segment)) && Same(RecordOf(to, values.to), End(segment));
+    };
+    // A line to a vertex without a position is empty, and has done nothing to its other end.
+    if (!hasEnds(core.from, core.to) && !(core.IsEmpty() && hasEnds(kEmptyPoint, kEmptyPoint))) return false;
     const CurveRecord* const curve = CurveAt(segment);
     if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return !curve;
     return curve && curve->content == ZEPH::RecordOf(core, segment).content;

@@ -148,6 +148,9 @@ static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, doubl
 HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
         if (store_.Count() == 1) return BufferOf(*store_.CopyOf(0), distance);
+        if (distance > 0 && !std::isfinite(distance * distance)) {
+            throw FailedCall{Report<ITopologicalOperator>(kOutOfBounds)};
+        }
         std::vector<WKSPoint> positions = store_.Vertices().positions;
         const auto count = static_cast<int32_t>(positions.size());
         if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, positions.data()))) {

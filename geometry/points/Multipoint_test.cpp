@@ -289,6 +289,18 @@ TEST(Multipoint, SimpleFormsHaveNoPointTwice) {
     }
 }
 
+TEST(Multipoint, BuffersHaveAnAreaThatNumbersCanHold) {
+    const auto points = Create<Multipoint>();
+    const auto first = Create<Point>(WKSPoint{500000, 4000000}), second = Create<Point>(WKSPoint{500003, 4000000});
+    ComPtr<IGeometry> buffer;
+    for (const auto& point : {first, second}) {
+        ASSERT_EQ(points->AddPoint(point.Get(), nullptr, nullptr), S_OK);
+        EXPECT_EQ(points->Buffer(1e300, buffer.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);
+    }
+    ASSERT_EQ(first->Buffer(1e-12, buffer.Receive()), S_OK);
+    EXPECT_TRUE(Query<IPoint>(buffer));
+}
+
 TEST(Multipoint, SimplifyLeavesTheSpatialReferenceAlone) {
     const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     ASSERT_EQ(reference->PutXYOriginAndScale(0, 0, 10), S_OK);

@@ -54,11 +54,15 @@ HRESULT Point::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* ne
 
 // ITopologicalOperator and ITopologicalOperator6
 
-// A circle, or the point itself when the distance is within the tolerance.
+// A circle, or the point itself when the distance is within the tolerance, or lost in the coordinates.
 HRESULT Point::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
+        if (distance > 0 && !std::isfinite(distance * distance)) {
+            throw FailedCall{Report<ITopologicalOperator>(kOutOfBounds)};
+        }
         const ToleranceScope tolerances(reference_.Get(), 0);
-        const bool hasArea = distance > tolerances.xy;
+        const double rounding = 0x1p-50 * std::max(std::abs(position_.x), std::abs(position_.y));
+        const bool hasArea = distance > tolerances.xy && !(distance <= rounding);
         if (!hasArea) return Copy();
         auto circle = NewGeometry(CLSID_Polygon, reference_.Get());
         if (!empty_) Check(RequiredInterface<ISegmentCollection>(circle)->SetCircle(This(), distance));

@@ -126,9 +126,11 @@ bool PartStore::IsHeldByOthers(const HeldPart& part) {
     return identity.Outer() || identity.Count() > 1 || segments.HasObjects() || segments.HasLooseEnds();
 }
 
+// What has changed stays until the polycurve takes notice: amid an edit, it would take its own changes for those of others.
 void PartStore::DropLetGo() {
-    TakeNotice();
-    parts_.EraseIf([](const HeldPart& part) { return part.isRead && !IsHeldByOthers(part); });
+    parts_.EraseIf([](const HeldPart& part) {
+        return part.isRead && part.object->LastRevision() == part.revision && !IsHeldByOthers(part);
+    });
 }
 
 void PartStore::Read() {
@@ -181,6 +183,7 @@ bool PartStore::ReadInPlace(HeldPart& part) {
 void PartStore::ReadAnew() {
     const PolycurveView old = data_.View();
     PolycurveData read{.attributes = data_.attributes | awareness_, .areas = areas_};
+    for (const HeldPart& part : parts_.All()) read.attributes |= part.object->Store().ViewOfAll().Attributes();
     read.points.reserve(pointCount_);
     read.partStarts.reserve(PartCount());
     std::vector<int32_t> firstRuns;

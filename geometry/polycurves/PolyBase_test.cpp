@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/Ring.h"
 #include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
@@ -394,6 +395,17 @@ TEST(PolyBase, TransformationsKeepRingsClockwise) {
             EXPECT_EQ(polygon->IsKnownSimple(&isSimple), c.staysSimple ? S_OK : S_FALSE);
         }
     }
+}
+
+// More parts than a sweep leaves standing.
+TEST(PolyBase, ManyRingsWithCurvesStaySimpleWhenTheyMove) {
+    const auto points = Create<Multipoint>();
+    for (int i = 0; i < 100; ++i) Check(points->AddPoint(At(3 * i, 0).Get(), nullptr, nullptr));
+    ComPtr<IGeometry> circles;
+    ASSERT_EQ(points->Buffer(1, circles.Receive()), S_OK);
+    ASSERT_EQ(RequiredInterface<ITransform2D>(circles)->Move(0.1, 1), S_OK);
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(circles)->IsKnownSimple(&isSimple), S_OK);
 }
 
 TEST(PolyBase, LongitudesBecomeContinuous) {

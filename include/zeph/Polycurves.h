@@ -24,7 +24,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
 
     // Curves become lines. Straight segments are divided only for a positive length.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
-    virtual HRESULT Generalize(double maxOffset) = 0;
+    virtual HRESULT Generalize(double maxOffset) = 0;                // 0 or less: 10000 times the XY tolerance
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
     // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
     virtual HRESULT Smooth(double maxOffset) = 0;
@@ -71,8 +71,8 @@ struct IPolycurve4 : Interface<IPolycurve4> {
     virtual HRESULT DensifyGeodeticByLength(double maxSegmentLength) = 0;  // metres
 };
 
-// What limits the steps of a geodetic curve: their length, their angle in degrees (circles and ellipses only), or how far
-// they stray from the true line.
+// What limits the steps of a geodetic curve: their length (lines only), their angle in the unit of the coordinate system
+// (circles and ellipses only), or how far they stray from the true line.
 enum class GeodeticDensifyMethod : int32_t { Length = 0, Angle = 1, Deviation = 2 };
 
 // Lengths are in the unit given. Without one, GetGeodeticLength answers in the map's, or in metres for longitude and

@@ -66,7 +66,9 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
     virtual HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) = 0;
 };
 
-struct IWkb : Interface<IWkb> {  // what is read counts as simple
+// What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads bytes
+// that come from outside.
+struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
     virtual HRESULT QueryWkbSize(uint32_t* size) = 0;  // lines and areas must be known to be simple: call Simplify

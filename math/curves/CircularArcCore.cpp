@@ -81,9 +81,10 @@ bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tol
     }
     if (!near(to, other.to)) return false;
     if (form == Form::Line) return true;
-    // Between the same ends and about one centre, only no way at all and a full circle remain to be told apart.
-    return IsCounterClockwise() == other.IsCounterClockwise() && near(center, other.center) &&
-           std::abs(sweep - other.sweep) < pi;
+    // The centre of a flat arc moves far when its middle hardly does. Between the same ends, only no way at all and a full
+    // circle remain to be told apart.
+    const bool isSameCircle = near(center, other.center) || near(PointAt(0.5), other.PointAt(0.5));
+    return IsCounterClockwise() == other.IsCounterClockwise() && isSameCircle && std::abs(sweep - other.sweep) < pi;
 }
 
 // Points

@@ -156,6 +156,9 @@ TEST(CircularArcCore, Changes) {
     undone.Map(Affine2::Scale(0.25, 1));
     EXPECT_TRUE(undone.Equals(quarter, InForce(1e-14)));
 
+    const CircularArcCore flat = ArcThrough({0, 0}, {50, 0.01}, {100, 0});
+    EXPECT_TRUE(flat.Equals(ArcThrough({0, 0}, {50, 0.0100001}, {100, 0}), InForce(1e-6))) << "their centres are apart";
+
     const SegmentPosition start{0.75, quarter.PointAt(0.75)}, end{0.25, quarter.PointAt(0.25)};
     const CircularArcCore back = quarter.Stretch(start, end);
     EXPECT_TRUE(back.from == start.point && back.to == end.point && back.center == quarter.center);

@@ -152,8 +152,10 @@ LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t
     }
     if (sameLine || contacts.count == 1 || areaTolerance >= std::abs(Cross(a.along, b.along))) return result;
 
-    const double ratioB = offsetB0 / (offsetB0 - offsetB1), ratioA = b.Offset(a0) / (offsetB1 - offsetB0);
-    if (!HasValue(ratioA) || !a.Reaches(ratioA) || !b.Reaches(ratioB)) return result;
+    // Each from its own ends: where one line is far longer, only their sides of the other one are certain.
+    const double offsetA0 = b.Offset(a0), offsetA1 = b.Offset(a1);
+    const double ratioA = offsetA0 / (offsetA0 - offsetA1), ratioB = offsetB0 / (offsetB0 - offsetB1);
+    if (!std::isfinite(ratioA) || !std::isfinite(ratioB) || !a.Reaches(ratioA) || !b.Reaches(ratioB)) return result;
     return {1, Midpoint(a0 + ratioA * a.along, b0 + ratioB * b.along), ratioA, ratioB};
 }
 

@@ -128,6 +128,11 @@ TEST(LineKernels, DistanceOfSegments) {
         EXPECT_EQ(found.onA, c.onA);
         EXPECT_EQ(found.onB, c.onB);
     }
+    // A long line that ends just before a very short one.
+    const WKSPoint far{332289.130854992, 5042520.772573340}, end{342999.999986880, 5033000.000011662};
+    const SegmentDistance apart =
+        DistanceLineSegments(far, end, {343000, 5033000}, {342999.999984306, 5033000.000007865}, XY(0));
+    EXPECT_NEAR(apart.distance, 4.5e-6, 1e-7);
 }
 
 TEST(LineKernels, OrderInASweep) {

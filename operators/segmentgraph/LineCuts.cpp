@@ -15,7 +15,7 @@ namespace {
 
 using topology::kNone;
 
-enum class Side : uint8_t { Unknown, Left, Right, None };
+enum class Side : uint8_t { Unknown, Left, Right };
 
 class LineCutter {
 public:
@@ -59,7 +59,6 @@ public:
         for (size_t part = 0; part < pieces.size(); ++part) {
             const bool endsWithLine = part + 1 == pieces.size() || !pieces[part + 1].goesOn;
             const Side side = SideOfPiece(pieces[part], endsWithLine);
-            if (side == Side::None) continue;
             (side == Side::Left ? sides.left : sides.right).AppendParts(view, part, part + 1);
         }
         return sides;
@@ -77,15 +76,14 @@ private:
         bool goesOn = false;  // from the piece before
     };
 
-    // A piece that begins on one side and ends on the other went round the end of the cutter. The first and the last piece
-    // of a line go by where they were cut off.
+    // The first and the last piece of a line go by where they were cut off. So does one that begins on one side and ends on
+    // the other, round the end of the cutter: by where it begins.
     static Side SideOfPiece(const Piece& piece, bool endsWithLine) {
         const auto& [start, end, followsCutter, goesOn] = piece;
         if (start == Side::Unknown || start == end) return end == Side::Unknown ? Side::Right : end;
         if (end == Side::Unknown) return start;
         if (!goesOn) return end;
-        if (endsWithLine) return start;
-        return followsCutter ? Side::Right : Side::None;
+        return followsCutter && !endsWithLine ? Side::Right : start;
     }
 
     void FindCuts(size_t part) {

@@ -28,7 +28,7 @@ TEST(LineEdits, CutsOfPolylines) {
         {"through a vertex", "LINESTRING (0 0, 5 0, 10 5)", "LINESTRING (5 5, 5 0, 5 -5)", "LINESTRING (5 0, 10 5)",
          "LINESTRING (0 0, 5 0)"},
         {"round the end of the cutter", "LINESTRING (0 0, 10 0, 10 20, 0 20, 0 3, 10 3)", "LINESTRING (5 -5, 5 9)",
-         "LINESTRING (0 0, 5 0)", "LINESTRING (5 3, 10 3)"},
+         "LINESTRING (0 0, 5 0)", "MULTILINESTRING ((5 0, 10 0, 10 20, 0 20, 0 3, 5 3), (5 3, 10 3))"},
         {"nowhere", line, "LINESTRING (0 1, 10 1)", "LINESTRING EMPTY", line},
         {"a loop cut only where it begins", "LINESTRING (0 0, 4 4, 8 0, 12 0, 12 -4, 0 -4, 0 0)",
          "LINESTRING (-5 0, 20 0)", "LINESTRING EMPTY", "LINESTRING (0 0, 4 4, 8 0, 12 0, 12 -4, 0 -4, 0 0)"},

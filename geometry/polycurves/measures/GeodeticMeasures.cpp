@@ -99,18 +99,20 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     const auto beside = std::ranges::find_if_not(ring, isPole);
     if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
     const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
-    // Whatever longitude a vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns there.
-    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue;
+    // Whatever longitude the first vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns
+    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them.
+    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue, longitudeAtPole = 0;
     bool isAtPole = false;
     KahanSum area;
     const auto add = [&](const WKSPoint& p) {
-        const double next = std::sin(p.y) - base, step = isPole(p) ? 0 : std::remainder(p.x - meridian, kTurn);
+        const double next = std::sin(p.y) - base;
+        const double step = !isPole(p) ? std::remainder(p.x - meridian, kTurn) : isAtPole ? p.x - longitudeAtPole : 0;
         longitude += step;
         area += step * (isAtPole ? last : (last + next) / 2);
         last = next;
+        meridian = isPole(p) ? meridian + step : p.x;
         isAtPole = isPole(p);
-        if (isAtPole) pole = next;
-        else meridian = p.x;
+        if (isAtPole) pole = next, longitudeAtPole = p.x;
     };
     for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
     for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
@@ -314,11 +316,13 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
     return AtBoundary([&] {
         const Start start = StartAt(*this, *center);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
-        const double meters = MetersIn(unit);
+        const double meters = MetersIn(unit), step = limit * frame.RadiansPerUnit();
+        const bool isRing = !byAngle || step * 2.5 <= 2 * std::numbers::pi;  // of three steps or more
+        if (!isRing) return Report<IConstructGeodetic>(kInvalidAngle);
         const GeodesicEllipse ellipse{start.position, semiAxis1 * meters, semiAxis2 * meters,
                                       rotation * frame.RadiansPerUnit(), !isPolygon_};
-        const GeodesicOutline outline = byAngle ? OutlineInSteps(frame, ellipse, limit * frame.RadiansPerUnit())
-                                                : OutlineByDeviation(frame, ellipse, limit * meters);
+        const GeodesicOutline outline =
+            byAngle ? OutlineInSteps(frame, ellipse, step) : OutlineByDeviation(frame, ellipse, limit * meters);
         PolycurveData made{.areas = isPolygon_};
         if (outline.isOutside) {  // the ring is what the ellipse leaves of the world
             const double half = HalfCircle(frame.RadiansPerUnit());

@@ -44,6 +44,8 @@ TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
          "(0 75, 60 75, 120 75, 180 75, -120 75, -60 75, 0 75))",
          "POLYGON ((-180 60, -180 75, -120 75, -60 75, 0 75, 60 75, 120 75, 180 75, "
          "180 60, 120 60, 60 60, 0 60, -60 60, -120 60, -180 60))"},
+        {"from pole to pole", "POLYGON ((-170 -90, -170 0, -170 90, 0 90, 170 90, 170 0, 170 -90, 0 -90, -170 -90))",
+         "POLYGON ((-170 -90, -170 90, 0 90, 170 90, 170 -90, 0 -90, -170 -90))"},
         {"a cap with its edge", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", nullptr},
     };
     for (const auto& c : cases) {
@@ -111,6 +113,9 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
         EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
                       center.Get(), nullptr, 1e300, GeodeticDensifyMethod::Deviation, 1000),
                   E_INVALIDARG);  // and not an outline without end
+        EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 500000, GeodeticDensifyMethod::Angle, 1000),
+                  GEOMETRY_E_INVALID_ANGLE);
     }
 }
 
