@@ -1,6 +1,6 @@
 // Divides curves into lines: the work behind CurveLines.h.
 //
-// Each segment is a stretch at first, or several from one break to the next. Stretches are halved until no two lines can meet
+// Each segment is a stretch at first, or several from one break to the next. Stretches are divided until no two lines can meet
 // that should not, which makes them roots of binary trees of pieces.
 
 #pragma once
