@@ -2,6 +2,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/CurveContacts.h"
+#include "runtime/WorkLimits.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/operations/Overlay.h"
@@ -95,6 +96,7 @@ public:
             const uint32_t own = side++;
             isKnown = isKnown && segment.index > 0 && !(*areCommon)[segment.vertex];
             if (isKnown) continue;
+            WorkLimits::Current().GoOn();
             const std::optional<bool> isInside = IsInsideOnRightOf(own);
             if (isInside && !*isInside) return false;
             isKnown = isInside.has_value();
