@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/LooseSegments.h"
@@ -75,7 +76,7 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             const bool fits = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon;
             if (!fits) return Report<ISegmentGraph>(kNotPolycurves);
             if (!reference) reference = SpatialReferenceOf(*next);
-            views.push_back(ViewOf(*next));
+            views.push_back(ViewOf(*next, reference.Get()));
             attributes |= views.back().Attributes();
             segments += views.back().SegmentCount();
             members.push_back(std::move(next));

@@ -1,3 +1,4 @@
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "operators/segmentgraph/SegmentGraph.h"
 #include "runtime/GeometryAccess.h"
@@ -50,7 +51,7 @@ HRESULT SegmentGraphCursor::Walk(IPoint* point, Work&& work) {
     if (load_ != graph_->LoadNumber()) return Report<ISegmentGraphCursor>(kEmptyGeometry);
     if (!point) return E_POINTER;
     return AtBoundary([&]() -> HRESULT {
-        const WKSPoint p = PositionOf(point);
+        const WKSPoint p = PositionOf(point, graph_->Reference());
         if (ZEPH::IsEmpty(p)) return E_INVALIDARG;
         work(p);
         current_ = NearestOn(current_.edge, p);
@@ -61,7 +62,9 @@ HRESULT SegmentGraphCursor::Walk(IPoint* point, Work&& work) {
 HRESULT SegmentGraphCursor::RestartAt(IPoint* point) {
     return Walk(point, [&](const WKSPoint& p) {
         const auto reference = SpatialReferenceOf(*point);
-        if (!SpatialReferencesEqual(reference.Get(), graph_->Reference())) throw FailedCall{E_INVALIDARG};
+        if (!SpatialReferencesEqual(reference.Get(), graph_->Reference())) {
+            throw FailedCall{Report<ISegmentGraphCursor>({E_INVALIDARG, kDifferentSpatialReferences.text})};
+        }
         Location best;
         for (uint32_t edge = 0; edge < graph_->Network().EdgeCount(); ++edge) {
             const Location here = NearestOn(edge, p);

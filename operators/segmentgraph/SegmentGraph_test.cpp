@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/formats/TestGeometries.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Collections.h"
 #include "zeph/Containers.h"
 #include "zeph/Enumerators.h"
@@ -55,6 +56,32 @@ TEST(SegmentGraph, CursorsFollowAPoint) {
     }
     graph->SetEmpty();
     EXPECT_EQ(cursor->RestartAt(At(0, 0).Get()), GEOMETRY_E_EMPTY);
+}
+
+// Whoever follows the mouse has its position in the map's reference, and the roads may come from several sources.
+TEST(SegmentGraph, TakesCoordinatesOfOtherReferences) {
+    const auto map = Reference(32633), globe = Reference(4326);
+    const auto first = FromText("LINESTRING (500000 5000000, 510000 5000000)", map.Get()),
+               second = FromText("LINESTRING (510000 5000000, 510000 5010000)", map.Get());
+    ASSERT_EQ(second->Project(globe.Get()), S_OK);
+    const auto roads = NewGeometry(CLSID_GeometryBag, nullptr);
+    const auto graph = Create<SegmentGraph>();
+    for (const auto& road : {first, second}) {
+        Check(RequiredInterface<IGeometryCollection>(roads)->AddGeometry(road.Get(), nullptr, nullptr));
+    }
+    ASSERT_EQ(graph->Load(RequiredInterface<IEnumGeometry>(roads).Get(), 0, 0), S_OK);
+    ComPtr<ISegmentGraphCursor> cursor;
+    const auto start = Create<Point>(WKSPoint{502000, 5000100}, map.Get()),
+               mouse = Create<Point>(WKSPoint{510100, 5004000}, map.Get());
+    ASSERT_EQ(graph->CreateCursor(start.Get(), cursor.Receive()), S_OK);
+    ASSERT_EQ(mouse->Project(globe.Get()), S_OK);
+    VARIANT_BOOL isComplete = VARIANT_FALSE;
+    EXPECT_EQ(cursor->MoveTo(mouse.Get(), &isComplete), S_OK);
+    ComPtr<IPolyline> trace;
+    EXPECT_EQ(cursor->GetTracePolyline(trace.Receive()), S_OK);
+    double length = 0;
+    EXPECT_EQ(trace->Length(&length), S_OK);
+    EXPECT_NEAR(length, 12000, 0.01);
 }
 
 TEST(SegmentGraph, FindsFreeEndsOfParts) {

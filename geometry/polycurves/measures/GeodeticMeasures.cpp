@@ -46,7 +46,10 @@ double MetersIn(ILinearUnit* unit, ISpatialReference* reference) {
 
 constexpr Failure kNeedsReference = kNoSpatialReference;
 // A geometry without a spatial reference has no globe to be measured on; the result is that of a missing argument.
-constexpr Failure kNoGlobe{E_POINTER, kNoSpatialReference.text};
+constexpr Failure kNoGlobe{E_POINTER, kNoSpatialReference.text},
+    kUnknownSystem = InvalidArgument(502), kEmptyEnd = InvalidArgument(kEmptyGeometry.text),
+    kBeyondMap = InvalidArgument(kOutOfBounds.text), kNoNumbers = InvalidArgument(kUnsuitableParameters.text),
+    kNoRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 
 }  // namespace
 
@@ -158,7 +161,7 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
     *length = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
-        if (!globe) return E_INVALIDARG;
+        if (!globe) return Report<IPolycurveGeodetic>(kUnknownSystem);
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         const PolycurveData data = OnGlobe(View(), *reference_, *globe);
         KahanSum sum;
@@ -180,7 +183,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
     *area = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
-        if (!globe) return E_INVALIDARG;
+        if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         // On a polar map the plane tells how a ring runs, not its longitudes: curves become lines before they leave it.
         PolycurveData lines;
@@ -233,10 +236,10 @@ HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType type, IPoint* fro
         Check(to->GetSpatialReference(there.Receive()));
         WKSPoint ends[] = {PositionOf(from), PositionOf(to)};
         SetEmpty();
-        if (ZEPH::IsEmpty(ends[0]) || ZEPH::IsEmpty(ends[1])) return E_INVALIDARG;
+        if (ZEPH::IsEmpty(ends[0]) || ZEPH::IsEmpty(ends[1])) return Report<IConstructGeodetic>(kEmptyEnd);
         if (home) Check(PutSpatialReference(home.Get()));
         if (there && reference_ && PointProjection(there.Get(), reference_.Get()).Run({&ends[1], 1}) == 0) {
-            return E_INVALIDARG;
+            return Report<IConstructGeodetic>(kBeyondMap);
         }
         PolycurveData line;
         line.StartPart();
@@ -267,10 +270,11 @@ Start StartAt(PolyBase& polycurve, IPoint& point) {
     start.globe = GlobeOf(start.home.Get());
     if (!start.globe) throw FailedCall{PostOperatorError(IGeometry::Id, kNeedsReference)};
     Check(polycurve.PutSpatialReference(start.home.Get()));
-    if (IsEmpty(start.position) ||
-        PointProjection(start.home.Get(), start.globe.Get()).Run({&start.position, 1}) == 0) {
-        throw FailedCall{E_INVALIDARG};
-    }
+    const auto require = [&](bool holds, const Failure& failure) {
+        if (!holds) throw FailedCall{PostError(polycurve.kClass, IConstructGeodetic::Id, failure)};
+    };
+    require(!IsEmpty(start.position), kEmptyEnd);
+    require(PointProjection(start.home.Get(), start.globe.Get()).Run({&start.position, 1}) > 0, kBeyondMap);
     return start;
 }
 
@@ -280,14 +284,14 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
                                                     double azimuth, GeodeticDensifyMethod method, double limit) {
     if (isPolygon_) return E_NOTIMPL;
     if (!from) return E_POINTER;
-    if (!std::isfinite(distance + azimuth)) return E_INVALIDARG;
+    if (!std::isfinite(distance + azimuth)) return Report<IConstructGeodetic>(kNoNumbers);
     return AtBoundary([&] {
         const Start start = StartAt(*this, *from);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
         const WKSPoint end = frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.position),
                                                               distance * MetersIn(unit),
                                                               azimuth * frame.RadiansPerUnit(), CurveOf(type)));
-        if (ZEPH::IsEmpty(end)) return E_INVALIDARG;
+        if (ZEPH::IsEmpty(end)) return Report<IConstructGeodetic>(kNoNumbers);
         PolycurveData line;
         line.StartPart();
         line.Add(start.position);
@@ -311,8 +315,14 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
                                            double rotation, GeodeticDensifyMethod method, double limit) {
     if (!center) return E_POINTER;
     const bool byAngle = method == GeodeticDensifyMethod::Angle;
-    if (!byAngle && method != GeodeticDensifyMethod::Deviation) return E_INVALIDARG;
-    if (!std::isfinite(semiAxis1 + semiAxis2 + rotation) || !(limit > 0)) return E_INVALIDARG;
+    if (!byAngle && method != GeodeticDensifyMethod::Deviation) {
+        return PostError(kClass, IConstructGeodetic::Id, E_INVALIDARG,
+                         u"An angle or a deviation limits the steps of circles and ellipses.");
+    }
+    if (!std::isfinite(semiAxis1 + semiAxis2 + rotation) || !(limit > 0)) {
+        return Report<IConstructGeodetic>(kNoNumbers);
+    }
+    if (semiAxis1 == 0 || semiAxis2 == 0) return Report<IConstructGeodetic>(kNoRadius);
     return AtBoundary([&] {
         const Start start = StartAt(*this, *center);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());

@@ -116,6 +116,9 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
         EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
                       center.Get(), nullptr, 500000, GeodeticDensifyMethod::Angle, 1000),
                   GEOMETRY_E_INVALID_ANGLE);
+        EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 0, GeodeticDensifyMethod::Angle, 1),
+                  GEOMETRY_E_UNSUITABLE_RADIUS);  // and not a ring of one point, many times
     }
 }
 

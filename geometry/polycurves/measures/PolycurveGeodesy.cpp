@@ -49,7 +49,10 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
 
 // By the geographic system, and back to the map. There a ring round a pole is led to it, and on the map closed again.
 HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method, double limit) {
-    if (method == GeodeticDensifyMethod::Angle) return E_INVALIDARG;
+    if (method == GeodeticDensifyMethod::Angle) {
+        return PostError(kClass, IPolycurveGeodetic::Id, E_INVALIDARG,
+                         u"An angle limits the steps of circles and ellipses alone.");
+    }
     const auto globe = GlobeOf(reference_.Get());
     if (!globe) return Report<IPolycurve4>(kNotGeographic);
     return AtBoundary([&] {
