@@ -134,6 +134,7 @@ public:
         topology::BoxTree tree;
         tree.Build(boxes_);
         tree.ForEachPair([&](uint32_t i, uint32_t k) {
+            Step();
             const BoxedPart *a = &parts_[i], *b = &parts_[k];
             if (IsDone() || (a->IsLine() && b->IsLine()) || AreOnClearCircles(*a, *b)) return;
             if (a->IsLine()) std::swap(a, b);

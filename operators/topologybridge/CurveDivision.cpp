@@ -11,8 +11,7 @@ namespace ZEPH::operators {
 using topology::Box;
 using topology::kNone;
 
-static constexpr double kMostStray = 0.05;     // of a line's length; a circle has sixteen lines then
-static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
+static constexpr double kMostStray = 0.05;  // of a line's length; a circle has sixteen lines then
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Divides curves into lines: the work behind CurveLines.h.
 //
-// Each segment is a stretch at first, or several from one break to the next. Stretches are halved until no two lines can meet
+// Each segment is a stretch at first, or several from one break to the next. Stretches are divided until no two lines can meet
 // that should not, which makes them roots of binary trees of pieces.
 
 #pragma once
@@ -64,7 +64,8 @@ public:
     CurveVertices Lines();
 
 private:
-    static constexpr size_t kStep = 1024;  // pieces or pairs between two looks at the limits of the work
+    static constexpr size_t kStep = 1024;          // pieces or pairs between two looks at the limits of the work
+    static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
 
     static constexpr double kClear = 2.5;  // in tolerances
 
@@ -135,6 +136,7 @@ private:
     std::vector<std::pair<uint32_t, uint32_t>> beside_;  // of these, pairs that need no finer lines as they are
     CurveVertices breaks_;
     bool areBreaksKnown_ = false;
+    size_t steps_ = 0;
 };
 
 }  // namespace ZEPH::operators

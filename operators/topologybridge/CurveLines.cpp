@@ -105,6 +105,10 @@ void CurveDivision::DivideAtBreaks() {
 }
 
 void CurveDivision::Separate(uint32_t a, uint32_t b) {
+    if (++steps_ % kStep == 0) {
+        WorkLimits::Current().Expect(static_cast<double>(beside_.size()) / kPairsForVertex);
+        WorkLimits::Current().GoOn();
+    }
     if ((IsFine(a) && IsFine(b)) || !MayMeet(pieces_[a], pieces_[b])) return;
     if (IsLeaf(a) && IsLeaf(b)) {
         const std::optional<Cut> cut = CutBetween(a, b);

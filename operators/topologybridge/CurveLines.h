@@ -1,9 +1,10 @@
 // The lines that take the place of true curves in the topology engine.
 //
-// Lines and curves have to meet alike. So segments get a common vertex where a curve meets them; and lines that follow a
-// curve are halved for as long as the room between them and the curve touches that of another segment, down to half the
-// tolerance. Where nothing else is near, sixteen lines do for a circle. Two circles that touch cost some dozen lines
-// more, on either side of the point where they do, and not a finer division of all.
+// Lines and curves have to meet alike. So segments get a common vertex where a curve meets them; and the lines that follow a
+// curve are divided until no end of another line lies between them and the curve: then all lines lie to each other as the
+// curves do. Where nothing else is near, sixteen lines do for a circle. Two circles that touch cost some dozen lines more, on
+// either side of the point where they do. Curves that run beside each other get vertices side by side, however little there
+// is between them.
 
 #pragma once
 

@@ -2,6 +2,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/CurveContacts.h"
+#include "runtime/WorkLimits.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/operations/Overlay.h"
@@ -60,14 +61,27 @@ static std::optional<std::vector<bool>> CommonVertices(const PolycurveView& ring
 // Of rings that are known to meet in vertices only: whether each has its inside on the right, by the odd rule, and comes to
 // no vertex twice. Rings may pass through each other in a common vertex, so that it is asked from there on again.
 class RingCheck {
+    struct Side {
+        LineCore line;
+        uint32_t curve = topology::kNone;  // that stands in its place
+    };
+    template <class Look>
+    auto Visit(const Side& side, Look&& look) const {
+        return side.curve == topology::kNone ? look(side.line) : std::visit(look, curves_[side.curve]);
+    }
+
 public:
     RingCheck(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances)
         : rings_(rings), grid_(frame), tolerances_(tolerances) {
         // Nested rings are all held against each other, so that their arcs must be at hand.
         sides_.reserve(rings.points.size());
         for (const PolySegment& segment : Segments(rings)) {
-            const AnySegment& core = sides_.emplace_back(CoreOf(segment, tolerances));
-            const WKSEnvelope box = std::visit([](const auto& own) { return own.Envelope(); }, core);
+            sides_.push_back({{segment.from, segment.to}});
+            if (!segment.IsLine()) {
+                sides_.back().curve = static_cast<uint32_t>(curves_.size());
+                curves_.push_back(CoreOf(segment, tolerances));
+            }
+            const WKSEnvelope box = Visit(sides_.back(), [](const auto& own) { return own.Envelope(); });
             boxes_.push_back(topology::Box::Round({box.xMin, box.yMin}, {box.xMax, box.yMax}, 0));
         }
         tree_.Build(boxes_);
@@ -82,6 +96,7 @@ public:
             const uint32_t own = side++;
             isKnown = isKnown && segment.index > 0 && !(*areCommon)[segment.vertex];
             if (isKnown) continue;
+            WorkLimits::Current().GoOn();
             const std::optional<bool> isInside = IsInsideOnRightOf(own);
             if (isInside && !*isInside) return false;
             isKnown = isInside.has_value();
@@ -95,11 +110,9 @@ private:
     // Nearer to each other than the room, curves may even cross on the way from a common end.
     std::optional<bool> IsInsideOnRightOf(uint32_t side) const {
         for (const double parameter : {0.5, 0.25, 0.75}) {
-            const auto [point, direction] = std::visit(
-                [&](const auto& own) {
-                    return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
-                },
-                sides_[side]);
+            const auto [point, direction] = Visit(sides_[side], [&](const auto& own) {
+                return PointAndDirection{own.PointAt(parameter), own.DirectionAt(parameter)};
+            });
             if (!HasRoom(point, side)) continue;
             const WKSPoint right{direction.y, -direction.x};
             return IsInside(point + kAside * tolerances_.xy * right);
@@ -115,12 +128,14 @@ private:
         });
         return hasRoom;
     }
-    static bool IsFartherThan(double room, const AnySegment& side, const WKSPoint& point) {
-        const auto* const arc = std::get_if<CircularArcCore>(&side);
-        if (arc && arc->form == CircularArcCore::Form::Arc && std::fabs(arc->DistanceFromCircle(point)) >= room)
-            return true;
-        return std::visit(
-            [&](const auto& core) { return core.Nearest(point, ExtendNowhere, Tolerances{}).distance >= room; }, side);
+    bool IsFartherThan(double room, const Side& side, const WKSPoint& point) const {
+        return Visit(side, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
+                const bool isArc = core.form == CircularArcCore::Form::Arc;
+                if (isArc && std::fabs(core.DistanceFromCircle(point)) >= room) return true;
+            }
+            return core.Nearest(point, ExtendNowhere, Tolerances{}).distance >= room;
+        });
     }
 
     // By the odd rule.
@@ -128,7 +143,7 @@ private:
         int crossings = 0;
         tree_.ForEachNear({p.x, p.y, HUGE_VAL, p.y}, [&](uint32_t side) {
             constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
-            crossings += std::visit([&](const auto& core) { return CrossRay(core, p, kExact).count; }, sides_[side]);
+            crossings += Visit(sides_[side], [&](const auto& core) { return CrossRay(core, p, kExact).count; });
         });
         return crossings % 2 != 0;
     }
@@ -136,7 +151,8 @@ private:
     const PolycurveView& rings_;
     const topology::Grid grid_;
     const Tolerances tolerances_;
-    std::vector<AnySegment> sides_;
+    std::vector<Side> sides_;
+    std::vector<AnySegment> curves_;
     std::vector<topology::Box> boxes_;
     topology::BoxTree tree_;
 };
