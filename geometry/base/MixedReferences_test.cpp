@@ -121,6 +121,25 @@ TEST(MixedReferences, PointsInDegreesAreTakenForThePlacesThatTheyAre) {
              Check(RequiredInterface<ITransform2D>(&geometry)->Scale(&place, 2, 2));
              return SumOf(geometry);
          }},
+        {"ConstructThroughThreePoints",
+         [](IGeometry& geometry, IPoint& place) {
+             const auto from = Create<Point>(kCorner), middle = Create<Point>(kCorner + WKSPoint{50, 60});
+             Check(RequiredInterface<IConstructCircularArc>(&geometry)->ConstructThroughThreePoints(
+                 from.Get(), middle.Get(), &place, VARIANT_FALSE));
+             return SumOf(geometry);
+         }},
+        {"ConstructCircle",
+         [](IGeometry& geometry, IPoint& place) {
+             Check(RequiredInterface<IConstructCircularArc>(&geometry)->ConstructCircle(&place, 7, VARIANT_TRUE));
+             return SumOf(geometry);
+         }},
+        {"ConstructAngleBisector",
+         [](IGeometry& geometry, IPoint& place) {
+             const auto a = Create<Point>(kCorner), vertex = Create<Point>(kCorner + WKSPoint{50, 60});
+             Check(RequiredInterface<IConstructLine>(&geometry)->ConstructAngleBisector(a.Get(), vertex.Get(), &place,
+                                                                                        7, VARIANT_TRUE));
+             return SumOf(geometry);
+         }},
         {"CenterAt",
          [](IGeometry& geometry, IPoint& place) {
              Check(RequiredInterface<IEnvelope>(&geometry)->CenterAt(&place));

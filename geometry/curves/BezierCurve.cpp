@@ -160,20 +160,22 @@ HRESULT BezierCurve::QueryControlPoint(int32_t index, IPoint* point) {
 
 HRESULT BezierCurve::PutControlPoint(int32_t index, IPoint* point) {
     if (!point) return E_POINTER;
-    if (index < 0 || index > 3) return Report<IGeometryCollection>(kIndexOutOfRange);
-    if (IsEmptyGeometry(*point)) return S_FALSE;
-    const WKSPoint p = PositionOf(point);
-    if (!IsFinite(p)) {
-        SetEmpty();
-        return Report<IBezierCurve>(kUndefinedControlPoint);
-    }
-    if (index == 0) PutValues(attributes_.from, AttributesOf(point));
-    if (index == 3) PutValues(attributes_.to, AttributesOf(point));
-    std::array<WKSPoint, 4> points = PointsOf(core_);
-    if (core_.IsEmpty()) points.fill(p);
-    points[index] = p;
-    Take(CurveOf(points));
-    return S_OK;
+    return AtBoundary([&] {
+        if (index < 0 || index > 3) return Report<IGeometryCollection>(kIndexOutOfRange);
+        if (IsEmptyGeometry(*point)) return S_FALSE;
+        const WKSPoint p = PositionOf(point, reference_.Get());
+        if (!IsFinite(p)) {
+            SetEmpty();
+            return Report<IBezierCurve>(kUndefinedControlPoint);
+        }
+        if (index == 0) PutValues(attributes_.from, AttributesOf(point));
+        if (index == 3) PutValues(attributes_.to, AttributesOf(point));
+        std::array<WKSPoint, 4> points = PointsOf(core_);
+        if (core_.IsEmpty()) points.fill(p);
+        points[index] = p;
+        Take(CurveOf(points));
+        return S_OK;
+    });
 }
 
 // Tangents count in thirds of the chord.

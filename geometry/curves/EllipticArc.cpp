@@ -1,5 +1,6 @@
 #include "geometry/curves/EllipticArc.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "math/base/Numbers.h"
 #include "runtime/ClassTable.h"
@@ -79,34 +80,37 @@ HRESULT EllipticArc::QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IP
 HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to, double rotation,
                                double ratio, ArcOrientation orientation) {
     if (!center || !from || !to) return E_POINTER;
-    const WKSPoint c = PositionOf(center);
-    const auto placed = [&](const WKSPoint& p) { return relativeToAxis ? c + ZEPH::Rotate(p, rotation) : p; };
-    const WKSPoint p = placed(PositionOf(from));
-    WKSPoint q = placed(PositionOf(to));
-    const double size = std::max(Distance(c, p), Distance(c, q)), chord = Distance(p, q);
-    const ToleranceScope tolerances(reference_.Get(), size);
+    return AtBoundary([&] {
+        const WKSPoint c = PositionOf(center, reference_.Get());
+        ISpatialReference* const reference = relativeToAxis ? nullptr : reference_.Get();
+        const auto placed = [&](const WKSPoint& p) { return relativeToAxis ? c + ZEPH::Rotate(p, rotation) : p; };
+        const WKSPoint p = placed(PositionOf(from, reference));
+        WKSPoint q = placed(PositionOf(to, reference));
+        const double size = std::max(Distance(c, p), Distance(c, q)), chord = Distance(p, q);
+        const ToleranceScope tolerances(reference_.Get(), size);
 
-    const bool isBySize = orientation > ArcOrientation::CounterClockwise;
-    if (isBySize && tolerances.xy >= chord) q = p;
-    // What the orientation leaves open stays as it was. A new arc is clockwise.
-    const bool isHalf = 2 * tolerances.xy >= ZEPH::Length(p + q - 2 * c);
-    if (p == q ? orientation == ArcOrientation::Major : isHalf && isBySize) {
-        orientation = OrientationOf(!core_.IsEmpty() && core_.IsCounterClockwise());
-    }
-    if (ratio > 1) {  // the other axis is the major one
-        ratio = 1 / ratio;
-        rotation += pi / 2;
-    }
-    std::optional<Ellipse> ellipse;
-    if (ratio >= 0 && ratio <= 1 && std::isfinite(size + chord + rotation)) {
-        ellipse = tolerances.xy >= size ? Ellipse{c, 0, ratio, rotation}
-                                        : EllipseThrough(c, p, q, rotation, ratio, tolerances.xy);
-    }
-    if (!ellipse) {
-        SetEmpty();
-        return Report<IEllipticArc>(kUnsuitableParameters);
-    }
-    return Take(ArcOfEllipse(*ellipse, p, q, orientation), from, to);
+        const bool isBySize = orientation > ArcOrientation::CounterClockwise;
+        if (isBySize && tolerances.xy >= chord) q = p;
+        // What the orientation leaves open stays as it was. A new arc is clockwise.
+        const bool isHalf = 2 * tolerances.xy >= ZEPH::Length(p + q - 2 * c);
+        if (p == q ? orientation == ArcOrientation::Major : isHalf && isBySize) {
+            orientation = OrientationOf(!core_.IsEmpty() && core_.IsCounterClockwise());
+        }
+        if (ratio > 1) {  // the other axis is the major one
+            ratio = 1 / ratio;
+            rotation += pi / 2;
+        }
+        std::optional<Ellipse> ellipse;
+        if (ratio >= 0 && ratio <= 1 && std::isfinite(size + chord + rotation)) {
+            ellipse = tolerances.xy >= size ? Ellipse{c, 0, ratio, rotation}
+                                            : EllipseThrough(c, p, q, rotation, ratio, tolerances.xy);
+        }
+        if (!ellipse) {
+            SetEmpty();
+            return Report<IEllipticArc>(kUnsuitableParameters);
+        }
+        return Take(ArcOfEllipse(*ellipse, p, q, orientation), from, to);
+    });
 }
 
 HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* center, double* fromAngle,
@@ -131,21 +135,24 @@ HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cen
 HRESULT EllipticArc::PutCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* center, double fromAngle,
                                       double centralAngle, double rotation, double semiMajor, double ratio) {
     if (!center) return E_POINTER;
-    const WKSPoint c = PositionOf(center);
-    DropAttributeBlock();
-    SetEmpty();
-    if (ZEPH::IsEmpty(c)) return ReportNone();
-    if (!AreAxes(semiMajor, ratio)) return Report<IEllipticArc>(kUnsuitableAxes);
-    const double tolerance = ToleranceScope(reference_.Get(), 4 * semiMajor).xy;
-    const double slack = tolerance / 2 / (semiMajor > 0 ? semiMajor : 1), extent = std::abs(centralAngle);
-    if (!std::isfinite(fromAngle + rotation) || !(extent <= 2 * pi + slack)) return Report<IEllipticArc>(kInvalidAngle);
+    return AtBoundary([&] {
+        const WKSPoint c = PositionOf(center, reference_.Get());
+        DropAttributeBlock();
+        SetEmpty();
+        if (ZEPH::IsEmpty(c)) return ReportNone();
+        if (!AreAxes(semiMajor, ratio)) return Report<IEllipticArc>(kUnsuitableAxes);
+        const double tolerance = ToleranceScope(reference_.Get(), 4 * semiMajor).xy;
+        const double slack = tolerance / 2 / (semiMajor > 0 ? semiMajor : 1), extent = std::abs(centralAngle);
+        if (!std::isfinite(fromAngle + rotation) || !(extent <= 2 * pi + slack))
+            return Report<IEllipticArc>(kInvalidAngle);
 
-    const Ellipse ellipse = EllipseOf(c, semiMajor, ratio, rotation, tolerance);
-    const double seen = relativeToAxis ? fromAngle : fromAngle - rotation;
-    const double start = ParametricAngle(ellipse, seen, tolerance);
-    const double sweep = SweepOf(ellipse, start, seen + centralAngle, centralAngle, tolerance);
-    core_ = ArcOfEllipse(ellipse, start, sweep == 0 ? -0.0 : sweep);  // no way at all counts as clockwise
-    return S_OK;
+        const Ellipse ellipse = EllipseOf(c, semiMajor, ratio, rotation, tolerance);
+        const double seen = relativeToAxis ? fromAngle : fromAngle - rotation;
+        const double start = ParametricAngle(ellipse, seen, tolerance);
+        const double sweep = SweepOf(ellipse, start, seen + centralAngle, centralAngle, tolerance);
+        core_ = ArcOfEllipse(ellipse, start, sweep == 0 ? -0.0 : sweep);  // no way at all counts as clockwise
+        return S_OK;
+    });
 }
 
 HRESULT EllipticArc::GetCenterPoint(IPoint** center) {
@@ -270,40 +277,47 @@ HRESULT EllipticArc::ConstructEnvelope(IEnvelope* envelope) {
 }
 
 HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) {
-    IPoint* const given[] = {from, to, third, fourth, fifth};
-    WKSPoint points[5];
-    size_t count = 0;
-    for (; count < 5 && given[count]; ++count) {
-        points[count] = PositionOf(given[count]);
-        if (ZEPH::IsEmpty(points[count])) break;
-    }
-    if (count == 0) return SetEmpty();
-    const ToleranceScope tolerances(reference_.Get(), MaxDimension(EnvelopeOf({points, count})));
-    IPoint* const end = count > 1 ? to : from;
-    // Back to where it started: the whole ellipse.
-    const bool isFull = count > 1 && tolerances.xy >= Distance(points[0], points[1]);
-    if (isFull) std::copy(points + 2, points + count--, points + 1);
-    const bool turnsLeft = !core_.IsEmpty() && core_.IsCounterClockwise();
-    return Take(FitEllipticArc({points, count}, isFull, turnsLeft).arc, from, end);
+    return AtBoundary([&] {
+        IPoint* const given[] = {from, to, third, fourth, fifth};
+        WKSPoint points[5];
+        size_t count = 0;
+        for (; count < 5 && given[count]; ++count) {
+            points[count] = PositionOf(given[count], reference_.Get());
+            if (ZEPH::IsEmpty(points[count])) break;
+        }
+        if (count == 0) return SetEmpty();
+        const ToleranceScope tolerances(reference_.Get(), MaxDimension(EnvelopeOf({points, count})));
+        IPoint* const end = count > 1 ? to : from;
+        // Back to where it started: the whole ellipse.
+        const bool isFull = count > 1 && tolerances.xy >= Distance(points[0], points[1]);
+        if (isFull) std::copy(points + 2, points + count--, points + 1);
+        const bool turnsLeft = !core_.IsEmpty() && core_.IsCounterClockwise();
+        return Take(FitEllipticArc({points, count}, isFull, turnsLeft).arc, from, end);
+    });
 }
 
 HRESULT EllipticArc::ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise) {
     if (!from || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
-    Take(QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy), from, to);
-    return core_.IsEmpty() ? E_FAIL : S_OK;
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
+        Take(QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy), from, to);
+        return core_.IsEmpty() ? E_FAIL : S_OK;
+    });
 }
 
 HRESULT EllipticArc::ConstructTwoPointsEnvelope(IPoint* from, IPoint* to, IEnvelope* envelope,
                                                 ArcOrientation orientation) {
     if (!from || !to || !envelope) return E_POINTER;
-    WKSEnvelope rectangle = kEmptyEnvelope;
-    envelope->QueryWKSCoords(&rectangle);
-    const ToleranceScope tolerances(reference_.Get(), MaxDimension(rectangle));
-    const auto arc = EllipticArcWithin(rectangle, PositionOf(from), PositionOf(to), orientation, tolerances.xy);
-    if (!arc.IsEmpty()) return Take(arc, from, to);
-    return ConstructQuarterEllipse(from, to, ToVariantBool(orientation != ArcOrientation::Clockwise));
+    return AtBoundary([&] {
+        WKSEnvelope rectangle = kEmptyEnvelope;
+        envelope->QueryWKSCoords(&rectangle);
+        const ToleranceScope tolerances(reference_.Get(), MaxDimension(rectangle));
+        const auto arc = EllipticArcWithin(rectangle, PositionOf(from, reference_.Get()),
+                                           PositionOf(to, reference_.Get()), orientation, tolerances.xy);
+        if (!arc.IsEmpty()) return Take(arc, from, to);
+        return ConstructQuarterEllipse(from, to, ToVariantBool(orientation != ArcOrientation::Clockwise));
+    });
 }
 
 }  // namespace ZEPH

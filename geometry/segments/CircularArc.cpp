@@ -1,5 +1,6 @@
 #include "geometry/segments/CircularArc.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
@@ -89,29 +90,33 @@ HRESULT CircularArc::QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, 
 
 HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, ArcOrientation orientation) {
     if (!center || !from || !to) return E_POINTER;
-    const WKSPoint c = PositionOf(center), p = PositionOf(from), q = PositionOf(to);
-    if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return SetEmpty();
-    const double radius = (Distance(c, p) + Distance(c, q)) / 2, chord = Distance(p, q);
-    const ToleranceScope tolerances(reference_.Get(), radius);
+    return AtBoundary([&] {
+        const WKSPoint c = PositionOf(center, reference_.Get()), p = PositionOf(from, reference_.Get()),
+                       q = PositionOf(to, reference_.Get());
+        if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return SetEmpty();
+        const double radius = (Distance(c, p) + Distance(c, q)) / 2, chord = Distance(p, q);
+        const ToleranceScope tolerances(reference_.Get(), radius);
 
-    // What the orientation leaves open stays as it was. A new arc is clockwise.
-    bool isCounterClockwise = core_.form != Form::Empty && core_.form != Form::Line && core_.IsCounterClockwise();
-    const bool isMinor = orientation == ArcOrientation::Minor;
-    const bool goesBySize = isMinor || orientation == ArcOrientation::Major;
-    if (orientation == ArcOrientation::Clockwise) isCounterClockwise = false;
-    if (orientation == ArcOrientation::CounterClockwise) isCounterClockwise = true;
-    if (tolerances.xy >= Distance(c, p) && tolerances.xy >= Distance(c, q)) {
-        const bool keepsAngles = core_.form == Form::Arc || core_.form == Form::Point;
-        const double sweep = std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1);
-        CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep) : PointArc(p, 0, sweep);
-        const bool fits = goesBySize ? point.IsMinor() == isMinor : point.IsCounterClockwise() == isCounterClockwise;
-        if (!fits) point.Complement();
-        return Take(point, from, to);
-    }
-    const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
-    if (isHalf && p != q) return Take(ArcOfDepth(p, q, 0, isCounterClockwise), from, to);
-    if (goesBySize && p != q) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
-    return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
+        // What the orientation leaves open stays as it was. A new arc is clockwise.
+        bool isCounterClockwise = core_.form != Form::Empty && core_.form != Form::Line && core_.IsCounterClockwise();
+        const bool isMinor = orientation == ArcOrientation::Minor;
+        const bool goesBySize = isMinor || orientation == ArcOrientation::Major;
+        if (orientation == ArcOrientation::Clockwise) isCounterClockwise = false;
+        if (orientation == ArcOrientation::CounterClockwise) isCounterClockwise = true;
+        if (tolerances.xy >= Distance(c, p) && tolerances.xy >= Distance(c, q)) {
+            const bool keepsAngles = core_.form == Form::Arc || core_.form == Form::Point;
+            const double sweep = std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1);
+            CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep) : PointArc(p, 0, sweep);
+            const bool fits =
+                goesBySize ? point.IsMinor() == isMinor : point.IsCounterClockwise() == isCounterClockwise;
+            if (!fits) point.Complement();
+            return Take(point, from, to);
+        }
+        const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
+        if (isHalf && p != q) return Take(ArcOfDepth(p, q, 0, isCounterClockwise), from, to);
+        if (goesBySize && p != q) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
+        return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
+    });
 }
 
 HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) {
@@ -126,19 +131,23 @@ HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, doubl
 
 HRESULT CircularArc::PutCoordsByAngle(IPoint* center, double fromAngle, double centralAngle, double radius) {
     if (!center) return E_POINTER;
-    const WKSPoint c = PositionOf(center);
-    SetEmpty();
-    if (ZEPH::IsEmpty(c)) return ReportEmpty();
-    if (!std::isfinite(fromAngle) || !std::isfinite(centralAngle)) return Report<ICircularArc>(kInvalidAngle);
-    if (!(radius >= 0 && std::isfinite(radius))) return Report<ICircularArc>(kNoSuchRadius);
-    if (std::abs(centralAngle) > kMostAngle) return Report<ICircularArc>(kNoSuchAngle);
-    return Take(ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi)), nullptr, nullptr);
+    return AtBoundary([&] {
+        const WKSPoint c = PositionOf(center, reference_.Get());
+        SetEmpty();
+        if (ZEPH::IsEmpty(c)) return ReportEmpty();
+        if (!std::isfinite(fromAngle) || !std::isfinite(centralAngle)) return Report<ICircularArc>(kInvalidAngle);
+        if (!(radius >= 0 && std::isfinite(radius))) return Report<ICircularArc>(kNoSuchRadius);
+        if (std::abs(centralAngle) > kMostAngle) return Report<ICircularArc>(kNoSuchAngle);
+        return Take(ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi)), nullptr, nullptr);
+    });
 }
 
 HRESULT CircularArc::PutRadiusThroughPoint(IPoint* point) {
     if (!point) return E_POINTER;
-    const HRESULT result = NeedCircle();
-    return result == S_OK ? PutRadius(Distance(core_.center, PositionOf(point))) : result;
+    return AtBoundary([&] {
+        const HRESULT result = NeedCircle();
+        return result == S_OK ? PutRadius(Distance(core_.center, PositionOf(point, reference_.Get()))) : result;
+    });
 }
 
 HRESULT CircularArc::QueryCenterPoint(IPoint* center) {

@@ -1,3 +1,4 @@
+#include "geometry/base/MixedReferences.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/CircularArcFillets.h"
 
@@ -42,49 +43,55 @@ static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
 HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
                                      VARIANT_BOOL minor) {
     if (!from || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    const double value = std::abs(measured.value), chord = Distance(p, q);
-    if (measured.measure == CurveMeasure::Radius) {
-        const ToleranceScope tolerances(nullptr, value);
-        const auto arc =
-            ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
-        if (arc) return Take(*arc, from, to);
-        SetEmpty();
-        return Report<IConstructCircularArc>(kUnsuitableParameters);
-    }
-    if (measured.measure == CurveMeasure::Angle) {
-        if (!std::isfinite(value)) return Report<IConstructCircularArc>(kInvalidAngle);
-        if (p == q) return Take(PointArc(p, 0, Signed(std::min(value, 2 * pi), counterClockwise)), from, to);
-        if (value >= 2 * pi - 1e-9) return Report<IConstructCircularArc>(kUnsuitableParameters);
-        return Take(value < 1e-12 ? StraightArc(p, q) : ArcOverChord(p, q, Signed(value, counterClockwise)), from, to);
-    }
-    const ToleranceScope tolerances(reference_.Get(), value);
-    const bool isLength = measured.measure == CurveMeasure::Length;
-    const Measured between{CurveMeasure::Chord, chord};
-    const CurveShape shape =
-        isLength ? ShapeOf(measured, between, tolerances.xy) : ShapeOf(between, measured, tolerances.xy);
-    if (shape.outcome == Outcome::Straight) return Take(StraightArc(p, q), from, to);
-    if (shape.outcome != Outcome::Arc) return Report<IConstructCircularArc>(FailureOf(shape.outcome));
-    return Take(ArcOverChord(p, q, Signed(shape.angle, counterClockwise)), from, to);
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        const double value = std::abs(measured.value), chord = Distance(p, q);
+        if (measured.measure == CurveMeasure::Radius) {
+            const ToleranceScope tolerances(nullptr, value);
+            const auto arc =
+                ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
+            if (arc) return Take(*arc, from, to);
+            SetEmpty();
+            return Report<IConstructCircularArc>(kUnsuitableParameters);
+        }
+        if (measured.measure == CurveMeasure::Angle) {
+            if (!std::isfinite(value)) return Report<IConstructCircularArc>(kInvalidAngle);
+            if (p == q) return Take(PointArc(p, 0, Signed(std::min(value, 2 * pi), counterClockwise)), from, to);
+            if (value >= 2 * pi - 1e-9) return Report<IConstructCircularArc>(kUnsuitableParameters);
+            return Take(value < 1e-12 ? StraightArc(p, q) : ArcOverChord(p, q, Signed(value, counterClockwise)), from,
+                        to);
+        }
+        const ToleranceScope tolerances(reference_.Get(), value);
+        const bool isLength = measured.measure == CurveMeasure::Length;
+        const Measured between{CurveMeasure::Chord, chord};
+        const CurveShape shape =
+            isLength ? ShapeOf(measured, between, tolerances.xy) : ShapeOf(between, measured, tolerances.xy);
+        if (shape.outcome == Outcome::Straight) return Take(StraightArc(p, q), from, to);
+        if (shape.outcome != Outcome::Arc) return Report<IConstructCircularArc>(FailureOf(shape.outcome));
+        return Take(ArcOverChord(p, q, Signed(shape.angle, counterClockwise)), from, to);
+    });
 }
 
 HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
                                    VARIANT_BOOL minor) {
     if (!center || !from) return E_POINTER;
-    const WKSPoint c = PositionOf(center), p = PositionOf(from);
-    const double radius = Distance(c, p);
-    const ToleranceScope tolerances(reference_.Get(), radius, attributes_.from.presence);
-    SetEmpty();
-    const CurveShape shape = ShapeOf({CurveMeasure::Radius, radius}, measured, tolerances.xy);
-    const bool isLength = measured.measure == CurveMeasure::Length;
-    if (shape.outcome != Outcome::Arc || shape.angle > 2 * pi + 1e-9 || (!isLength && tolerances.xy >= shape.chord)) {
-        return Report<IConstructCircularArc>(isLength ? kUnsuitableParameters : kNoSuchChord);
-    }
-    const double angle = minor ? shape.angle : 2 * pi - shape.angle;
-    const bool isFull = angle > 2 * pi - 1e-9;
-    const WKSPoint toEnd = angle == pi ? c - p : ZEPH::Rotate(p - c, Signed(angle, counterClockwise));
-    const WKSPoint to = isFull ? p : c + toEnd;
-    return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);
+    return AtBoundary([&] {
+        const WKSPoint c = PositionOf(center, reference_.Get()), p = PositionOf(from, reference_.Get());
+        const double radius = Distance(c, p);
+        const ToleranceScope tolerances(reference_.Get(), radius, attributes_.from.presence);
+        SetEmpty();
+        const CurveShape shape = ShapeOf({CurveMeasure::Radius, radius}, measured, tolerances.xy);
+        const bool isLength = measured.measure == CurveMeasure::Length;
+        if (shape.outcome != Outcome::Arc || shape.angle > 2 * pi + 1e-9 ||
+            (!isLength && tolerances.xy >= shape.chord)) {
+            return Report<IConstructCircularArc>(isLength ? kUnsuitableParameters : kNoSuchChord);
+        }
+        const double angle = minor ? shape.angle : 2 * pi - shape.angle;
+        const bool isFull = angle > 2 * pi - 1e-9;
+        const WKSPoint toEnd = angle == pi ? c - p : ZEPH::Rotate(p - c, Signed(angle, counterClockwise));
+        const WKSPoint to = isFull ? p : c + toEnd;
+        return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);
+    });
 }
 
 HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
@@ -127,54 +134,61 @@ HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIA
 HRESULT CircularArc::PositionTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
                                      Measured second, VARIANT_BOOL minor) {
     if (!from) return E_POINTER;
-    const WKSPoint p = PositionOf(from);
-    if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
-    const WKSPoint way{std::cos(chordDirection), std::sin(chordDirection)};
-    const bool hasRadius = first.measure == CurveMeasure::Radius, hasChord = second.measure == CurveMeasure::Chord;
-    if (hasRadius && first.value == 0 && (!hasChord || second.value == 0)) {
-        return Take(PointArc(p, 0, Signed(2 * pi, counterClockwise)), from, nullptr);
-    }
-    const ToleranceScope tolerances(hasRadius ? nullptr : reference_.Get(), std::abs(first.value));
-    const CurveShape shape = ShapeOf(first, second, tolerances.xy);
-    if (shape.outcome == Outcome::Straight) {
-        return Take(StraightArc(p, p + (hasChord ? std::abs(second.value) : shape.chord) * way), from, nullptr);
-    }
-    if (shape.outcome != Outcome::Arc) {
-        if (hasRadius) SetEmpty();
-        return Report<IConstructCircularArc>(FailureOf(shape.outcome));
-    }
-    if (shape.angle > 2 * pi + 1e-9) return Report<IConstructCircularArc>(kInvalidAngle);
-    const double sweep = Signed(minor ? shape.angle : 2 * pi - shape.angle, counterClockwise);
-    return Take(ArcFromStart(p, ZEPH::Rotate(way, -sweep / 2), shape.radius, sweep), from, nullptr);
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(from, reference_.Get());
+        if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
+        const WKSPoint way{std::cos(chordDirection), std::sin(chordDirection)};
+        const bool hasRadius = first.measure == CurveMeasure::Radius, hasChord = second.measure == CurveMeasure::Chord;
+        if (hasRadius && first.value == 0 && (!hasChord || second.value == 0)) {
+            return Take(PointArc(p, 0, Signed(2 * pi, counterClockwise)), from, nullptr);
+        }
+        const ToleranceScope tolerances(hasRadius ? nullptr : reference_.Get(), std::abs(first.value));
+        const CurveShape shape = ShapeOf(first, second, tolerances.xy);
+        if (shape.outcome == Outcome::Straight) {
+            return Take(StraightArc(p, p + (hasChord ? std::abs(second.value) : shape.chord) * way), from, nullptr);
+        }
+        if (shape.outcome != Outcome::Arc) {
+            if (hasRadius) SetEmpty();
+            return Report<IConstructCircularArc>(FailureOf(shape.outcome));
+        }
+        if (shape.angle > 2 * pi + 1e-9) return Report<IConstructCircularArc>(kInvalidAngle);
+        const double sweep = Signed(minor ? shape.angle : 2 * pi - shape.angle, counterClockwise);
+        return Take(ArcFromStart(p, ZEPH::Rotate(way, -sweep / 2), shape.radius, sweep), from, nullptr);
+    });
 }
 
 // From points
 
 HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) {
     if (!from || !middle || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), m = PositionOf(middle), q = PositionOf(to);
-    if (ZEPH::IsEmpty(m)) return Take({}, from, to);
-    if (p != q) return Take(ArcThrough(p, m, q, CurrentTolerances()), from, to);
-    // A full circle. Two points leave its centre open: it stays as far along as it was, or goes halfway.
-    const bool wasArc = core_.form == Form::Arc;
-    if (p == m) return Take(PointArc(p, 0, core_.IsCounterClockwise() ? 2 * pi : -2 * pi), from, to);
-    const WKSPoint half = Midpoint(p, m);
-    const WKSPoint center =
-        wasArc && keepRadius ? ProjectOnLine(core_.center, half, half + LeftNormal(m - p)).point : half;
-    return Take(FullCircle(center, p, wasArc && core_.IsCounterClockwise()), from, to);
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), m = PositionOf(middle, reference_.Get()),
+                       q = PositionOf(to, reference_.Get());
+        if (ZEPH::IsEmpty(m)) return Take({}, from, to);
+        if (p != q) return Take(ArcThrough(p, m, q, CurrentTolerances()), from, to);
+        // A full circle. Two points leave its centre open: it stays as far along as it was, or goes halfway.
+        const bool wasArc = core_.form == Form::Arc;
+        if (p == m) return Take(PointArc(p, 0, core_.IsCounterClockwise() ? 2 * pi : -2 * pi), from, to);
+        const WKSPoint half = Midpoint(p, m);
+        const WKSPoint center =
+            wasArc && keepRadius ? ProjectOnLine(core_.center, half, half + LeftNormal(m - p)).point : half;
+        return Take(FullCircle(center, p, wasArc && core_.IsCounterClockwise()), from, to);
+    });
 }
 
 HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise,
                                                      double height) {
     if (!from || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    if (p == q) {
-        SetEmpty();
-        return ReportUndefined();
-    }
-    if (!std::isfinite(height)) return Report<IConstructCircularArc>(kUnsuitableParameters);
-    if (height == 0) return Take(StraightArc(p, q), from, to);
-    return Take(ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from, to);
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        if (p == q) {
+            SetEmpty();
+            return ReportUndefined();
+        }
+        if (!std::isfinite(height)) return Report<IConstructCircularArc>(kUnsuitableParameters);
+        if (height == 0) return Take(StraightArc(p, q), from, to);
+        return Take(ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from, to);
+    });
 }
 
 HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) {
@@ -187,7 +201,7 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
     if (!segment || !point) return E_POINTER;
     return AtBoundary([&] {
         const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
-        const WKSPoint p = PositionOf(point), touching = end.point->Position();
+        const WKSPoint p = PositionOf(point, SpatialReferenceOf(*segment).Get()), touching = end.point->Position();
         const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
         CircularArcCore arc = ArcLeavingAlong(end.outwards, touching, p, tolerances.xy);  // straight without one
@@ -230,7 +244,9 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) 
 HRESULT CircularArc::ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) {
     if (!first || !second || !point) return E_POINTER;
     return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
-        return FilletThrough(a, b, PositionOf(point), hint ? PositionOf(hint) : kEmptyPoint, tolerances);
+        const auto reference = SpatialReferenceOf(*first);
+        const WKSPoint near = hint ? PositionOf(hint, reference.Get()) : kEmptyPoint;
+        return FilletThrough(a, b, PositionOf(point, reference.Get()), near, tolerances);
     });
 }
 
@@ -241,7 +257,8 @@ HRESULT CircularArc::ConstructFilletWithRadius(ISegment* first, ISegment* second
         return Report<IConstructCircularArc>(kNoSuchRadius);
     }
     return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
-        return FilletOfRadius(a, b, std::abs(radius), hint ? PositionOf(hint) : kEmptyPoint, tolerances);
+        const WKSPoint near = hint ? PositionOf(hint, SpatialReferenceOf(*first).Get()) : kEmptyPoint;
+        return FilletOfRadius(a, b, std::abs(radius), near, tolerances);
     });
 }
 
@@ -253,7 +270,8 @@ HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, I
         const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
         if (!a || !b) return E_NOTIMPL;
         const ToleranceScope tolerances(first, second);
-        const auto radii = FilletRadii(*a, *b, hint ? PositionOf(hint) : kEmptyPoint, tolerances);
+        const WKSPoint near = hint ? PositionOf(hint, SpatialReferenceOf(*first).Get()) : kEmptyPoint;
+        const auto radii = FilletRadii(*a, *b, near, tolerances);
         if (!radii) return Report<IConstructCircularArc>(kNoFillet);
         *minRadius = radii->smallest;
         *maxRadius = radii->largest;

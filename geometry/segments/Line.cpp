@@ -1,5 +1,6 @@
 #include "geometry/segments/Line.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/base/BlockCache.h"
 #include "runtime/ClassTable.h"
 
@@ -136,16 +137,18 @@ HRESULT Line::QueryCoordsWKS(WKSPoint* from, WKSPoint* to) {
 
 HRESULT Line::ConstructAngleBisector(IPoint* a, IPoint* vertex, IPoint* c, double length, VARIANT_BOOL inside) {
     if (!a || !vertex || !c) return E_POINTER;
-    const WKSPoint from = PositionOf(vertex);
-    const WKSPoint to = PointOnBisector(PositionOf(a), from, PositionOf(c), length,
-                                        inside ? BisectorSide::Inside : BisectorSide::Right, Scope());
-    if (ZEPH::IsEmpty(to)) {
-        SetEmpty();
-        return S_FALSE;
-    }
-    PutCoords(vertex, vertex);
-    core_.to = to;
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPoint from = PositionOf(vertex, reference_.Get());
+        const WKSPoint to = PointOnBisector(PositionOf(a, reference_.Get()), from, PositionOf(c, reference_.Get()),
+                                            length, inside ? BisectorSide::Inside : BisectorSide::Right, Scope());
+        if (ZEPH::IsEmpty(to)) {
+            SetEmpty();
+            return S_FALSE;
+        }
+        PutCoords(vertex, vertex);
+        core_.to = to;
+        return S_OK;
+    });
 }
 
 HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {

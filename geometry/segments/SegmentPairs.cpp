@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "platform/com/Boundary.h"
@@ -249,7 +250,7 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
 HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point) {
     if (!target || !curve || !point) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint from = PositionOf(point);
+        const WKSPoint from = PositionOf(point, SpatialReferenceOf(*curve).Get());
         VARIANT_BOOL isEmpty = VARIANT_FALSE;
         Check(target->SetEmpty());
         Check(curve->IsEmpty(&isEmpty));

@@ -44,14 +44,18 @@ public:
             if (map_.PutOntoSeams(data_.points) && data_.areas) CleanAreas(data_, nullptr);
             return departure;
         }
-        if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) west = MeridianOfVertex();
-        Unrolled state = Unroll(data_, positions_, map_.System(), west);
+        auto sides = Sides::StraightOnGlobe;
+        if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) {
+            west = MeridianOfVertex();
+            sides = Sides::StraightOnMap;
+        }
+        Unrolled state = Unroll(data_, positions_, map_.System(), west, sides);
         if (state == Unrolled::NotSimple) {
             data_.points = std::move(positions_);
             CleanAreas(data_, nullptr);
             if (data_.IsEmpty()) return departure;
             ToGlobe();
-            state = Unroll(data_, positions_, map_.System(), west);
+            state = Unroll(data_, positions_, map_.System(), west, sides);
         }
         if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         if (state == Unrolled::CutOpen) departure.seam = west;

@@ -20,7 +20,7 @@ struct Departure {
 // becomes a line. What a torn map has parted meets again at its seams. `clips` cuts off what has no place on the globe;
 // otherwise that empties the polycurve. `dividesLines` adds vertices to lines that pass a pole closely. A polygon round a
 // pole comes into the turn that begins at `west`. Where the target, if it is a map, goes on round that pole, it begins at a
-// vertex instead, so that the cut leaves no other. Throws FailedCall.
+// vertex instead, so that the cut leaves hardly any other. Throws FailedCall.
 Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west,
                        const MapSheet* target);
 

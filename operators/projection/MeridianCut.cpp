@@ -12,8 +12,9 @@ namespace {
 
 class MeridianCut {
 public:
-    MeridianCut(const PolycurveView& rings, double west, double turn)
+    MeridianCut(const PolycurveView& rings, double west, double turn, const PlaceOnSide& placeOnSide)
         : rings_(rings),
+          placeOnSide_(placeOnSide),
           west_(west),
           turn_(turn),
           pieces_{.attributes = rings.Attributes()},
@@ -62,11 +63,12 @@ private:
                 const double boundary = Boundary(k);
                 if ((boundary - from.x) * step <= 0) continue;
                 if ((boundary - to.x) * step >= 0) break;
-                const double ratio = (boundary - from.x) / (to.x - from.x);
+                double ratio = (boundary - from.x) / (to.x - from.x), latitude = from.y + ratio * (to.y - from.y);
+                if (placeOnSide_) std::tie(ratio, latitude) = placeOnSide_(i, boundary);
                 VertexAttributeRecord there{.presence = values.presence};
                 there.z = values.z + ratio * (last.z - values.z);
                 there.m = values.m + ratio * (last.m - values.m);
-                const WKSPoint crossing{boundary, from.y + ratio * (to.y - from.y)};
+                const WKSPoint crossing{boundary, latitude};
                 AddSide(reached, reachedValues, crossing, there);
                 reached = crossing;
                 reachedValues = there;
@@ -203,6 +205,7 @@ private:
     static constexpr double kRounding = 1e-13;  // of a turn
 
     const PolycurveView& rings_;
+    const PlaceOnSide& placeOnSide_;
     const double west_, turn_;
     PolycurveData pieces_, result_;
     std::vector<Stretch> stretches_;
@@ -211,8 +214,9 @@ private:
 
 }  // namespace
 
-std::optional<PolycurveData> CutOpen(const PolycurveView& rings, double west, double turn, RingSide southPole) {
-    return MeridianCut(rings, west, turn).Run(southPole);
+std::optional<PolycurveData> CutOpen(const PolycurveView& rings, double west, double turn, RingSide southPole,
+                                     const PlaceOnSide& placeOnSide) {
+    return MeridianCut(rings, west, turn, placeOnSide).Run(southPole);
 }
 
 }  // namespace ZEPH::operators

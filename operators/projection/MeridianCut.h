@@ -8,7 +8,9 @@
 
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <utility>
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveData.h"
@@ -20,6 +22,11 @@ namespace ZEPH::operators {
 // for the vertices where they are cut. `southPole` tells on which side of the polygon that pole lies; the boundary
 // where it is not known. Nothing where rings cross or turn the wrong way. The work is linear, but for sorting the
 // places that are cut.
-std::optional<PolycurveData> CutOpen(const PolycurveView& rings, double west, double turn, RingSide southPole);
+//
+// `placeOnSide` tells where the side from a vertex to the next one meets a meridian: the ratio of the way, and the latitude.
+// Without it, sides are straight in longitude and latitude.
+using PlaceOnSide = std::function<std::pair<double, double>(size_t vertex, double longitude)>;
+std::optional<PolycurveData> CutOpen(const PolycurveView& rings, double west, double turn, RingSide southPole,
+                                     const PlaceOnSide& placeOnSide = {});
 
 }  // namespace ZEPH::operators

@@ -249,7 +249,7 @@ private:
     // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
-        if (!HasValue(job.seam)) job.seam = sourceLeft_;
+        if (!HasValue(job.seam)) job.seam = job.Extent().xMin;
     }
 
     void ChangeDatum(Job& job) const {
@@ -405,7 +405,8 @@ private:
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        job.mustClean |= job.isWholeTurn && ((isWholeRound && showsPoleInside) || !IsEdge(job.seam));
+        // Where its sides lie on the edges of the map up to rounding, the cut can leave slivers.
+        job.mustClean |= job.isWholeTurn && (job.isCut || (isWholeRound && showsPoleInside) || !IsEdge(job.seam));
     }
 
     // Whether the seam lies at the edge of the target's map too.

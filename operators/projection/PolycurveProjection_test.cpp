@@ -333,6 +333,21 @@ TEST(PolygonProjection, SectorsEndAtThePole) {
     EXPECT_NEAR(area, 6 * 30, 1e-5);
 }
 
+// The vertex on one side of the meridian at which it has been cut open has no fellow on the other.
+TEST(PolygonProjection, CapsThatBeginAtGreenwichCloseAgain) {
+    const auto cap = FromText("POLYGON ((0 84.9, 0 87.45, 0 90, 360 90, 360 84.9, 270 84, 180 83, 90 84, 0 84.9))",
+                              Reference(4326).Get());
+    ASSERT_EQ(cap->Project(Reference(3035).Get()), S_OK);
+    EXPECT_EQ(ViewOf(*cap).PartCount(), 1u);
+}
+
+TEST(PolygonProjection, BandsThatBeginAtGreenwichAreSimple) {
+    const auto band =
+        FromText("POLYGON ((0 10, 0 60, 120 50, 240 55, 360 60, 360 10, 240 20, 120 0, 0 10))", Reference(4326).Get());
+    ASSERT_EQ(band->Project(Reference(8857).Get()), S_OK);
+    EXPECT_EQ(ViewOf(*band).PartCount(), 1u);
+}
+
 // Sines and cosines put the side on one side of the pole or the other, by less than an atom.
 TEST(PolygonProjection, TurnedTilesWithTheirSideOnThePole) {
     for (int degrees = 0; degrees < 360; degrees += 15) {

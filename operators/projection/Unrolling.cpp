@@ -23,7 +23,7 @@ public:
     Unroller(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map)
         : data_(data), positions_(positions), map_(map), half_(HalfCircle(map.geographic->unit->factor)) {}
 
-    Unrolled Run(double west) {
+    Unrolled Run(double west, Sides sides) {
         bool winds = false;
         const PolycurveView view = data_.View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -37,7 +37,11 @@ public:
             if (groups.owners.empty()) return Unrolled::NotSimple;
             if (PutHolesWithin(groups)) return Unrolled::Whole;
         }
-        auto open = CutOpen(view, west, 2 * half_, southPole);
+        PlaceOnSide placeOnSide;
+        if (sides == Sides::StraightOnMap) {
+            placeOnSide = [&](size_t vertex, double longitude) { return PlaceOnMap(vertex, longitude); };
+        }
+        auto open = CutOpen(view, west, 2 * half_, southPole, placeOnSide);
         if (!open) return Unrolled::NotSimple;
         data_ = *std::move(open);
         return Unrolled::CutOpen;
@@ -61,6 +65,26 @@ private:
             isInside ^= side == RingSide::Inside;
         }
         return isInside ? RingSide::Inside : RingSide::Outside;
+    }
+
+    std::pair<double, double> PlaceOnMap(size_t vertex, double longitude) const {
+        constexpr int kHalvings = 50;
+        const WKSPoint &from = data_.points[vertex], &to = data_.points[vertex + 1];
+        const WKSPoint &a = positions_[vertex], &b = positions_[vertex + 1];
+        const double straight = (longitude - from.x) / (to.x - from.x);
+        WKSPoint place = from + straight * (to - from);
+        if (std::abs(to.x - from.x) >= half_ || std::abs(from.y) == half_ / 2 || std::abs(to.y) == half_ / 2) {
+            return {straight, place.y};
+        }
+        double low = 0, high = 1;
+        for (int i = 0; i < kHalvings; ++i) {
+            const double middle = (low + high) / 2;
+            place = a + middle * (b - a);
+            Inverse(map_, {&place, 1});
+            const bool isBeyond = (std::remainder(place.x - longitude, 2 * half_) > 0) == (to.x > from.x);
+            (isBeyond ? high : low) = middle;
+        }
+        return {low, place.y};
     }
 
     // Answers how far the end lies from the start, in whole turns.
@@ -175,8 +199,9 @@ bool SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const Ma
     return true;
 }
 
-Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west) {
-    return Unroller(data, positions, map).Run(west);
+Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west,
+                Sides sides) {
+    return Unroller(data, positions, map).Run(west, sides);
 }
 
 }  // namespace ZEPH::operators

@@ -22,6 +22,9 @@ enum class Unrolled : uint8_t {
 };
 
 // `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on a map that is not torn.
-Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west);
+// A cut is to be found on sides that are straight on the globe, as those of all neighbours are there, or on the map.
+enum class Sides : bool { StraightOnGlobe, StraightOnMap };
+Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west,
+                Sides sides);
 
 }  // namespace ZEPH::operators

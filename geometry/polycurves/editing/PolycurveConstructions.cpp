@@ -140,7 +140,7 @@ HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t orde
     if (!source) return E_POINTER;
     isEditForm_ = true;
     return AtBoundary([&]() -> HRESULT {
-        constexpr double kMostLines = 1 << 27;
+        constexpr double kMostLines = 1 << 26;  // a gigabyte, and some seconds
         const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source));
         const double lines = std::ldexp(static_cast<double>(view.SegmentCount()), order);
         if (order < 0 || lines > kMostLines) return Report<IConstructCurve>(kUnsuitableParameters);
