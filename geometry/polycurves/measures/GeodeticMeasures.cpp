@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
+#include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
@@ -235,16 +236,17 @@ HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType type, IPoint* fro
         Check(from->GetSpatialReference(home.Receive()));
         Check(to->GetSpatialReference(there.Receive()));
         WKSPoint ends[] = {PositionOf(from), PositionOf(to)};
+        const VertexAttributeRecord values[] = {AttributesOf(from), AttributesOf(to)};
         SetEmpty();
         if (ZEPH::IsEmpty(ends[0]) || ZEPH::IsEmpty(ends[1])) return Report<IConstructGeodetic>(kEmptyEnd);
         if (home) Check(PutSpatialReference(home.Get()));
         if (there && reference_ && PointProjection(there.Get(), reference_.Get()).Run({&ends[1], 1}) == 0) {
             return Report<IConstructGeodetic>(kBeyondMap);
         }
-        PolycurveData line;
+        PolycurveData line{.attributes = Awareness()};
         line.StartPart();
-        line.Add(ends[0]);
-        line.Add(ends[1]);
+        line.Add(ends[0], values[0]);
+        line.Add(ends[1], values[1]);
         Become(std::move(line));
         const HRESULT result = DensifyGeodetic(type, unit, method, limit);
         if (Failed(result)) SetEmpty();
@@ -333,7 +335,7 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
                                       rotation * frame.RadiansPerUnit(), !isPolygon_};
         const GeodesicOutline outline =
             byAngle ? OutlineInSteps(frame, ellipse, step) : OutlineByDeviation(frame, ellipse, limit * meters);
-        PolycurveData made{.areas = isPolygon_};
+        PolycurveData made{.attributes = Awareness(), .areas = isPolygon_};
         if (outline.isOutside) {  // the ring is what the ellipse leaves of the world
             const double half = HalfCircle(frame.RadiansPerUnit());
             const double middle = frame.FromRadians({0, 0}).x;

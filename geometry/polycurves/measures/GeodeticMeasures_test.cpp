@@ -122,4 +122,16 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
     }
 }
 
+TEST(GeodeticMeasures, LinesKeepTheHeightsOfTheirEnds) {
+    const auto from = FromText("POINT Z (15 0 100)", Reference(4326).Get()),
+               to = FromText("POINT Z (17 0 300)", Reference(4326).Get()), line = FromText("LINESTRING Z EMPTY");
+    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromPoints(
+                  GeodeticType::Geodesic, RequiredInterface<IPoint>(from).Get(), RequiredInterface<IPoint>(to).Get(),
+                  nullptr, GeodeticDensifyMethod::Length, 150000),
+              S_OK);
+    const auto view = ViewOf(*line);
+    ASSERT_EQ(view.zs.size(), 3u);
+    EXPECT_NEAR(view.zs[1], 200, 1e-9);
+}
+
 }  // namespace ZEPH
