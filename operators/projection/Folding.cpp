@@ -34,7 +34,7 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     const double half = HalfCircle(unit), turn = 2 * half, gap = kSmallAngle / unit;
     const double middle = MiddleFor(globe, target, half);
     const WKSEnvelope extent = EnvelopeOf(data.points);
-    if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+    operators::CheckFinite(extent);
 
     const PolycurveView view = data.View();
     for (size_t part = 0; part < view.PartCount(); ++part) {

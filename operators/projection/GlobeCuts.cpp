@@ -71,11 +71,14 @@ static constexpr size_t kMostVertices = 20'000'000;
     throw FailedCall{PostOperatorError(IGeometry::Id, kTooFarOut)};
 }
 
+void CheckFinite(const WKSEnvelope& extent) {
+    if (!std::isfinite(Width(extent) + Height(extent))) RefuseFarOut();
+}
+
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
+    CheckFinite(extent);
     const double most = data.areas ? 10 : 1000;
-    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn &&
-                          std::abs(Center(extent).x) < kFarthestTurn * turn;
-    if (!isUsable) RefuseFarOut();
+    if (!(Width(extent) < most * turn && std::abs(Center(extent).x) < kFarthestTurn * turn)) RefuseFarOut();
 }
 
 namespace {
@@ -202,6 +205,28 @@ void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const 
     DivideAt(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {
         const int count = pieces(from, to);
         for (int i = 1; i < count; ++i) ratios.push_back(static_cast<double>(i) / count);
+    });
+}
+
+void DivideAtPlace(PolycurveData& data, const WKSPoint& place, double reach) {
+    if (!Contains(Expanded(EnvelopeOf(data.points), reach), place)) return;
+    // The same both ways, as neighbours go on sharing the line.
+    const std::function<double(const WKSPoint&, const WKSPoint&)> ratioAt = [&](const WKSPoint& from,
+                                                                                const WKSPoint& to) -> double {
+        if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) {
+            const double back = ratioAt(to, from);
+            return back > 0 ? 1 - back : 0;
+        }
+        const WKSPoint way = to - from;
+        const double ratio = Dot(place - from, way) / SquaredLength(way);
+        const bool passes = ratio > 0 && ratio < 1 && Distance(place, from + ratio * way) <= reach &&
+                            Distance(place, from) > reach && Distance(place, to) > reach;
+        return passes ? ratio : 0;
+    };
+    const auto passes = [&](const PolySegment& s) { return ratioAt(s.from, s.to) > 0; };
+    if (std::ranges::none_of(Segments(data.View()), passes)) return;
+    DivideAt(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {
+        if (const double ratio = ratioAt(from, to); ratio > 0) ratios.push_back(ratio);
     });
 }
 

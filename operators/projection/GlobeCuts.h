@@ -30,8 +30,11 @@ PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& ho
 // What lies in the window.
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 
-// Throws FailedCall with E_INVALIDARG where the extent holds more turns than can be meant, or lies too many away: a line may
-// follow a satellite for weeks, but no area runs round the globe again and again.
+// Throws FailedCall with E_INVALIDARG where the extent is infinite, or holds NaN.
+void CheckFinite(const WKSEnvelope& extent);
+
+// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for weeks,
+// but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
 // What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything was moved or
@@ -41,6 +44,9 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
 
 // Each line into as many equal pieces as `pieces` wants between its ends. Throws FailedCall before there are too many.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
+
+// A line that passes the place within the reach gets a vertex there.
+void DivideAtPlace(PolycurveData& data, const WKSPoint& place, double reach);
 
 // A polygon can follow the meridian at which the world is cut open on both sides of it. Both get the same vertices there, so
 // that they meet on a map which bends them.

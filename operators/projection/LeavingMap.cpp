@@ -23,11 +23,14 @@ public:
           half_(HalfCircle(map.System().geographic->unit->factor)),
           isRectangle_(IsRectangle(map.Shape().projected)) {}
 
-    Departure Run(bool clips, bool dividesLines, double west) {
+    Departure Run(bool clips, bool dividesLines, double west, const MapSheet* target) {
         Departure departure;
         const bool unrolls = map_.MeetsItsFarSide();
+        if (unrolls) DivideAtPoles();
         ToGlobe();
-        if (unrolls && dividesLines && DivideLinesPastPoles()) ToGlobe();
+        const bool isDivided = unrolls && dividesLines && DivideLinesPastPoles();
+        if (isDivided) ToGlobe();
+        departure.isAtPole = isDivided || touchesPole_;
         if (clips && !isRectangle_ && (!hasArrived_ || !IsOnGlobe(data_.points) || (!unrolls && CrossesGap()))) {
             departure.isClipped = true;
             data_.points = std::move(positions_);
@@ -41,6 +44,7 @@ public:
             if (map_.PutOntoSeams(data_.points) && data_.areas) CleanAreas(data_, nullptr);
             return departure;
         }
+        if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) west = MeridianOfVertex();
         Unrolled state = Unroll(data_, positions_, map_.System(), west);
         if (state == Unrolled::NotSimple) {
             data_.points = std::move(positions_);
@@ -59,7 +63,17 @@ private:
         if (!isRectangle_ || map_.MeetsItsFarSide()) positions_ = data_.points;
         hasArrived_ = map_.ToGlobe(data_.points) == data_.points.size();
         CloseRings(data_);
-        SpreadPoles(data_, positions_, map_);
+        touchesPole_ = SpreadPoles(data_, positions_, map_);
+    }
+
+    // Of one whose sides leave that meridian.
+    double MeridianOfVertex() const {
+        const std::span<const WKSPoint> points = data_.points;
+        for (size_t i = 1; i + 1 < points.size(); ++i) {
+            const double x = points[i].x;
+            if (x != points[i - 1].x && x != points[i + 1].x && !map_.ShowsAsPole(points[i])) return x;
+        }
+        return -half_;
     }
 
     bool IsOnGlobe(std::span<const WKSPoint> points) const {
@@ -103,6 +117,15 @@ private:
         }
     }
 
+    // On which side of a line the pole lies would else be up to the last digits, here and on the globe.
+    void DivideAtPoles() const {
+        constexpr double kReachMeters = 1e-3;
+        for (const double latitude : {half_ / 2, -half_ / 2}) {
+            if (!map_.ShowsAsPole({0, latitude})) continue;
+            DivideAtPlace(data_, PoleOnMap(map_.System(), latitude), kReachMeters / map_.System().unit->factor);
+        }
+    }
+
     // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
     // The points come back to the map where there are such lines.
     bool DivideLinesPastPoles() const {
@@ -127,7 +150,7 @@ private:
     const double half_;                // a turn of the globe
     const bool isRectangle_;           // then what lies beside it has been cut off before
     std::vector<WKSPoint> positions_;  // on the map, while the data is on the globe
-    bool hasArrived_ = false;
+    bool hasArrived_ = false, touchesPole_ = false;
 };
 
 }  // namespace
@@ -157,8 +180,9 @@ bool CutToSheet(PolycurveData& data, const MapSheet& map) {
     return isCut;
 }
 
-Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west) {
-    return MapExit(data, map).Run(clips, dividesLines, west);
+Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west,
+                       const MapSheet* target) {
+    return MapExit(data, map).Run(clips, dividesLines, west, target);
 }
 
 }  // namespace ZEPH::operators

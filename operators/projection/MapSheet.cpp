@@ -5,6 +5,8 @@
 #include <numbers>
 
 #include "platform/com/Boundary.h"
+#include "runtime/ErrorReporter.h"
+#include "zeph/Geometry.h"
 
 namespace ZEPH::operators {
 
@@ -30,7 +32,7 @@ static bool TurnsRingsRound(const projection::ProjCS& system, const WKSEnvelope&
 std::shared_ptr<const MapSheet::Facts> MapSheet::FactsOf(const projection::ProjCS& system) {
     thread_local std::array<std::shared_ptr<const Facts>, 2> recent;  // of the two sides of a projection
     const auto& shape = ShapeOf(system);
-    if (!shape) throw FailedCall{E_FAIL};
+    if (!shape) throw FailedCall{PostOperatorError(IGeometry::Id, GeneralFailure(482))};
     if (recent[0] && recent[0]->shape == shape) return recent[0];
     if (!recent[1] || recent[1]->shape != shape) {
         constexpr double kRimRadians = 1e-6;

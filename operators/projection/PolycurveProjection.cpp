@@ -134,7 +134,7 @@ public:
     void Run(Job& job) const {
         const bool isTrial = hint_ == ProjectionHintTrial;
         const WKSEnvelope& extent = job.Extent();
-        if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        CheckFinite(extent);
         // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
         if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
         if (source_) LeaveMap(job);
@@ -226,8 +226,10 @@ private:
             // A metre on the globe can be a thousand on the target's map.
             if (target_ && !target_->IsTorn()) job.data = RefineOnTheWhole(job.data.View(), fineness_->deviation);
         }
-        const Departure departure = BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget());
+        const Departure departure =
+            BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
+        job.mustClean = departure.isAtPole;
         job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
@@ -296,7 +298,7 @@ private:
         const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
         if (Contains(Expanded(window, gap, 0), job.Extent())) return;
         if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn)) job.isCut = true;
-        job.mustClean = job.isWholeTurn;
+        job.mustClean |= job.isWholeTurn;
     }
 
     // To a map

@@ -10,6 +10,12 @@
 
 namespace ZEPH::operators {
 
+WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude) {
+    WKSPoint pole{ShapeOf(map)->centralLongitude / map.geographic->unit->factor, latitude};
+    Forward(map, {&pole, 1});
+    return pole;
+}
+
 namespace {
 
 class Unroller {
@@ -44,10 +50,8 @@ private:
         return view;
     }
 
-    // Many maps do not show it.
     RingSide LocateSouthPole() const {
-        WKSPoint pole{ShapeOf(map_)->centralLongitude / map_.geographic->unit->factor, -half_ / 2};
-        Forward(map_, {&pole, 1});
+        const WKSPoint pole = PoleOnMap(map_, -half_ / 2);
         const PolycurveView view = OnMap();
         bool isInside = false;
         if (!Contains(EnvelopeOf(positions_), pole)) return RingSide::Outside;
@@ -124,9 +128,9 @@ private:
 
 }  // namespace
 
-void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map) {
+bool SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map) {
     const auto isPole = [&](const WKSPoint& p) { return map.ShowsAsPole(p); };
-    if (std::ranges::none_of(data.points, isPole)) return;
+    if (std::ranges::none_of(data.points, isPole)) return false;
     const PolycurveView view = data.View();
     PolycurveData spread{.attributes = data.attributes, .areas = data.areas};
     std::vector<WKSPoint> newPositions;
@@ -137,6 +141,11 @@ void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const Ma
         const auto add = [&](const WKSPoint& p, size_t vertex) {
             spread.Add(p, view.AttributesAt(view.PartStart(part) + vertex));
             newPositions.push_back(positions.empty() ? p : positions[view.PartStart(part) + vertex]);
+        };
+        // A grid of coordinates has put the vertex beside it, but the polygon must not run round it there.
+        const auto addPole = [&](const WKSPoint& p, size_t vertex) {
+            add(p, vertex);
+            if (!positions.empty()) newPositions.back() = PoleOnMap(map.System(), p.y);
         };
         const auto meridianOf = [&](size_t neighbour, bool isThere) {
             return isThere && !isPole(points[neighbour]) ? points[neighbour].x : kNoValue;
@@ -150,8 +159,8 @@ void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const Ma
             const double pole = std::copysign(quarter, points[i].y);
             const double before = meridianOf((i + count - 1) % count, data.areas || i > 0);
             const double after = meridianOf((i + 1) % count, data.areas || i + 1 < count);
-            if (HasValue(before)) add({before, pole}, i);
-            if (HasValue(after) && after != before) add({after, pole}, i);
+            if (HasValue(before)) addPole({before, pole}, i);
+            if (HasValue(after) && after != before) addPole({after, pole}, i);
         }
         if (newPositions.size() == first) {
             spread.DropLastPart();
@@ -163,6 +172,7 @@ void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const Ma
     }
     data = std::move(spread);
     if (!positions.empty()) positions = std::move(newPositions);
+    return true;
 }
 
 Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west) {

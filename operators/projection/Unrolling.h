@@ -8,9 +8,12 @@
 
 namespace ZEPH::operators {
 
+// Nowhere on maps that do not show it.
+WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude);
+
 // A pole that is a point on the map has every longitude on the globe. Instead of one vertex there, a line or an area gets
-// two, on the meridians of their neighbours. `positions` are the vertices on the map, or none.
-void SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map);
+// two, on the meridians of their neighbours. `positions` are the vertices on the map, or none. Answers whether there is any.
+bool SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map);
 
 enum class Unrolled : uint8_t {
     Whole,      // every ring is closed, and its holes lie within it

@@ -36,6 +36,16 @@ struct SineSeries {
     }
 };
 
+// What a grid of coordinates has put half a metre beyond the rim of a map belongs onto it. In radians, or parts of the radius.
+inline constexpr double kRim = 1e-7;
+
+// 0 or above. A sine that the grid, or rounding, has carried a little beyond 1 is that of a pole; farther lies no point.
+template <class V>
+ZEPH_INLINE V CosineOf(const V& sine) {
+    const V square = (1 - sine) * (1 + sine);
+    return Sqrt<V>((square < 1e-14) & (square > -2 * kRim) ? V{} : square);
+}
+
 struct AuxiliaryLatitude {
     SineSeries fromGeographic, toGeographic;
 
@@ -51,11 +61,10 @@ struct AuxiliaryLatitude {
         return Atan2(sine, cosine) + toGeographic.Sum(sine, cosine);
     }
 
-    // From the sine alone, which rounding may have carried a little beyond 1. Farther beyond lies no point.
+    // From the sine alone, which may be a little beyond 1.
     template <class V>
     ZEPH_INLINE V ToGeographic(const V& sine) const {
-        const V square = (1 - sine) * (1 + sine);
-        return ToGeographic(sine, Sqrt<V>(Abs(square) < 1e-14 ? V{} : square));
+        return ToGeographic(sine, CosineOf(sine));
     }
 };
 
@@ -123,7 +132,7 @@ struct Meridian {
         const V mu = length / radius;
         V s, c;
         SinCos(mu, s, c);
-        return Abs(mu) <= kHalfPi + 1e-12 ? mu + rectifying.toGeographic.Sum(s, c) : __builtin_nan("") + V{};
+        return Abs(mu) <= kHalfPi + kRim ? mu + rectifying.toGeographic.Sum(s, c) : __builtin_nan("") + V{};
     }
 
     double Length(double latitude) const;

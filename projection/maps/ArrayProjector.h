@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "projection/base/Lanes.h"
+#include "projection/base/Latitudes.h"
 #include "projection/base/Projector.h"
 
 namespace ZEPH::projection {
@@ -126,8 +127,6 @@ public:
                 x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
                 y = (y - frame.falseNorthing) * frame.northward;
                 map.Inverse(x, y);
-                // What a grid of coordinates has put half a metre beyond the rim belongs onto it.
-                constexpr double kRim = 1e-7;
                 if constexpr (Map::kFarSide == FarSide::Ends) {
                     x = Abs(x) <= kPi ? x : Abs(x) <= kPi + kRim ? CopySign<V>(kPi + V{}, x) : NAN + V{};
                 }

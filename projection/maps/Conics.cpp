@@ -91,6 +91,8 @@ struct LambertConformal : Cone {
         V square, excess;
         x = RollUp(x, y, square, excess);
         y = FromIsometric<V>(conformal, LogOfRatio<V>(square, 1 + V{}, excess) * (-0.5 / cone));
+        // At the apex all longitudes are as good, and the gap of the unrolled cone reaches up to it.
+        x = (Abs(y) > kHalfPi - kRim) & (Abs(x) > kPi) ? CopySign<V>(kPi + V{}, x) : x;
     }
 };
 

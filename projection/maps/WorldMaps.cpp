@@ -59,8 +59,7 @@ struct Ellipses {
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        const V cosine = Abs(y) / north, square = (1 - cosine) * (1 + cosine);
-        const V sine = Sqrt<V>(Abs(square) < 1e-14 ? V{} : square);
+        const V cosine = Abs(y) / north, sine = CosineOf(cosine);
         const V area = AreaBeyond<V>(Atan2(sine, cosine)) / HalfArea();  // 1 - sin(latitude)
         const V width = east * (sine + line);
         x = width == 0 ? V{} : x / width;
@@ -161,7 +160,7 @@ struct Robinson {
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         for (size_t i = 0; i < sizeof(V) / sizeof(double); ++i) {
             const double distance = std::abs(y[i]) / north;
-            const double steps = distance <= 1 + 1e-12 ? table->StepsAt(distance) : NAN;
+            const double steps = distance <= 1 + kRim ? table->StepsAt(distance) : NAN;
             if (steps == steps) x[i] /= east * table->Length(steps);
             y[i] = std::copysign(steps * kStep, y[i]);
         }

@@ -324,6 +324,8 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
             if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
         }
     }
+    // Arcs that an arrangement has been through may not be simple any more.
+    if (isArranged_ && std::exchange(isTraced_, false) && !wantsLines_) buffer = AsLines(buffer);
     const double width = radius_ / Tolerance();
     if (width > (isTraced_ ? 4 : 8)) {
         Shape band = shrinks ? given : buffer, rest = shrinks ? buffer : given;

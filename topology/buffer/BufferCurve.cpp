@@ -20,7 +20,6 @@ ArcSteps::ArcSteps(double radius, double deviation) : radius_(radius), deviation
     for (size_t i = quarter; i < steps_.size(); ++i) steps_[i] = LeftNormal(steps_[i - quarter]);
     halfCosine_ = std::cos(step / 2);
     sag_ = 1 - std::cos(step * (0.5 + kClose));
-    trifle_ = 0.01 * sag_;
 }
 
 namespace {

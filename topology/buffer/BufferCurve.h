@@ -30,7 +30,6 @@ public:
     ArcSteps ForWholeArcs() const {
         ArcSteps steps = *this;
         steps.stride_ = steps_.size() / 4;
-        steps.sag_ = 0;
         return steps;
     }
 
@@ -76,8 +75,6 @@ public:
 
     // How far the lines of an arc lie within its circle at most, in radii.
     double Sag() const { return sag_; }
-    // What is not worth a point of its own, in radii.
-    double Trifle() const { return trifle_; }
 
 private:
     static constexpr double kClose = 0.05;  // in steps
@@ -87,7 +84,7 @@ private:
     std::vector<Direction> steps_;  // counterclockwise
     size_t stride_ = 1;             // of those that are visited
     double radius_ = 0, deviation_ = 0;
-    double halfCosine_ = 1, sag_ = 0, trifle_ = 0;
+    double halfCosine_ = 1, sag_ = 0;
 };
 
 // Rings come in groups that are whole by themselves: a hole is in the group of its shell.
@@ -207,11 +204,7 @@ public:
     void Dip(WKSPoint centre, Direction from, Direction to) {
         IsFlat(from, to) ? Add(centre, MitreOf(from, to)) : Notch(centre, from, to);
     }
-    void Notch(WKSPoint centre, Direction from, Direction to) {
-        if (steps_.Sag() > 0) return Notch(centre, from, to, 1 - 2 * steps_.Sag());
-        Add(centre, from);
-        Add(centre, to);
-    }
+    void Notch(WKSPoint centre, Direction from, Direction to) { Notch(centre, from, to, 1 - 2 * steps_.Sag()); }
     void Notch(WKSPoint centre, Direction from, Direction to, double reach) {
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
@@ -298,7 +291,7 @@ private:
 
     // Whether the mitre is hardly farther out than the circle.
     bool IsFlat(Direction from, Direction to) const {
-        return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < steps_.Trifle();
+        return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < 0.01 * steps_.Sag();
     }
 
     // To where the far sides of the two strips cross.

@@ -282,11 +282,13 @@ bool Buffers::Work::TakeAsPlain(const Feature& area, const Progress& progress) {
 Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
     spikes_ = {};
     spots_.clear();
+    isArranged_ = false;
     if (area.simple && area.paths.size() == 1 && area.paths[0].curves.empty()) {
         ring_ = {area.paths[0].points};
         return {Kind::Area, {&ring_, 1}, true};
     }
     if (area.simple && TakeAsPlain(area, progress)) return tidyPaths_.emplace(tidy_).AsArea();
+    isArranged_ = true;
     arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {.points = ring.points, .curves = ring.curves});
     arrangement_.Build();

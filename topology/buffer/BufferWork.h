@@ -137,6 +137,7 @@ private:
     double perturbation_ = 0;  // of points, in coordinate units
     uint32_t moved_ = 0;       // points
     bool wantsLines_ = false;
+    bool isArranged_ = false;  // the area, before it is buffered
     bool isTraced_ = false;    // the last buffer, by a walk round its outline
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;

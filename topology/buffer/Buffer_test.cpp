@@ -351,6 +351,7 @@ TEST(Buffer, FollowsTrueArcs) {
          242 * pi + 144 * (pi - std::acos(10 / 12.)) + 10 * std::sqrt(44),
          3},
         {"a disc grows", Kind::Area, 2 * pi, 3, {}, 169 * pi, 1},
+        {"half a disc shrinks", Kind::Area, pi, -3, {}, 49 * std::acos(3 / 7.) - 3 * std::sqrt(40), 1},
         {"a disc shrinks", Kind::Area, 2 * pi, -3, {}, 49 * pi, 1},
         {"the band round a disc", Kind::Area, 2 * pi, 3, {.outsideOnly = true}, 69 * pi, 2},
     };
@@ -358,7 +359,8 @@ TEST(Buffer, FollowsTrueArcs) {
         constexpr uint32_t kLines = 1000;
         samples::Points points;
         for (uint32_t i = 0; i <= kLines; ++i) points.push_back(Rotate({-10, 0}, -sweep * i / kLines));
-        if (kind == Kind::Area) points.back() = points[0];
+        if (sweep == 2 * pi) points.back() = points[0];
+        else if (kind == Kind::Area) points.push_back(points[0]);
         const CurveRun run{0, kLines, 0};
         const Path path{.points = points, .curves = {&run, 1}};
         style.deviation = 1e-5;

@@ -297,20 +297,30 @@ private:
     // Where a line leads back along what has been drawn last, the spike between them is cut off.
     void CutSpike(WKSPoint end) {
         while (Count() > firstOfRing_ + 1) {
-            const WKSPoint tip = shape_.points.back();
-            const WKSPoint back = shape_.points[Count() - 2] - tip, line = end - tip;
+            const WKSPoint tip = shape_.points.back(), before = shape_.points[Count() - 2];
+            const WKSPoint back = before - tip, line = end - tip;
             if (Dot(line, back) <= 0) return;
-            const double length = Length(line), lengthBack = Length(back);
-            if (std::fabs(Cross(line, back)) > clearance_ * std::max(length, lengthBack)) return;
+            const bool isArc =
+                !shape_.curves.empty() && shape_.curves.back().first + shape_.curves.back().count == Count() - 1;
+            if (!(isArc ? IsAlongLastArc(tip, end) : IsAlong(line, back))) return;
             haveMerged_ = true;
-            if (length < lengthBack && SquaredDistance(shape_.points[Count() - 2], end) > clearance_ * clearance_) {
+            const bool endsBefore = isArc ? Dot(end - before, back) < 0 : SquaredLength(line) < SquaredLength(back);
+            if (endsBefore && SquaredDistance(before, end) > clearance_ * clearance_) {
                 shape_.points.back() = end;
                 return;
             }
             shape_.points.pop_back();
-            if (shape_.curves.empty() || shape_.curves.back().first + shape_.curves.back().count < Count()) continue;
-            if (--shape_.curves.back().count == 0) shape_.curves.pop_back();
+            if (isArc && --shape_.curves.back().count == 0) shape_.curves.pop_back();
         }
+    }
+    bool IsAlong(WKSPoint line, WKSPoint other) const {
+        return std::fabs(Cross(line, other)) <= clearance_ * std::max(Length(line), Length(other));
+    }
+    // From the end of the last arc back over it, without a gap between the two.
+    bool IsAlongLastArc(WKSPoint tip, WKSPoint end) const {
+        const Circle& circle = raw_.circles[static_cast<size_t>(shape_.curves.back().curve)];
+        return std::fabs(Distance(end, circle.centre) - circle.radius) <= clearance_ &&
+               SquaredDistance(tip, end) <= 8 * clearance_ * circle.radius;
     }
 
     const RawCurves& raw_;
@@ -401,9 +411,10 @@ bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch&
 
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double clearance, bool shrinks,
                                         const Watch& watch) {
+    constexpr double kWorthALine = 0.01;  // of what arcs may stray by
     clearance_ = clearance;
     shrinks_ = shrinks;
-    curves_.Load(raw, clearance, std::max(clearance, steps.Trifle() * steps.Radius()));
+    curves_.Load(raw, clearance, std::max(clearance, kWorthALine * steps.Sag() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);
