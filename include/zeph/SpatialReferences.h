@@ -53,7 +53,7 @@ struct ISpatialReference : Interface<ISpatialReference, ISpatialReferenceInfo> {
     virtual HRESULT GetZOriginAndScale(double* z, double* scale) = 0;
     virtual HRESULT GetMOriginAndScale(double* m, double* scale) = 0;
 
-    // The range of coordinates that the grid can hold.
+    // The range that the grid can hold. Where x and y make none, a known coordinate system takes its default instead.
     virtual HRESULT GetXYDomain(double* xMin, double* xMax, double* yMin, double* yMax) = 0;
     virtual HRESULT PutXYDomain(double xMin, double xMax, double yMin, double yMax) = 0;
     virtual HRESULT GetZDomain(double* min, double* max) = 0;

@@ -144,11 +144,16 @@ HRESULT PolyBase::GetZVertical(VARIANT_BOOL* hasVerticalSegments) {
     });
 }
 
+// A height may be missing, but none is infinite.
 HRESULT PolyBase::SetConstantZ(double z) {
-    return WhenAware<IZ2, kVertexZ>([&] { return EditValues([z](PolycurveData& data) { Fill(data.zs, z); }); });
+    return WhenAware<IZ2, kVertexZ>([&] {
+        if (std::isinf(z)) return Report<IZ2>(kUnsuitableParameters);
+        return EditValues([z](PolycurveData& data) { Fill(data.zs, z); });
+    });
 }
 HRESULT PolyBase::SetNonSimpleZs(double z) {
     return WhenAware<IZ2, kVertexZ>([&] {
+        if (std::isinf(z)) return Report<IZ2>(kUnsuitableParameters);
         return EditValues([z](PolycurveData& data) {
             std::ranges::replace_if(
                 data.zs, [](double value) { return !HasValue(value); }, z);

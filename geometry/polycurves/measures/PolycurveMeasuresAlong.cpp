@@ -140,8 +140,9 @@ static void PutMAtSplit(PartStore& parts, double m, bool createdPart, size_t par
 HRESULT PolyBase::InsertMAtDistance(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
                                     VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) {
     if (!splitHappened || !newPartIndex || !newSegmentIndex) return E_POINTER;
-    return AtBoundary([&] {
+    return AtBoundary([&]() -> HRESULT {
         RequireMs<IMSegmentation>(*this);
+        if (std::isinf(m)) return Report<IMSegmentation>(kUnsuitableParameters);
         Check(SplitAt(distance, asRatio, createPart, Measure::Plane, splitHappened, newPartIndex, newSegmentIndex));
         PutMAtSplit(store_, m, createPart && *splitHappened, static_cast<size_t>(*newPartIndex),
                     static_cast<size_t>(*newSegmentIndex));
@@ -151,8 +152,9 @@ HRESULT PolyBase::InsertMAtDistance(double m, double distance, VARIANT_BOOL asRa
 HRESULT PolyBase::InsertMAtDistance3D(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
                                       VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) {
     if (!splitHappened || !newPartIndex || !newSegmentIndex) return E_POINTER;
-    return AtBoundary([&] {
+    return AtBoundary([&]() -> HRESULT {
         RequireMs<IMSegmentation4>(*this, Measure::Space);
+        if (std::isinf(m)) return Report<IMSegmentation4>(kUnsuitableParameters);
         Check(SplitAt(distance, asRatio, createPart, Measure::Space, splitHappened, newPartIndex, newSegmentIndex));
         PutMAtSplit(store_, m, createPart && *splitHappened, static_cast<size_t>(*newPartIndex),
                     static_cast<size_t>(*newSegmentIndex));

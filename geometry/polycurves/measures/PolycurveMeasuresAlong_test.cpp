@@ -1,3 +1,4 @@
+#include <numbers>
 #include <random>
 
 #include <gtest/gtest.h>
@@ -64,6 +65,13 @@ TEST(Measures, EditsAlongTheWay) {
          GEOMETRY_E_UNSUITABLE_ARGUMENTS},
         {"an infinite one", line, [](PolyBase& p) { return p.SetMsFromTo(0, INFINITY); }, line,
          GEOMETRY_E_UNSUITABLE_ARGUMENTS},
+        {"an infinite one at a new vertex", line,
+         [](PolyBase& p) {
+             VARIANT_BOOL happened;
+             int32_t part, vertex;
+             return p.InsertMAtDistance(INFINITY, 5, VARIANT_FALSE, VARIANT_FALSE, &happened, &part, &vertex);
+         },
+         line, GEOMETRY_E_UNSUITABLE_ARGUMENTS},
         {"numbers too large for any between them", line,
          [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 0, 0, 2, -1e308, 1e308, 7, VARIANT_FALSE); },
          line, GEOMETRY_E_UNSUITABLE_ARGUMENTS},
@@ -214,6 +222,28 @@ TEST(Measures, FindPositionsAndStretches) {
             EXPECT_EQ(source->GetPointsAtM(c.m, c.offset, points.Receive()), S_OK);
             EXPECT_EQ(ToText(points), c.points);
         }
+    }
+}
+
+// A line to the east, and half a circle that leads up on the left.
+TEST(NetworkShape, FollowsCurvesInThePlaneAndInSpace) {
+    PolycurveData way{.attributes = kVertexZ};
+    way.StartPart();
+    way.Add({0, 0}, {.z = 0, .presence = kVertexZ});
+    way.Add({3, 0}, {.z = 4, .presence = kVertexZ});
+    way.AddCurve(ArcAbout({3, 5}, {3, 0}, {3, 10}, true, true), {.z = 4 + 5 * std::numbers::pi, .presence = kVertexZ});
+    const auto polyline = NewPolycurve(std::move(way), nullptr);
+    NetworkVertex plane[3];
+    NetworkVertexZ space[3];
+    ASSERT_EQ(polyline->GetNetworkShape(plane), S_OK);
+    ASSERT_EQ(polyline->GetNetworkShape3D(space), S_OK);
+    EXPECT_NEAR(plane[2].distance, 3 + 5 * std::numbers::pi, 1e-9);
+    EXPECT_NEAR(space[2].distance, 5 + 5 * std::numbers::pi * std::numbers::sqrt2, 1e-9);
+    EXPECT_NEAR(space[2].inSlope, 45, 1e-9);
+    for (const auto& [in, out] :
+         {std::pair{plane[2].inAzimuth, plane[1].outAzimuth}, std::pair{space[2].inAzimuth, space[1].outAzimuth}}) {
+        EXPECT_NEAR(in, 270, 1e-9);
+        EXPECT_NEAR(out, 90, 1e-9);
     }
 }
 

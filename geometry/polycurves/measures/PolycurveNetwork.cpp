@@ -16,6 +16,22 @@ static double Azimuth(const WKSPoint& direction) {
     return azimuth < 0 ? azimuth + 360 : azimuth;
 }
 
+namespace {
+
+// A segment in the plane: its length, and the directions in which it begins and ends.
+struct Course {
+    double length;
+    WKSPoint start, end;
+};
+
+}  // namespace
+
+static Course CourseOf(const PolySegment& segment, const Tolerances& tolerances) {
+    return VisitCore(segment, tolerances, [](const auto& core) {
+        return Course{core.Length(), core.DirectionAt(0), core.DirectionAt(1)};
+    });
+}
+
 // Calls arrive(vertex, part, isLast, segment) for every vertex; the first of a part has no segment.
 template <class Arrive>
 static void ForEachArrival(const PolycurveView& view, Arrive&& arrive) {
@@ -35,15 +51,11 @@ HRESULT PolyBase::GetNetworkShape(NetworkVertex* vertices) {
         double distance = 0;
         ForEachArrival(view, [&](size_t i, size_t part, bool isLast, const PolySegment* segment) {
             double inAzimuth = kNoSegment;
-            if (segment && segment->IsLine()) {
-                distance += Distance(segment->from, segment->to);
-                inAzimuth = vertices[i - 1].outAzimuth = Azimuth(segment->to - segment->from);
-            } else if (segment) {
-                VisitCore(*segment, tolerances, [&](const auto& core) {
-                    distance += core.Length();
-                    vertices[i - 1].outAzimuth = Azimuth(core.DirectionAt(0));
-                    inAzimuth = Azimuth(core.DirectionAt(1));
-                });
+            if (segment) {
+                const Course course = CourseOf(*segment, tolerances);
+                distance += course.length;
+                vertices[i - 1].outAzimuth = Azimuth(course.start);
+                inAzimuth = Azimuth(course.end);
             }
             vertices[i] = {view.points[i].x, view.points[i].y, isLast,     static_cast<int32_t>(part),
                            distance,         inAzimuth,        kNoSegment, static_cast<int32_t>(i)};
@@ -55,15 +67,18 @@ HRESULT PolyBase::GetNetworkShape3D(NetworkVertexZ* vertices) {
     if (!vertices) return E_POINTER;
     if (!IsAwareOf(kVertexZ)) return Report<INetworkShape3D>(kNotZAware);
     return Done([&] {
+        const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
         double distance = 0;
         ForEachArrival(view, [&](size_t i, size_t part, bool isLast, const PolySegment* segment) {
             double azimuth = kNoSegment, slope = kNoSegment;
             if (segment) {
-                const WKSPointZ way = view.PointZ(i) - view.PointZ(i - 1);
-                distance += ZEPH::Length(way);
-                azimuth = vertices[i - 1].outAzimuth = Azimuth({way.x, way.y});
-                slope = vertices[i - 1].outSlope = kDegrees * std::atan2(way.z, std::hypot(way.x, way.y));
+                const Course course = CourseOf(*segment, tolerances);
+                const double rise = view.zs[i] - view.zs[i - 1];
+                distance += std::hypot(course.length, rise);
+                vertices[i - 1].outAzimuth = Azimuth(course.start);
+                azimuth = Azimuth(course.end);
+                slope = vertices[i - 1].outSlope = kDegrees * std::atan2(rise, course.length);
             }
             vertices[i] = {
                 view.points[i].x, view.points[i].y, view.zs[i], isLast,     static_cast<int32_t>(part), distance,

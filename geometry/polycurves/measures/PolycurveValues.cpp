@@ -152,6 +152,7 @@ HRESULT PolyBase::CalculateNonSimpleAttributes(VertexAttributeType type) {
 }
 
 HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldValue, double newValue) {
+    if (std::isinf(newValue)) return Report<IVertexAttribute2>(kUnsuitableParameters);
     return Done([&] {
         std::vector<double> values = ValuesOf(View(), type);
         const bool replacesMissing = !HasValue(oldValue) || (type == kVertexID && oldValue == 0);
