@@ -297,6 +297,7 @@ TEST(Multipoint, BuffersHaveAnAreaThatNumbersCanHold) {
         ASSERT_EQ(points->AddPoint(point.Get(), nullptr, nullptr), S_OK);
         EXPECT_EQ(points->Buffer(1e300, buffer.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);
     }
+    EXPECT_EQ(points->Buffer(1e-12, buffer.Receive()), GEOMETRY_E_WRONG_KIND);
     ASSERT_EQ(first->Buffer(1e-12, buffer.Receive()), S_OK);
     EXPECT_TRUE(Query<IPoint>(buffer));
 }
