@@ -75,10 +75,12 @@ static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
 }
 
 // Adds what the other rings wind round the start of this one.
-void OutlineWalk::CountOthers(Ring& ring) {
+void OutlineWalk::CountOthers(Ring& ring, const Watch& watch) {
     const size_t number = static_cast<size_t>(&ring - rings_.data());
     const std::span segments = curves_.Segments();
+    size_t counted = 0;
     crossings_.ForEachWestOf(ring.startPoint, [&](uint32_t segment) {
+        ++counted;
         if (curves_.RingOf(segment) == number) return;
         const uint32_t group = RingOf(segment).group;
         const int32_t winding = WindingBy(segments[segment], ring.startPoint);
@@ -93,6 +95,7 @@ void OutlineWalk::CountOthers(Ring& ring) {
     });
     for (uint32_t group : counted_) windings_[group] = 0;
     counted_.clear();
+    watch.Spend(counted);
 }
 
 // Visits the passages of a ring in the order in which its curve comes to them from its start on.
@@ -104,7 +107,7 @@ void OutlineWalk::Follow(const Ring& ring, Visit&& visit) {
     std::for_each(first, next, visit);
 }
 
-bool OutlineWalk::Wind() {
+bool OutlineWalk::Wind(const Watch& watch) {
     rings_.clear();
     uint32_t passage = 0, groups = 0;
     for (const CurveRings::Ring& curve : curves_.Rings()) {
@@ -119,7 +122,7 @@ bool OutlineWalk::Wind() {
     }
     windings_.assign(groups, 0);
     counted_.clear();
-    if (rings_.size() > 1) std::ranges::for_each(rings_, [this](Ring& ring) { CountOthers(ring); });
+    if (rings_.size() > 1) std::ranges::for_each(rings_, [&](Ring& ring) { CountOthers(ring, watch); });
 
     const auto isOwn = [this](const Passage& passage) {
         return RingOf(passage.at.segment).group == RingOf(passages_[Twin(passage)].at.segment).group;
@@ -418,7 +421,7 @@ std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& st
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);
-    const bool isSure = isFound && SortPassages() && Wind() && AreWindingsSound();
+    const bool isSure = isFound && SortPassages() && Wind(watch) && AreWindingsSound();
     haveCoincided_ = !isSure && !crossings_.HaveCrowded();
     if (!isSure || !FindOutline(raw)) return std::nullopt;
     return TraceRings(raw, steps);

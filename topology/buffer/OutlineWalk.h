@@ -86,10 +86,10 @@ private:
 
     bool SortPassages();
     bool FindStart(Ring&, const CurveRings::Ring&) const;
-    void CountOthers(Ring&);
+    void CountOthers(Ring&, const Watch&);
     template <class Visit>
     void Follow(const Ring&, Visit&&);
-    bool Wind();
+    bool Wind(const Watch&);
     bool AreWindingsSound() const;
 
     // OutlineOneSide.cpp
