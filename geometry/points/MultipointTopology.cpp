@@ -136,9 +136,9 @@ static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, doubl
     if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
     if (centers.empty()) return NewGeometry(CLSID_Polygon, reference);
     // At no distance, or one that is lost in the coordinates, points have no area.
-    const WKSPoint& last = centers.back();
-    const double rounding = 0x1p-50 * std::max(std::abs(last.x), std::abs(last.y));
-    if (!(radius > rounding) || PrecisionOf(reference).Tolerance(Ordinate::XY) >= radius) {
+    const auto isLost = [&](const WKSPoint& p) { return radius <= 0x1p-50 * std::max(std::abs(p.x), std::abs(p.y)); };
+    if (!(radius > 0) || std::ranges::any_of(centers, isLost) ||
+        PrecisionOf(reference).Tolerance(Ordinate::XY) >= radius) {
         throw FailedCall{GEOMETRY_E_WRONG_KIND};
     }
     return ComPtr<IGeometry>(

@@ -300,6 +300,12 @@ TEST(Multipoint, BuffersHaveAnAreaThatNumbersCanHold) {
     EXPECT_EQ(points->Buffer(1e-12, buffer.Receive()), GEOMETRY_E_WRONG_KIND);
     ASSERT_EQ(first->Buffer(1e-12, buffer.Receive()), S_OK);
     EXPECT_TRUE(Query<IPoint>(buffer));
+
+    const auto fromFarWest = Create<Multipoint>();
+    for (const WKSPoint& p : {WKSPoint{-4000000, 0}, {0, 0}}) {
+        ASSERT_EQ(fromFarWest->AddPoint(Create<Point>(p).Get(), nullptr, nullptr), S_OK);
+    }
+    EXPECT_EQ(fromFarWest->Buffer(1e-12, buffer.Receive()), GEOMETRY_E_WRONG_KIND);
 }
 
 TEST(Multipoint, SimplifyLeavesTheSpatialReferenceAlone) {

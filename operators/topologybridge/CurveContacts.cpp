@@ -400,10 +400,10 @@ private:
             return (distance > 0) == isOutside && std::fabs(distance) > reach_;
         };
         if (!isClear(piece.start.point) || !isClear(piece.end.point)) return false;
-        if (!arc)
-            return isClear(
-                ProjectPointOnLine(circle->center, piece.start.point, piece.end.point, ExtendNowhere, tolerances_)
-                    .point);
+        if (!arc) {
+            const WKSPoint &from = piece.start.point, &to = piece.end.point;
+            return isClear(ProjectPointOnLine(circle->center, from, to, ExtendNowhere, tolerances_).point);
+        }
         // Between its ends it is nearest and farthest in line with both centres.
         const WKSPoint way = Unit(circle->center - arc->center);
         const double turn = 2 * std::numbers::pi / std::fabs(arc->sweep);

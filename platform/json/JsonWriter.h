@@ -13,8 +13,7 @@ namespace ZEPH {
 // Why something does not fit in its place.
 inline constexpr const char16_t* kMisplacedJson =
     u"The writer has no place for this: members of objects need a name, all else has none, there is one outermost "
-    u"value, "
-    u"and levels end at 100.";
+    u"value, and levels end at 100.";
 
 // The members of an object are written with a name, the items of an array and the outermost value
 // with none ({}, which is not the empty name ""). What does not fit in its place answers false and

@@ -8,7 +8,6 @@
 
 namespace ZEPH::topology {
 
-// Along the side, and back along the line itself.
 void Buffers::Work::SketchOneSide() {
     std::vector<WKSPoint>& line = line_.points;
     curves_.BeginGroup();

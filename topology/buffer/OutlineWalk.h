@@ -23,8 +23,8 @@ namespace ZEPH::topology {
 class OutlineWalk {
 public:
     // The rings round all that the curves wind round clockwise; counterclockwise where an area shrinks, whose curves are
-    // turned round. They come in no order. Curve pieces have the numbers of their circles in the raw curves. The answer is nothing where curves
-    // crowd, or parts of them coincide.
+    // turned round. They come in no order. Curve pieces have the numbers of their circles in the raw curves. The answer is
+    // nothing where curves crowd, or parts of them coincide.
     std::optional<Shape> Trace(const RawCurves&, const ArcSteps&, double clearance, bool shrinks, const Watch&);
 
     bool HaveCoincided() const { return haveCoincided_; }

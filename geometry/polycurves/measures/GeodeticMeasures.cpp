@@ -116,7 +116,9 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
         last = next;
         meridian = isPole(p) ? meridian + step : p.x;
         isAtPole = isPole(p);
-        if (isAtPole) pole = next, longitudeAtPole = p.x;
+        if (!isAtPole) return;
+        pole = next;
+        longitudeAtPole = p.x;
     };
     for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
     for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
