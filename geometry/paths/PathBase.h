@@ -296,7 +296,7 @@ public:
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 protected:
-    explicit PathBase(bool isRing) : isRing_(isRing) {}
+    explicit PathBase(bool isRing) : store_(reference_, isRing), isRing_(isRing) {}
     ~PathBase() = default;
 
     void TakeFrom(IGeometry& source);  // a path or ring of any implementation
@@ -319,7 +319,7 @@ protected:
     }
     size_t LastVertex() const { return store_.SegmentCount(); }
 
-    SegmentStore store_{reference_};
+    SegmentStore store_;
     DistancesAlong distances_;  // over View()
     TreeSlot index_;            // the same
 

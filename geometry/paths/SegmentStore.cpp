@@ -9,6 +9,8 @@
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/Envelopes.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/GeometryInternals.h"
 
@@ -139,9 +141,36 @@ SegmentAttributeBlock SegmentStore::Values(size_t segment) {
     return values;
 }
 
-bool SegmentStore::HasGaps() const {
-    return std::ranges::any_of(ends_.All(),
-                               [this](const LooseEnd& end) { return !SamePosition(end.record, Vertex(end.index)); });
+bool SegmentStore::Meet(const WKSPoint& a, const WKSPoint& b) const {
+    if (a == b || (IsEmpty(a) && IsEmpty(b))) return true;
+    double tolerance = kNoValue;
+    if (const auto own = Query<ISpatialReferenceTolerance>(reference_)) own->GetXYTolerance(&tolerance);
+    if (!HasValue(tolerance)) tolerance = DefaultXYTolerance(EnvelopeOf(a, b));
+    return tolerance >= Distance(a, b);
+}
+
+bool SegmentStore::HasGaps() {
+    if (gaps_ == Gaps::Unknown) {
+        const auto isGap = [this](const LooseEnd& end) {
+            return end.index < SegmentCount() && !Meet(PositionOf(end.record), vertices_.positions[end.index]);
+        };
+        gaps_ = std::ranges::any_of(ends_.All(), isGap) ? Gaps::Some : Gaps::None;
+    }
+    return gaps_ == Gaps::Some;
+}
+
+// Where the last segment of a ring ends beside the start of the first one, the last vertex is that start. A single arc
+// would become a full circle.
+void SegmentStore::JoinRing() {
+    const size_t last = SegmentCount();
+    if (!isRing_ || last < 2) return;
+    const VertexRecord end = End(last - 1);
+    const WKSPoint start = vertices_.positions[0];
+    ends_.Replace(last, 1, 1);
+    vertices_.positions[last] = PositionOf(end);
+    if (start == PositionOf(end) || IsEmpty(start) || !Meet(PositionOf(end), start)) return;
+    vertices_.positions[last] = start;
+    ends_.Add({last, end});
 }
 
 void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
@@ -250,9 +279,9 @@ static VertexRecord Changed(VertexRecord now, const VertexRecord& before, const 
 }
 
 // The other side of a vertex shares what was the same on both sides. A segment that has lost its position leaves alone.
-static VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) {
+VertexRecord SegmentStore::Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const {
     if (IsEmpty(PositionOf(after)) && !IsEmpty(PositionOf(before))) return other;
-    if (SamePosition(other, before)) {
+    if (!SamePosition(before, after) && Meet(PositionOf(other), PositionOf(before))) {
         other.x = after.x;
         other.y = after.y;
     }
@@ -271,6 +300,7 @@ void SegmentStore::Take(const News& news) {
     joints[1].end = Changed(to, news.oldTo, news.to);
     joints[1].start = i + 1 < SegmentCount() ? Following(Vertex(i + 1), to, joints[1].end) : joints[1].end;
     PutJoints(i, joints, &news);
+    JoinRing();
 }
 
 // Gives neighbouring vertices new values, and the segments there follow. One of them may have brought its own shape.
@@ -289,10 +319,10 @@ void SegmentStore::PutJoints(size_t first, std::span<const Joint> joints, const 
         attributes |= AttributesWithValues(ValuesOf(joint.end)) | AttributesWithValues(ValuesOf(joint.start));
     }
     vertices_.MakeColumns(attributes);
-    ends_.MakeRoomFor(joints.size());
+    ends_.MakeRoomFor(joints.size() + 1);
     MakeRoom(curves_, curves_.size() + 1);
 
-    shown_.reset();
+    Touch();
     ends_.Replace(first, joints.size(), joints.size());
     for (size_t i = 0; i < joints.size(); ++i) {
         const auto& [before, after] = joints[i];
@@ -367,14 +397,14 @@ PolycurveView SegmentStore::ViewOfAll() {
     static constexpr int32_t kOnePart[] = {0};
     PolycurveView view{};
     if (vertices_.Count() == 0) return view;
-    if (!ends_.IsEmpty() && HasGaps()) {
+    if (HasGaps()) {
         if (!shown_) {
             PolycurveData runs{.attributes = kVertexZ * !vertices_.zs.empty() | kVertexM * !vertices_.ms.empty() |
                                              kVertexID * !vertices_.ids.empty()};
             runs.points.reserve(PointCount() + ends_.All().size());
             for (size_t i = 0; i < SegmentCount(); ++i) {
                 const LooseEnd* const end = i > 0 ? ends_.Find(i) : nullptr;
-                const bool isApart = end && !SamePosition(end->record, Vertex(i));
+                const bool isApart = end && !Meet(PositionOf(end->record), vertices_.positions[i]);
                 if (isApart) runs.Add(PositionOf(end->record), ValuesOf(end->record));
                 if (isApart || i == 0) runs.StartPart();
                 if (const CurveRecord* const curve = CurveAt(i)) {
@@ -398,7 +428,7 @@ PolycurveView SegmentStore::ViewOfAll() {
 
 PolycurveView SegmentStore::View(uint32_t awareness) {
     // What the path is aware of has an array, even when no vertex has a value.
-    if (vertices_.MakeColumns(awareness)) shown_.reset();
+    if (vertices_.MakeColumns(awareness)) Touch();
     PolycurveView view = ViewOfAll();
     if (!(awareness & kVertexZ)) view.zs = {};
     if (!(awareness & kVertexM)) view.ms = {};
@@ -414,7 +444,7 @@ void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves
     curves_ = std::move(curves);
     ends_.Clear();
     objects_.Clear();
-    shown_.reset();
+    Touch();
 }
 
 void SegmentStore::Assign(PolycurveData data) {
@@ -484,7 +514,7 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     if (endsEarlier) vertices_.MakeColumns(AttributesWithValues(ValuesOf(last)));
     vertices_.Replace(first, removed, std::move(inserted));
 
-    shown_.reset();
+    Touch();
     if (removed > 0) {
         // Of the segments that reach into the gap, one line is left, if it has two ends.
         const size_t firstSegment = std::max<size_t>(first, 1) - 1, endSegment = std::min(end, count - 1),
@@ -533,12 +563,12 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
         objects.push_back(Held(first + i, std::move(inserted[i])));
     }
     if (end == count) vertices.push_back(ends.back());
-    ends_.MakeRoomFor(ends.size());
+    ends_.MakeRoomFor(ends.size() + 1);
     objects_.MakeRoomFor(added);
     MakeRoom(curves_, curves_.size() + added);
     vertices_.Replace(first, end == count ? PointCount() - first : removed, VertexArrays(vertices));
 
-    shown_.reset();
+    Touch();
     ends_.Replace(first, removed + 1, added + 1);
     for (size_t i = 0; i < ends.size(); ++i) {
         const size_t vertex = first + i + (first > 0 ? 0 : 1);
@@ -549,6 +579,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
                    curves.begin(), curves.end());
     objects_.Replace(first, removed, added);
     for (HeldSegment& object : objects) objects_.Add(std::move(object));
+    JoinRing();
 }
 
 // Changes of what is there
@@ -573,13 +604,13 @@ void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value
         return RecordOf(PositionOf(vertex), one.AttributesAt(0));
     };
     const VertexRecord start = put(Vertex(i));
-    PutJoints(i, std::array{Joint{i > 0 && i < SegmentCount() ? put(End(i - 1)) : start, start}});
+    PutJoints(i, std::array{Joint{i > 0 ? put(End(i - 1)) : start, start}});
 }
 
 void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
     ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
     MakeRoom(curves_, curves_.size() + 1);
-    shown_.reset();
+    Touch();
     PutCurve(segment, shape);
     Show(segment, shape);
 }
@@ -595,8 +626,11 @@ void SegmentStore::Reverse() {
         std::visit([](auto& core) { core.Reverse(); }, shape);
         shapes.emplace_back(count - 1 - segment, std::move(shape));
     }
-    shown_.reset();
-    // Beside a vertex where segments do not meet, the other end is kept.
+    Touch();
+    const VertexRecord last = End(count - 1);
+    ends_.Replace(count, 1, 1);
+    vertices_.positions[count] = PositionOf(last);
+    // Beside a vertex where the ends differ, the other one is kept.
     for (LooseEnd& end : ends_.All()) {
         const VertexRecord start = std::exchange(end.record, Vertex(end.index));
         vertices_.PutAttributes(end.index, ValuesOf(start));
@@ -610,6 +644,7 @@ void SegmentStore::Reverse() {
     curves_.clear();
     for (const auto& [segment, shape] : shapes) PutCurve(segment, shape);
     objects_.Reverse(count - 1);
+    JoinRing();
     for (const auto& [segment, shape] : shapes) Show(segment, shape);
     ShowAll();
 }
@@ -623,7 +658,7 @@ void SegmentStore::Move(double dx, double dy) {
         std::visit([=](auto& core) { core.Move(dx, dy); }, shape);
         shapes.emplace_back(segment, std::move(shape));
     }
-    shown_.reset();
+    Touch();
     for (WKSPoint& position : vertices_.positions) position = position + WKSPoint{dx, dy};
     for (LooseEnd& end : ends_.All()) {
         end.record.x += dx;
@@ -641,7 +676,7 @@ bool SegmentStore::IsPlain() {
 
 void SegmentStore::TakeOver(Draft draft) {
     if (draft.segments.empty()) {
-        shown_.reset();
+        Touch();
         vertices_ = std::move(draft.vertices);
         ShowAll();
     } else {
@@ -660,7 +695,7 @@ void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed
         const Account account = AccountOf(i, *changed[i]);
         vertices.push_back(account.from);
         if (i + 1 == changed.size()) vertices.push_back(account.to);
-        else if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
+        if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
         shapes.push_back(account.shape);
     }
     for (size_t i = 0; i < shapes.size(); ++i) {
@@ -671,10 +706,11 @@ void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed
         curves.push_back(std::visit([&](const auto& core) { return ZEPH::RecordOf(core, i); }, shapes[i]));
     }
     VertexArrays arrays(vertices);
-    shown_.reset();
+    Touch();
     vertices_ = std::move(arrays);
     curves_ = std::move(curves);
     ends_ = std::move(ends);
+    JoinRing();
     const std::span<HeldSegment> held = objects_.All();
     for (size_t i = held.size(); i-- > 0;) Show(held[i].index, shapes[held[i].index]);
 }
@@ -685,6 +721,7 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 }
 
 void SegmentStore::ShareReference() {
+    Touch();  // by another tolerance, other ends meet
     for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
 }
 

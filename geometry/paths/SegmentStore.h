@@ -2,8 +2,11 @@
 // as anybody else holds it: whoever changes it changes the path, and it shows what the path has become. Then it goes.
 //
 // Neighbouring segments share a vertex, and when a caller moves the end of one of them, the other follows by the rule of
-// its kind. Only segments that do not meet when they are brought keep their own ends: the vertex is where the later one
-// starts, and the end of the other is kept beside it.
+// its kind. Segments whose ends differ when they are brought keep them: the vertex is where the later one starts, and the
+// end of the other is kept beside it. The first segment of a ring comes after the last one.
+//
+// Within the XY tolerance of the reference, such ends still are one joint, as whoever computes each segment by itself gets
+// none that agree to the last digit. Only what lies farther apart is a gap.
 //
 // Whoever asks for anything is told how things are now. That costs a look at each object that callers hold, and leaves the
 // arrays where they are, unless one has changed.
@@ -33,7 +36,7 @@ class EllipticArc;
 class SegmentStore {
 public:
     // The reference is the owner's; every segment object shares it.
-    explicit SegmentStore(const ComPtr<ISpatialReference2>& reference) : reference_(reference) {}
+    SegmentStore(const ComPtr<ISpatialReference2>& reference, bool isRing) : reference_(reference), isRing_(isRing) {}
     SegmentStore(const SegmentStore&) = delete;
     SegmentStore& operator=(const SegmentStore&) = delete;
 
@@ -41,7 +44,9 @@ public:
     size_t SegmentCount() const noexcept { return PointCount() > 0 ? PointCount() - 1 : 0; }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     bool HasObjects() const { return !objects_.IsEmpty(); }
-    bool HasLooseEnds() const { return !ends_.IsEmpty(); }
+    bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ
+    bool HasGaps();                                         // and some of these do not meet
+    bool Meet(const WKSPoint& a, const WKSPoint& b) const;
     bool HasCurves();
 
     // As the path was when TakeNews last looked, with the attributes that it is aware of, and a part for each run of segments
@@ -87,7 +92,7 @@ public:
     template <class Edit>
     void EditAttributes(Edit&& edit) {
         ReadObjects();
-        shown_.reset();
+        Touch();
         edit(vertices_);
         for (LooseEnd& end : ends_.All()) {
             VertexArrays one(std::vector{WKSPoint()});
@@ -187,6 +192,7 @@ private:
     template <class Core>
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values);
     void Take(const News& news);
+    VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const;
     void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);
     void PutCurve(size_t segment, const AnySegment& shape);
     void Show(size_t segment, const AnySegment& shape);
@@ -196,11 +202,17 @@ private:
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
-    bool HasGaps() const;
+    void JoinRing();
+    void Touch() {  // before each change
+        shown_.reset();
+        gaps_ = Gaps::Unknown;
+    }
 
     const ComPtr<ISpatialReference2>& reference_;
-    uint32_t awareness_ = 0;
+    const bool isRing_;
     bool hasNews_ = false;
+    enum class Gaps : uint8_t { Unknown, None, Some } gaps_ = Gaps::None;
+    uint32_t awareness_ = 0;
     VertexArrays vertices_;
     std::vector<CurveRecord> curves_;
     SparseList<LooseEnd> ends_;

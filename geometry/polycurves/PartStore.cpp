@@ -383,8 +383,16 @@ void PartStore::DropAttributes() {
     Show();
 }
 
+// By another tolerance, segments may meet that did not, or the other way round.
 void PartStore::ShareReference() {
-    for (const HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference_.Get()));
+    for (HeldPart& part : parts_.All()) {
+        SegmentStore& segments = part.object->Store();
+        const bool hadGaps = segments.HasGaps();
+        Check(part.object->PutSpatialReference(reference_.Get()));
+        if (segments.HasGaps() == hadGaps) continue;
+        Accept(part);
+        Changed(PolycurveChange::Anything);
+    }
 }
 
 // Counts and points

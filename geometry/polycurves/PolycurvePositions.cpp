@@ -130,8 +130,12 @@ HRESULT PolyBase::PutToPoint(IPoint* point) {
 // There is no one shape to be kept through several parts: only single segments move both of their ends at once.
 HRESULT PolyBase::PutEndPoints(IPoint* from, IPoint* to) { return from && to ? E_NOTIMPL : E_POINTER; }
 
+// Who reads a file asks for the very numbers, and who edits segments whether these meet.
 HRESULT PolyBase::IsClosed(VARIANT_BOOL* isClosed) {
-    return AtBoundary([&] { return AnswerOptional(isClosed, AllPartsClosed(View())); });
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        return AnswerOptional(isClosed, AllPartsClosed(View(), isEditForm_ ? tolerances.XYInForceOr(0) : 0));
+    });
 }
 
 // The last part comes first.
@@ -339,7 +343,7 @@ HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (view.PartStart(part) == view.PartEnd(part)) continue;
             const WKSPointZ first = view.PointZ(view.PartStart(part)), last = view.PointZ(view.PartEnd(part) - 1);
-            const bool meet = first.x == last.x && first.y == last.y;
+            const bool meet = tolerances.XYInForceOr(0) >= Distance(WKSPoint{first.x, first.y}, {last.x, last.y});
             if (!meet || !(tolerances.ForAttribute(kVertexZ) >= std::abs(first.z - last.z))) return S_FALSE;
         }
         return Answer(isClosed, true);

@@ -112,11 +112,12 @@ WKSPoint CentroidOfLines(const PolycurveView& view) {
     return origin + WKSPoint{x.Value() / total, y.Value() / total};
 }
 
-bool AllPartsClosed(const PolycurveView& view) {
+bool AllPartsClosed(const PolycurveView& view, double tolerance) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const std::span<const WKSPoint> points = view.Part(part);
         if (points.empty()) continue;
-        if (points.size() == 1 || !(points.front() == points.back())) return false;
+        const bool meet = points.front() == points.back() || tolerance >= Distance(points.front(), points.back());
+        if (points.size() == 1 || !meet) return false;
     }
     return true;
 }

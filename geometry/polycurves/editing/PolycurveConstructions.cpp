@@ -79,7 +79,7 @@ HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARI
         const std::optional<OffsetStyle> style = StyleOf(order, tolerance);
         if (!style || !std::isfinite(distance)) return Report<IConstructCurve>(kUnsuitableParameters);
         const GeometryView view = ViewOf(*source);
-        if (isPolygon_ && !view.areas && !AllPartsClosed(view)) return E_INVALIDARG;
+        if (isPolygon_ && !view.areas && !AllPartsClosed(view, tolerance)) return E_INVALIDARG;
         const auto reference = SpatialReferenceOf(*source);
         PolycurveData offset =
             tolerance >= std::abs(distance)
