@@ -186,7 +186,10 @@ HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
 }
 
 HRESULT PathBase::SegmentsChanged() {
-    return Change<ISegmentCollection>(PathChange::Anything, [&] { store_.TakeNews(); });
+    return AtBoundary([&] {
+        NoticeChanges();
+        return S_OK;
+    });
 }
 
 // What a vertex has on one side only, it gets on the other.

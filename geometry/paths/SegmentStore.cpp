@@ -30,7 +30,7 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
 // Segment objects
 
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
-    HeldSegment held{index, std::move(object), {}};
+    HeldSegment held{index, std::move(object), {}, {}};
     const auto recognise = [&]<class Class>(std::type_identity<Class>) {
         Class* const own = Own<Class>(held.object);
         if (own && !own->OwnIdentity().Outer()) held.own = own;
@@ -39,6 +39,7 @@ SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> obje
     recognise(std::type_identity<CircularArc>());
     recognise(std::type_identity<BezierCurve>());
     recognise(std::type_identity<EllipticArc>());
+    NoteSeen(held);
     return held;
 }
 
@@ -126,11 +127,14 @@ VertexRecord SegmentStore::End(size_t segment) {
 
 // A curve that callers hold is what its object says: the arrays tell it less exactly.
 AnySegment SegmentStore::Shape(size_t segment) {
+    const HeldSegment* const held = CurveAt(segment) ? objects_.Find(segment) : nullptr;
+    return held && IsAsRead(*held) ? ShapeOf(*held->object) : ShapeInArrays(segment);
+}
+
+AnySegment SegmentStore::ShapeInArrays(size_t segment) {
     const CurveRecord* const curve = CurveAt(segment);
     const WKSPoint from = vertices_.positions[segment], to = PositionOf(End(segment));
     if (!curve) return LineCore{from, to};
-    const HeldSegment* const held = objects_.Find(segment);
-    if (held && IsAsRead(*held)) return ShapeOf(*held->object);
     const ToleranceScope tolerances(reference_.Get(), Distance(from, to));
     return CoreOf({.from = from, .to = to, .curve = curve}, tolerances);
 }
@@ -174,10 +178,11 @@ void SegmentStore::JoinRing() {
 }
 
 void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
-    const auto from = static_cast<int32_t>(first), end = static_cast<int32_t>(first + removed);
-    std::erase_if(curves_, [&](const CurveRecord& curve) { return curve.start >= from && curve.start < end; });
-    for (CurveRecord& curve : curves_) {
-        if (curve.start >= end) curve.start += static_cast<int32_t>(inserted) - static_cast<int32_t>(removed);
+    const auto curveFrom = [&](size_t segment) {
+        return std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
+    };
+    for (auto later = curves_.erase(curveFrom(first), curveFrom(first + removed)); later != curves_.end(); ++later) {
+        later->start += static_cast<int32_t>(inserted) - static_cast<int32_t>(removed);
     }
 }
 
@@ -214,27 +219,42 @@ struct SegmentStore::News : Account {
 };
 
 template <class Core>
-bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values) {
+bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values,
+                          const CurveContent* curve) {
     const auto hasEnds = [&](const WKSPoint& from, const WKSPoint& to) {
         return Same(RecordOf(from, values.from), Vertex(segment)) && Same(RecordOf(to, values.to), End(segment));
     };
     // A line to a vertex without a position is empty, and has done nothing to its other end.
     if (!hasEnds(core.from, core.to) && !(core.IsEmpty() && hasEnds(kEmptyPoint, kEmptyPoint))) return false;
-    const CurveRecord* const curve = CurveAt(segment);
     if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return !curve;
-    return curve && curve->content == ZEPH::RecordOf(core, segment).content;
+    return curve && *curve == ZEPH::RecordOf(core, segment).content;
 }
 
-bool SegmentStore::IsAsRead(const HeldSegment& held) {
+bool SegmentStore::Says(const HeldSegment& held, const CurveContent* curve) {
     return std::visit(
         [&]<class Own>(Own own) {
             if constexpr (!std::is_same_v<Own, std::monostate>) {
-                return Agrees(held.index, own->Core(), own->Attributes());
+                return Agrees(held.index, own->Core(), own->Attributes(), curve);
             } else {
                 const Account account = AccountOf(held.index, *held.object);
                 const SegmentAttributeBlock values{ValuesOf(account.from), ValuesOf(account.to)};
-                return std::visit([&](const auto& core) { return Agrees(held.index, core, values); }, account.shape);
+                return std::visit([&](const auto& core) { return Agrees(held.index, core, values, curve); },
+                                  account.shape);
             }
+        },
+        held.own);
+}
+
+void SegmentStore::NoteSeen(HeldSegment& held) {
+    const auto note = [&]<class Core>(const Core& core) {
+        if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return held.seen.reset();
+        if (!held.seen) held.seen = std::make_unique<CurveContent>();
+        *held.seen = ZEPH::RecordOf(core, 0).content;
+    };
+    std::visit(
+        [&]<class Own>(Own own) {
+            if constexpr (!std::is_same_v<Own, std::monostate>) note(own->Core());
+            else std::visit(note, ShapeOf(*held.object));
         },
         held.own);
 }
@@ -338,17 +358,22 @@ void SegmentStore::PutJoints(size_t first, std::span<const Joint> joints, const 
 
 void SegmentStore::Show(size_t segment, const AnySegment& shape) {
     HeldSegment* const held = objects_.Find(segment);
-    if (!held || IsAsRead(*held)) return;
+    if (!held) return;
+    const bool isCurve = !std::holds_alternative<LineCore>(shape) && !IsEmpty(shape);
+    const CurveContent content =
+        isCurve ? std::visit([](const auto& core) { return ZEPH::RecordOf(core, 0).content; }, shape) : CurveContent();
+    if (Says(*held, isCurve ? &content : nullptr)) return NoteSeen(*held);
     const SegmentAttributeBlock values = Values(segment);
     if (held->own.index() == shape.index() + 1) {
         PutSegment(*held->object, shape, values);
-        return PutCurve(segment, shape);
+        return NoteSeen(*held);
     }
     if (held->own.index() > 0) return objects_.Replace(segment, 1, 1);  // it cannot be what the segment has become
     const auto made = NewSegment(shape, reference_.Get(), values);
     if (GeometryTypeOf(*held->object) != GeometryTypeOf(*made)) return objects_.Replace(segment, 1, 1);
     Check(RequiredInterface<IClone>(held->object)->Assign(RequiredInterface<IClone>(made).Get()));
     Adopt(*held->object);
+    NoteSeen(*held);
 }
 
 void SegmentStore::ShowAll() {
@@ -475,13 +500,49 @@ void SegmentStore::Assign(PolycurveData data) {
     ends_ = std::move(ends);
 }
 
-void SegmentStore::Update(PolycurveData data) {
+void SegmentStore::TakeFrom(SegmentStore& other) {
+    other.ReadObjects();
+    Assign(other.vertices_, other.curves_);
+    ends_ = other.ends_;
+}
+
+SegmentStore::EndsBeside SegmentStore::GetEndsBeside() {
+    ReadObjects();
+    EndsBeside beside;
+    for (const LooseEnd& end : ends_.All()) {
+        const WKSPoint vertex = vertices_.positions[end.index];
+        if (end.index < SegmentCount() && !Meet(PositionOf(end.record), vertex)) continue;
+        beside.vertices.push_back(end.index);
+        beside.points.Add(vertex, ValuesOf(end.record));
+    }
+    if (!beside.vertices.empty()) beside.points.partStarts = {0};
+    return beside;
+}
+
+void SegmentStore::Update(PolycurveData data, const EndsBeside& ends) {
     SparseList<HeldSegment> objects = std::exchange(objects_, {});
     const size_t count = PointCount();
     Assign(std::move(data));
-    if (PointCount() != count) return;
+    const bool hasSameVertices = PointCount() == count;
+    const auto findFrom = [this](size_t first, const WKSPoint& position) {
+        while (first < PointCount() && !(vertices_.positions[first] == position)) ++first;
+        return first;
+    };
+    for (size_t i = 0, next = 0; i < ends.points.points.size(); ++i) {
+        // Where curves have become lines, vertices are found by where they lie.
+        const size_t vertex = hasSameVertices ? ends.vertices[i] : findFrom(next, ends.points.points[i]);
+        if (vertex == 0 || vertex >= PointCount()) continue;
+        next = vertex;
+        const VertexRecord end = RecordOf(vertices_.positions[vertex], ends.points.View().AttributesAt(i));
+        if (!Same(end, Vertex(vertex))) ends_.Add({vertex, end});
+    }
+    if (!hasSameVertices) return;
     objects_ = std::move(objects);
-    ShowAll();
+    for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
+    for (size_t i = objects_.All().size(); i-- > 0;) {
+        const size_t segment = objects_.All()[i].index;
+        Show(segment, ShapeInArrays(segment));
+    }
 }
 
 PolycurveData SegmentStore::Release() {
@@ -587,6 +648,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
 void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
     ReadObjects(i > 0 ? i - 1 : 0, i + 1);
     if (curves_.empty() && objects_.IsEmpty() && ends_.IsEmpty()) {
+        Touch();
         vertices_.PutAttributes(i, ValuesOf(vertex));
         vertices_.positions[i] = PositionOf(vertex);
         return;
@@ -596,7 +658,10 @@ void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
 
 void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
     ReadObjects(i > 0 ? i - 1 : 0, i + 1);
-    if (objects_.IsEmpty() && ends_.IsEmpty()) return vertices_.PutAttribute(i, type, value);
+    if (objects_.IsEmpty() && ends_.IsEmpty()) {
+        Touch();
+        return vertices_.PutAttribute(i, type, value);
+    }
     const auto put = [&](VertexRecord vertex) {
         VertexArrays one(std::vector{PositionOf(vertex)});
         one.PutAttributes(0, ValuesOf(vertex));
@@ -674,8 +739,17 @@ bool SegmentStore::IsPlain() {
     return curves_.empty() && ends_.IsEmpty();
 }
 
+static bool HasSameBits(const auto& a, const auto& b) {
+    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0;
+}
+
+// What changes nothing is no change.
 void SegmentStore::TakeOver(Draft draft) {
     if (draft.segments.empty()) {
+        const VertexArrays& now = draft.vertices;
+        const bool isSame = HasSameBits(now.positions, vertices_.positions) && HasSameBits(now.zs, vertices_.zs) &&
+                            HasSameBits(now.ms, vertices_.ms) && HasSameBits(now.ids, vertices_.ids);
+        if (isSame && !draft.turnsRound) return;
         Touch();
         vertices_ = std::move(draft.vertices);
         ShowAll();
@@ -691,12 +765,17 @@ void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed
     std::vector<CurveRecord> curves;
     std::vector<AnySegment> shapes;
     SparseList<LooseEnd> ends = ends_;
+    const std::vector<size_t> beside = GetEndsBeside().vertices;
     for (size_t i = 0; i < changed.size(); ++i) {
         const Account account = AccountOf(i, *changed[i]);
         vertices.push_back(account.from);
         if (i + 1 == changed.size()) vertices.push_back(account.to);
         if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
         shapes.push_back(account.shape);
+    }
+    for (const size_t vertex : beside) {
+        ends.Find(vertex)->record.x = vertices[vertex].x;
+        ends.Find(vertex)->record.y = vertices[vertex].y;
     }
     for (size_t i = 0; i < shapes.size(); ++i) {
         const LooseEnd* const end = ends.Find(i + 1);

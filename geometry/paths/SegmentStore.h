@@ -70,8 +70,16 @@ public:
     void Assign(PolycurveData data);
     void Assign(VertexArrays vertices, std::vector<CurveRecord> curves = {});
     void Clear() { Assign(VertexArrays()); }
-    // The same segments, changed. Those that callers hold stay theirs.
-    void Update(PolycurveData data);
+    void TakeFrom(SegmentStore& other);  // copies, with all ends
+    // The same segments, changed. Those that callers hold stay theirs. Where two that meet have other values there, the
+    // data tells only those of the later one, and the earlier one gets them too, unless the change has taken its end along.
+    struct EndsBeside {
+        std::vector<size_t> vertices;
+        PolycurveData points{.attributes = kAllVertexAttributes};
+    };
+    void Update(PolycurveData data, const EndsBeside& ends);
+    void Update(PolycurveData data) { Update(std::move(data), EndsBeside()); }
+    EndsBeside GetEndsBeside();
     // All there is, for a path without loose ends whose segments nobody holds.
     PolycurveData Release();
 
@@ -139,15 +147,29 @@ public:
     // Answers whether anything has changed since it was last asked, other than by this interface.
     bool TakeNews();
 
+    // Calls work(), and answers whether it has changed anything. It must not throw.
+    template <class Work>
+    bool Changes(Work&& work) {
+        const bool before = std::exchange(isTouched_, false);
+        work();
+        const bool isChanged = isTouched_;
+        isTouched_ |= before;
+        return isChanged;
+    }
+
     uint64_t MemoryInUse() const;
 
 private:
     // None for those of other implementations, which do not tell who holds them.
     using OwnSegment = std::variant<std::monostate, Line*, CircularArc*, BezierCurve*, EllipticArc*>;
+    using CurveContent = std::array<uint8_t, 48>;  // of a CurveRecord
     struct HeldSegment {
         size_t index;
         ComPtr<ISegment> object;
         OwnSegment own;
+        // What its object said when the path last looked, if that is a curve: the arrays tell it less exactly, and are not
+        // to take their own rounding for what a caller has done.
+        std::unique_ptr<CurveContent> seen;
     };
     // Where the segment before a vertex ends, if not there or with other values.
     struct LooseEnd {
@@ -180,6 +202,7 @@ private:
     VertexRecord Vertex(size_t i) const { return RecordOf(vertices_.positions[i], vertices_.AttributesAt(i)); }
     VertexRecord End(size_t segment);
     AnySegment Shape(size_t segment);
+    AnySegment ShapeInArrays(size_t segment);
     SegmentAttributeBlock Values(size_t segment);
     const CurveRecord* CurveAt(size_t segment) const;
     ComPtr<ISegment> CopyOf(size_t segment);
@@ -188,9 +211,11 @@ private:
     // Answers whether there are objects that nobody else holds.
     bool ReadObjects() { return ReadObjects(0, SegmentCount()); }
     bool ReadObjects(size_t first, size_t end);
-    bool IsAsRead(const HeldSegment& held);
+    bool IsAsRead(const HeldSegment& held) { return Says(held, held.seen.get()); }
+    bool Says(const HeldSegment& held, const CurveContent* curve);  // and its ends are those in the arrays
     template <class Core>
-    bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values);
+    bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values, const CurveContent* curve);
+    static void NoteSeen(HeldSegment& held);
     void Take(const News& news);
     VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const;
     void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);
@@ -206,11 +231,12 @@ private:
     void Touch() {  // before each change
         shown_.reset();
         gaps_ = Gaps::Unknown;
+        isTouched_ = true;
     }
 
     const ComPtr<ISpatialReference2>& reference_;
     const bool isRing_;
-    bool hasNews_ = false;
+    bool hasNews_ = false, isTouched_ = false;
     enum class Gaps : uint8_t { Unknown, None, Some } gaps_ = Gaps::None;
     uint32_t awareness_ = 0;
     VertexArrays vertices_;

@@ -7,6 +7,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/KahanSum.h"
 #include "math/search/IndexedShape.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -19,13 +20,12 @@ namespace {
 struct NearPoint {
     PolySegment segment;
     WKSPoint point;
-    double ratio;         // along the segment; beyond its ends on an extension
-    double segmentStart;  // from the start of the polycurve
-    double segmentLength;
+    double ratio;  // along the segment; beyond its ends on an extension
+    SegmentSpan span;
     bool right;
     bool marked = false;  // all up to the next point is just as near
 
-    double Along() const { return segmentStart + ratio * segmentLength; }
+    double Along() const { return span.At(ratio); }
 };
 
 }  // namespace
@@ -95,17 +95,20 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         if (!(least < kNoLimit)) return S_OK;
 
         std::vector<NearPoint> positions;
-        double length = 0;  // up to the segment
+        SegmentSpan span;
+        KahanSum along;
         const WKSEnvelope window = Expanded({from.x, from.y, from.x, from.y}, least + tolerance);
         const std::vector<uint32_t> near = ElementsNear(shape, window);
         auto next = near.begin();
         for (const PolySegment& segment : Segments(view)) {
             VisitCore(segment, tolerances, [&](const auto& core) {
-                const double own = core.Length();
+                span = {.start = span.end, .length = core.Length()};
+                along += span.length;
+                span.end = along.Value();
                 const auto add = [&](const NearestPosition& position) {
                     if (!(position.distance <= least + tolerance)) return;
                     positions.push_back(
-                        {segment, position.point, core.RatioAt(position.parameter), length, own, position.right});
+                        {segment, position.point, core.RatioAt(position.parameter), span, position.right});
                     if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, from, tolerances);
                 };
                 if (segment.vertex == first.vertex) add(before);
@@ -116,7 +119,6 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
                     if (position.parameter < 1 || segment.isLast) add(position);
                 }
                 if (segment.vertex == last.vertex) add(after);
-                length += own;
             });
         }
         // Where segments are shorter than the tolerance, several of their points are one.
@@ -125,6 +127,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         };
         positions.erase(std::unique(positions.begin(), positions.end(), isSame), positions.end());
 
+        const double length = span.end;
         std::vector<FoundPoint> found;
         for (const NearPoint& position : positions) {
             const double ratio = std::clamp(position.ratio, 0.0, 1.0);

@@ -216,11 +216,9 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
         if (extension && isOpen) {
-            double before = 0;
-            for (const PolySegment& s : Segments(view, 0, part)) before += LengthOf(view, s, measure, tolerances);
             found = NearestPointOn(view.PartView(part), p, extension, measure, tolerances);
             found->segment = SegmentAt(view, part, found->segment.index);
-            found->distanceAlong += before;
+            found->span = SpanOf(view, found->segment, measure, tolerances);
         }
         const double length = answers.distanceAlong ? store_.Length(measure) : 0;
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
@@ -232,12 +230,11 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         if (isAt(0)) {
             found->segment = *Segments(view).begin();
             found->point = view.points.front();
-            found->ratio = found->distanceAlong = 0;
+            found->ratio = found->span.start = 0;
         } else if (isAt(view.points.size() - 1) && view.PartEnd(part) == view.points.size()) {
             found->segment = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
             found->point = view.points.back();
-            found->length = LengthOf(view, found->segment, measure, tolerances);
-            found->distanceAlong = length - found->length;
+            found->span.end = length;
             found->ratio = 1;
         }
         return answers.Tell(view, *found, asRatio ? length : 1, reference_.Get(), tolerances);

@@ -74,11 +74,14 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
         }
-        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+        const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             });
-        });
+            reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
+        };
+        store_.EditData(PolycurveChange::Anything, project,
+                        [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
                              : simplicity == Simplicity::Unknown ? Simplicity::Known
                                                                  : simplicity);
@@ -93,13 +96,16 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
         if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
-        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+        const auto fold = [&](PolycurveData& data) {
+            PolycurveData folded = data;
             if (data.View().HasCurves()) {
                 const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+                folded = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             }
-            FoldIntoTurn(data, *reference_, reference, distance);
-        });
+            FoldIntoTurn(folded, *reference_, reference, distance);
+            data = std::move(folded);
+        };
+        store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
         return S_OK;
     });
 }

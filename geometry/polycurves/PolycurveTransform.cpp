@@ -23,7 +23,7 @@ template <class I, class EditArrays, class EditAll>
 HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts) {
     return Explain<I>(AtBoundary([&] {
         if (!View().HasCurves()) {
-            store_.EditData(change, editArrays);
+            store_.EditData(change, editArrays, editArrays);
             return S_OK;
         }
         const Simplicity simplicity = store_.GetSimplicity();
@@ -104,9 +104,12 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
         const double cut = longitude + half - (above > 0 ? std::ceil(above / (2 * half)) * 2 * half : 0);
         if (extent.xMin >= -half && !(extent.xMin < cut && cut < extent.xMax)) return S_OK;
         const Simplicity simplicity = store_.GetSimplicity();
-        store_.EditData(PolycurveChange::Shape, [&](PolycurveData& data) {
-            if (!RaiseLongitudes(data, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
-        });
+        const auto raise = [&](PolycurveData& data) {
+            PolycurveData raised = data;
+            if (!RaiseLongitudes(raised, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
+            data = std::move(raised);
+        };
+        store_.EditData(PolycurveChange::Shape, raise, [](PolycurveData&) {});
         store_.PutSimplicity(simplicity);
         return S_OK;
     });
@@ -162,11 +165,16 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
     return !transformation ? E_POINTER : AtBoundary([&] {
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
             ComPtr<ISpatialReference> end;
-            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+            const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
                 end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
                 data = std::move(image);
-            });
+            };
+            const auto shiftAll = [&](PolycurveData& data) {
+                shift(data);
+                reference_ = Query<ISpatialReference2>(end);  // segments that callers hold need its tolerance
+            };
+            store_.EditData(PolycurveChange::Anything, shiftAll, shift);
             return PutSpatialReference(end.Get());
         }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());

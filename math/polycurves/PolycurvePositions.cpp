@@ -3,6 +3,8 @@
 #include <cmath>
 #include <limits>
 
+#include "math/base/KahanSum.h"
+
 namespace ZEPH {
 
 static double LengthInSpace(const PolycurveView& view, const PolySegment& segment) {
@@ -18,12 +20,12 @@ double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure m
 std::optional<PositionOnSegment> PositionAtDistance(const PolycurveView& view, double distance, Measure measure,
                                                     const Tolerances& tolerances) {
     std::optional<PositionOnSegment> last;
-    double before = 0;
+    KahanSum along;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
-        last = {segment, distance - before, length};
-        if (before + length >= distance) break;
-        before += length;
+        last = {segment, distance - along.Value(), length};
+        along += length;
+        if (along.Value() >= distance) break;
     }
     return last;
 }
@@ -94,16 +96,17 @@ static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squared
     return dx * dx + dy * dy > squaredDistance;
 }
 
-// Summed up as PositionAtDistance does, so that the point is found again: rounding must not move the end of one part to the
-// start of the next.
-static double LengthBefore(const PolycurveView& view, const PolySegment& end, Measure measure,
-                           const Tolerances& tolerances) {
-    double length = 0;
-    for (const PolySegment& segment : Segments(view)) {
-        if (segment.vertex == end.vertex) break;
-        length += LengthOf(view, segment, measure, tolerances);
+SegmentSpan SpanOf(const PolycurveView& view, const PolySegment& segment, Measure measure,
+                   const Tolerances& tolerances) {
+    KahanSum along;
+    for (const PolySegment& before : Segments(view)) {
+        if (before.vertex == segment.vertex) break;
+        along += LengthOf(view, before, measure, tolerances);
     }
-    return length;
+    SegmentSpan span{.start = along.Value(), .length = LengthOf(view, segment, measure, tolerances)};
+    along += span.length;
+    span.end = along.Value();
+    return span;
 }
 
 std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
@@ -120,12 +123,11 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
         const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
         if (best && !(found.distance < best->distance)) continue;
-        best = {segment, found.point, found.parameter, 0, 0, found.distance, found.right};
+        best = {segment, found.point, found.parameter, {}, found.distance, found.right};
         squaredBest = found.distance * found.distance * (1 + 1e-9);
     }
     if (!best) return best;
-    best->length = LengthOf(view, best->segment, measure, tolerances);
-    best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
+    best->span = SpanOf(view, best->segment, measure, tolerances);
     if (!extension) SettleSide(view, *best, p, measure, tolerances);
     return best;
 }
@@ -136,9 +138,8 @@ NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t verte
     const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
     const WKSPointZ asking{p.x, p.y, kNoValue};
     const NearestPosition found = NearestOn(view, segment, asking, ExtendNowhere, Measure::Plane, tolerances);
-    NearestOnPolycurve position{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-    position.length = LengthOf(view, segment, Measure::Plane, tolerances);
-    if (wantsDistanceAlong) position.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
+    NearestOnPolycurve position{segment, found.point, found.parameter, {}, found.distance, found.right};
+    if (wantsDistanceAlong) position.span = SpanOf(view, segment, Measure::Plane, tolerances);
     SettleSide(view, position, asking, Measure::Plane, tolerances);
     return position;
 }
