@@ -36,8 +36,8 @@ HRESULT GeometryBag::TestMembers(Quantifier quantifier, IGeometry* other, VARIAN
             }
         }
         for (size_t i = 0; i < members_.size(); ++i) {
-            const bool isFar = !ZEPH::IsEmpty(reach) && !ZEPH::IsEmpty(boxes_[i]) && ZEPH::Disjoint(boxes_[i], reach);
-            if (isFar) continue;
+            if (!ZEPH::IsEmpty(reach) && ZEPH::Disjoint(boxes_[i], reach)) continue;
+            if (IsEmptyGeometry(*members_[i])) continue;  // by itself it lies within everything
             VARIANT_BOOL one = VARIANT_FALSE;
             Check(test(members_[i].Get(), &one));
             if (one != goesOn) {
