@@ -26,7 +26,9 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
 void CloseRings(PolycurveData& data) {
     if (!data.areas) return;
     const PolycurveView view = data.View();
-    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (!view.Part(part).empty()) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+    }
 }
 
 PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,

@@ -158,8 +158,8 @@ public:
     }
 
     // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
-    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves) const {
-        return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
+    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves, double fineness) const {
+        return RefineOnTheWhole(view, fineness * fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
@@ -509,18 +509,22 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-ProjectionReport RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                               const Way& way, const Straying& most, const Tolerances& tolerances) {
+struct Arrival {
     ProjectionReport report{};
-    const bool wasKnownSimple = isKnownSimple;
-    ProjectWithCurves(data, way, most, tolerances, [&](PolycurveData& vertices) {
-        isKnownSimple = wasKnownSimple;
-        Job job{vertices, isKnownSimple};
+    std::optional<std::vector<bool>> curves{};  // see ProjectCurves
+};
+
+Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                      ISpatialReference& to, const Tolerances& tolerances, double maxDeviation = kNoValue) {
+    Arrival arrival;
+    const auto run = [&](PolycurveData& lines) {
+        Job job{lines, isKnownSimple};
         projection.Run(job);
-        report = job.Report();
-        return report == ProjectionReport::Whole && !job.mustClean;
-    });
-    return report;
+        arrival.report = job.Report();
+        return arrival.report == ProjectionReport::Whole && !job.mustClean;
+    };
+    arrival.curves = ProjectCurves(data, to, tolerances, run, maxDeviation);
+    return arrival;
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -538,34 +542,34 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
     if (data.areas) PutHolesBehindShells(data);
 }
 
+// What the parts with curves need, as a share of what suits large ones.
+double FinenessOfCurves(const PolycurveView& view, const Tolerances& tolerances) {
+    double finest = 1;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty()) continue;
+        finest =
+            std::fmin(finest, DeviationFor(WidthOfPart(view, part, tolerances), tolerances) / (100 * tolerances.xy));
+    }
+    return finest;
+}
+
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
-bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, const Way& way,
-                   const Tolerances& tolerances) {
-    const CurveProjection plain(way.from, way.to, way.choices);
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                   const CurveProjection& plain, ISpatialReference& to, const Tolerances& tolerances, double fineness) {
     bool isImageSimple = isKnownSimple;
-    const auto imageOf = [&](PolycurveData image) {
-        constexpr Straying kAny{0, 1};  // whether curves stay is decided below
-        const size_t vertices = image.points.size(), curves = image.curves.size();
+    const auto run = [&](PolycurveData& image) {
         isImageSimple = isKnownSimple;
-        const auto report = RunWithCurves(image, isImageSimple, plain, way, kAny, tolerances);
-        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
-                             image.curves.size() == curves && !HasCollapsed(image, way.to);
-        if (!isWhole) image.Clear();
-        return image;
+        const Arrival arrival =
+            RunWithCurves(image, isImageSimple, plain, to, tolerances, fineness * projection.MostDeviation());
+        return HasCollapsed(image, to) ? std::nullopt : arrival.curves;
     };
-    PolycurveData image = imageOf(data);
-    if (image.IsEmpty()) return false;
-    std::vector<bool> stay;
-    if (data.View().HasCurves()) {
-        const Straying most{projection.MostDeviation()};
-        for (const CurveFit fit : FitsOfCurves(image.View(), data.View(), way, most, tolerances)) {
-            stay.push_back(fit == CurveFit::Good);
-        }
-    }
-    image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
-    if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
+    PolycurveData image = data;
+    const auto stay = run(image);
+    if (!stay) return false;
+    image = projection.RefineWhole(data.View(), *stay, fineness);
+    if (!run(image) || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
@@ -592,7 +596,6 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
-    const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     CloseOpenRings(data, tolerances);
     if (densification.IsWanted()) {
@@ -603,17 +606,18 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     if (preservation) {
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, hasCurves);
+        const double fineness = preservation->maxDeviation > 0 ? 1 : FinenessOfCurves(data.View(), tolerances);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, way, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), to, tolerances,
+                          fineness)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves) {
-            Fineness fineness = FinenessFor(0, 0, false, tolerances);
-            fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
-            data = CurvesAsLines(data.View(), fineness, tolerances);
+            data =
+                CurvesAsLines(data.View(), {.maxDeviation = fineness * projection.MostSourceDeviation()}, tolerances);
         }
     }
-    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, way, kUsualStraying, tolerances);
+    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, to, tolerances).report;
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -78,6 +78,15 @@ TEST(ProjectPolycurve, RingsWithoutTheirLastSideKeepTheirLastVertex) {
     EXPECT_EQ(open.points, data.points);
 }
 
+// A ring that an editor has emptied must not take the last vertex of the one before.
+TEST(ProjectPolycurve, EmptyRingsLeaveTheOthersClosed) {
+    PolycurveData data = CopyOf(ViewOf(*FromText("POLYGON ((9 45, 9 46, 10 46, 10 45, 9 45))")));
+    data.StartPart();
+    bool isKnownSimple = false;
+    ProjectPolycurve(data, isKnownSimple, *Reference(4326), *Reference(32632), {});
+    EXPECT_EQ(data.points.front(), data.points.back());
+}
+
 // Boxes round some data often reach beyond the pole. The world ends there, whatever comes next.
 TEST(ProjectPolycurve, EndsAtThePole) {
     const char* const within = "POLYGON ((-10 40, -10 90, 30 90, 30 40, -10 40))";
