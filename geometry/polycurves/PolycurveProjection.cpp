@@ -2,7 +2,6 @@
 
 #include "geometry/base/PolycurveProjection.h"
 
-#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
@@ -100,7 +99,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
             PolycurveData folded = data;
             if (data.View().HasCurves()) {
                 const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                folded = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+                folded = CurvesAsLines(data.View(), tolerances);
             }
             FoldIntoTurn(folded, *reference_, reference, distance);
             data = std::move(folded);

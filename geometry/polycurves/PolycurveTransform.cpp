@@ -106,7 +106,10 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
         const Simplicity simplicity = store_.GetSimplicity();
         const auto raise = [&](PolycurveData& data) {
             PolycurveData raised = data;
-            if (!RaiseLongitudes(raised, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
+            if (!RaiseLongitudes(raised, cut, half, CurrentTolerances())) {
+                throw FailedCall{PostOperatorError(
+                    IGeometry::Id, E_FAIL, u"The geometry lies across the longitude at which its turn would begin.")};
+            }
             data = std::move(raised);
         };
         store_.EditData(PolycurveChange::Shape, raise, [](PolycurveData&) {});
