@@ -125,8 +125,12 @@ public:
         const double turn = 2 * sourceAngles_.half;
         const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
         const double share = 1. / std::max(BendingStages() + hasCurves, 1);
-        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
-                     share * meters / axis / (2 * pi) * turn, share * deviation, deviation};
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0,
+                     angle / (2 * pi) * turn,
+                     share * meters / axis / (2 * pi) * turn,
+                     share * deviation,
+                     deviation,
+                     preservation.minSegmentAngle > 0};
     }
 
     int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
@@ -190,6 +194,7 @@ private:
     // In units of the source, of the globe and of the target. What the stages add up to stays within the whole deviation.
     struct Fineness {
         double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
+        bool limitsCurves;  // the angle is the caller's wish, and no default
     };
 
     void GoWholeWay(std::span<WKSPoint> points) const {
@@ -200,12 +205,14 @@ private:
 
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
                                    std::vector<bool> keepsCurves = {}) const {
-        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+        const double minLength = source_ ? fineness_->sourceLength : fineness_->angle;
+        return Refine(view, {.minLength = minLength,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
                              .turn = target_ ? 0 : 2 * targetAngles_.half,
                              .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
-                             .keepsCurves = std::move(keepsCurves)});
+                             .keepsCurves = std::move(keepsCurves),
+                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
     }
 
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {

@@ -20,6 +20,7 @@ struct Refinement {
     double period = 0;  // of a map that goes on beside itself: images may jump by it
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
+    double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
 };
 
 // Each stretch is tried at five points between its ends, and halved as long as one of them lies too far off. A line and
