@@ -379,6 +379,8 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
     meters = std::clamp(meters, -farthest, farthest);
 
     if (input.kind == Kind::Points) {
+        const auto isAnywhere = [](const WKSPoint& p) { return IsEmpty(p) || IsFinite(p); };
+        if (!std::ranges::all_of(input.view.points, isAnywhere)) throw topology::kOutOfBounds;
         PolycurveData points{.points = {input.view.points.begin(), input.view.points.end()}};
         PointProjection(&reference_, globe_.Get()).Run(points.points);
         std::erase_if(points.points, [](const WKSPoint& p) { return IsEmpty(p); });

@@ -141,6 +141,7 @@ public:
         CheckFinite(extent);
         // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
         if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
+        CoverOnce(job);
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
         CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
@@ -209,14 +210,38 @@ private:
         return Refine(view, {.minLength = minLength,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
-                             .turn = target_ ? 0 : 2 * targetAngles_.half,
-                             .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
+                             .period = !target_             ? 2 * targetAngles_.half
+                                       : target_->Repeats() ? Width(target_->Rectangle())
+                                                            : 0,
                              .keepsCurves = std::move(keepsCurves),
                              .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
     }
 
+    // On a globe that has a turn, or on a map. What the globe is only the way to counts there in true lengths.
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
-        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn});
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn, target_.has_value()});
+    }
+
+    // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.
+    void CoverOnce(Job& job) const {
+        const bool keepsTurns = !Normalizes() || (source_ && !source_->Repeats()) || (target_ && target_->Repeats());
+        if (!job.data.areas || keepsTurns) return;
+        const double turn = 2 * sourceAngles_.half, seam = SeamForTarget();
+        double period = turn, west = seam;
+        if (source_) {
+            const WKSEnvelope sheet = source_->Rectangle();
+            period = Width(sheet);
+            west = Center(sheet).x + (seam - source_->CentralLongitude()) / turn * period;
+        }
+        if (Width(job.Extent()) <= (1 + sourceAngles_.gap / turn) * period) return;
+        CheckTurns(job.data, job.Extent(), period);
+        // While it can still be told which lines need vertices to get round a pole.
+        if (target_ && !fineness_) DensifyWideLines(job.data, job.Extent(), 0.45 * period, period / 360);
+        const WKSEnvelope window{west, -kAnywhere, west + period, kAnywhere};
+        MoveIntoWindows(job.data, job.Extent(), {&window, 1}, period);
+        job.extent.reset();
+        job.seam = seam;
+        job.isCut = true;
     }
 
     // From a map
@@ -237,7 +262,7 @@ private:
             BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
         job.mustClean = departure.isAtPole;
-        job.seam = departure.seam;
+        if (HasValue(departure.seam)) job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
     }
@@ -388,12 +413,16 @@ private:
         std::vector<WKSEnvelope> windows;
         if (!isWholeRound) {
             const double inset = target_->SeamGap();
-            double west = globe.xMin - inset;
+            if (inset > 0) {  // windows meet at the antimeridian itself, so that a line along it lies in one of them
+                globe.xMin = target_->CentralLongitude() - half;
+                globe.xMax = target_->CentralLongitude() + half;
+            }
+            double west = globe.xMin;
             for (const double seam : target_->Seams()) {
                 windows.push_back({west, globe.yMin, seam, globe.yMax});
                 west = seam;
             }
-            windows.push_back({west, globe.yMin, globe.xMax + inset, globe.yMax});
+            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
             if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
             if (job.IsDone()) return;
             job.extent.reset();
@@ -582,16 +611,20 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     return true;
 }
 
-// Callers may leave out a ring's last side. Stages take the last vertex for the first one, so it must be there. Where both
-// lie within the tolerance, they are one already.
+// Callers may leave out a ring's last side, or all of its vertices. Stages take the last vertex for the first one, so both
+// must be there. Where they lie within the tolerance, they are one already.
 void CloseOpenRings(PolycurveData& data, const Tolerances& tolerances) {
-    if (!data.areas || AllPartsClosed(data.View())) return;
+    const PolycurveView view = data.View();
+    const bool hasEmptyPart = std::ranges::adjacent_find(view.partStarts) != view.partStarts.end() ||
+                              view.PartStart(view.PartCount() - 1) == view.points.size();
+    if (!data.areas || (!hasEmptyPart && AllPartsClosed(view))) return;
     const PolycurveData rings = std::move(data);
     data = {.attributes = rings.attributes, .areas = true};
     for (size_t part = 0; part < rings.partStarts.size(); ++part) {
-        data.AppendParts(rings.View(), part, part + 1);
         const std::span<const WKSPoint> ring = rings.View().Part(part);
-        if (!ring.empty() && !(tolerances.xy >= Distance(ring.front(), ring.back()))) data.ClosePart();
+        if (ring.empty()) continue;
+        data.AppendParts(rings.View(), part, part + 1);
+        if (!(tolerances.xy >= Distance(ring.front(), ring.back()))) data.ClosePart();
     }
 }
 

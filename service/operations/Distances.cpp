@@ -57,6 +57,7 @@ static double GeodesicDistance(ISpatialReference* reference, IGeometry* first, I
               ->ReturnGeodesicDistance(std::numeric_limits<double>::max(), globe.Get(), onGlobe.begin()[0].Get(),
                                        onGlobe.begin()[1].Get(), -1, nullptr, nullptr, VARIANT_TRUE,
                                        GeodeticType::Geodesic, GeodeticType::Geodesic, &meters));
+    if (!std::isfinite(meters)) Fail(kEmptyGeometry);
     return meters / metersPerUnit;
 }
 
