@@ -125,8 +125,12 @@ public:
         const double turn = 2 * sourceAngles_.half;
         const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
         const double share = 1. / std::max(BendingStages() + hasCurves, 1);
-        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
-                     share * meters / axis / (2 * pi) * turn, share * deviation, deviation};
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0,
+                     angle / (2 * pi) * turn,
+                     share * meters / axis / (2 * pi) * turn,
+                     share * deviation,
+                     deviation,
+                     preservation.minSegmentAngle > 0};
     }
 
     int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
@@ -191,6 +195,7 @@ private:
     // In units of the source, of the globe and of the target. What the stages add up to stays within the whole deviation.
     struct Fineness {
         double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
+        bool limitsCurves;  // the angle is the caller's wish, and no default
     };
 
     void GoWholeWay(std::span<WKSPoint> points) const {
@@ -201,13 +206,15 @@ private:
 
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
                                    std::vector<bool> keepsCurves = {}) const {
-        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+        const double minLength = source_ ? fineness_->sourceLength : fineness_->angle;
+        return Refine(view, {.minLength = minLength,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
                              .period = !target_             ? 2 * targetAngles_.half
                                        : target_->Repeats() ? Width(target_->Rectangle())
                                                             : 0,
-                             .keepsCurves = std::move(keepsCurves)});
+                             .keepsCurves = std::move(keepsCurves),
+                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
     }
 
     // On a globe that has a turn, or on a map. What the globe is only the way to counts there in true lengths.

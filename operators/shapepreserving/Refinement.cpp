@@ -55,6 +55,9 @@ public:
     }
 
 private:
+    double MinLengthOn(const Line& line) const {
+        return line.curve < 0 ? refinement_.minLength : refinement_.minLengthOnCurves;
+    }
     bool Keeps(size_t curve) const { return curve < refinement_.keepsCurves.size() && refinement_.keepsCurves[curve]; }
 
     void Open(const PolySegment& segment) {
@@ -71,7 +74,7 @@ private:
                 },
                 curves_.back());
         }
-        if (line.length > refinement_.minLength) lines_.push_back(line);
+        if (line.length > MinLengthOn(line)) lines_.push_back(line);
     }
 
     WKSPoint PositionOn(const Line& line, double ratio) const {
@@ -103,7 +106,7 @@ private:
                 for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage, {}},
                                             Stretch{s.line, middle, s.end, s.middleImage, s.endImage, {}}}) {
                     const double length = (half.end - half.start) * lines_[s.line].length;
-                    if (length > refinement_.minLength && half.end - half.start > 1e-12) open.push_back(half);
+                    if (length > MinLengthOn(lines_[s.line]) && half.end - half.start > 1e-12) open.push_back(half);
                 }
             }
             if (added_.size() > kMostVertices) throw FailedCall{GEOMETRY_E_INTERNAL};

@@ -19,6 +19,7 @@ struct Refinement {
     bool measuresGlobe = false;  // the images are longitudes and latitudes, and the deviation is one on the ground
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
+    double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
 };
 
 // Each stretch is tried at up to five points between its ends, and halved as long as one of them lies too far off. A line and
