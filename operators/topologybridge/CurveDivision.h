@@ -21,6 +21,7 @@ struct DividedSegment {
 
     // Of its lines before there are breaks, and so the most that those between breaks may have.
     double stray = HUGE_VAL;
+    double deviation = HUGE_VAL;  // the most that the caller wants
     double finest = 0;            // stray of lines that are never halved
     uint32_t verticesBeside = 0;  // those of others
 

@@ -45,6 +45,9 @@ CurveVertices CurveDivision::Lines() {
         pairs.assign(divided, beside_.end());
         beside_.erase(divided, beside_.end());
     }
+    std::vector<size_t> ends(operands_.size());
+    for (uint32_t i = 0; i < pieces_.size(); ++i) ends[SegmentOf(pieces_[i]).operand] += IsLeaf(i);
+    for (size_t i = 0; i < lines.size(); ++i) lines[i].reserve(ends[i]);
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
     AddCopiesTo(lines);
@@ -267,8 +270,13 @@ static double StrayOf(const BezierCore& curve, const SegmentPosition& start, con
     return std::max(bendAt(start.parameter), bendAt(end.parameter)) * step * step / 8;
 }
 static double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
-    // A stretched circle: it is farthest in the middle.
-    return Distance(arc.PointAt((start.parameter + end.parameter) / 2), Midpoint(start.point, end.point));
+    // A stretched circle: it is farthest in the middle. A flat one that leads on all the way hardly leaves its line.
+    const WKSPoint chord = end.point - start.point, middle = arc.PointAt(std::midpoint(start.parameter, end.parameter));
+    const bool leadsOn = Dot(arc.DirectionAt(start.parameter), chord) > 0 &&
+                         Dot(arc.DirectionAt(end.parameter), chord) > 0 && Dot(middle - start.point, chord) > 0 &&
+                         Dot(end.point - middle, chord) > 0;
+    return leadsOn ? std::fabs(Cross(chord, middle - start.point)) / Length(chord)
+                   : Distance(middle, Midpoint(start.point, end.point));
 }
 
 double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end) {

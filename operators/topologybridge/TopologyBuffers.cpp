@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "operators/topologybridge/TopologySimplify.h"
-#include "operators/topologybridge/TopologyTolerances.h"
 
 namespace ZEPH::operators {
 
@@ -180,18 +179,15 @@ static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
     return arcs;
 }
 
-// How far the lines that are buffered may stray from true curves. Beside circular arcs, the outline has arcs too.
-static double DeviationOf(ISpatialReference* reference, double distance) {
-    constexpr double kUsual = 0.001, kOfDistance = 1e-5;
-    return std::max(reference ? TopologyTolerancesOf(*reference).snap : kUsual, kOfDistance * distance);
-}
-
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
-    const TopologyJob job(reference, inputs, 0, farthest, DeviationOf(reference, farthest));
+    // Curves are drawn as finely as the arcs about corners, unless these are to be finer.
+    double deviation = farthest / 1000;
+    if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
+    const TopologyJob job(reference, inputs, 0, farthest, deviation);
     // What grows or shrinks is looked at with its true arcs.
     std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
     for (size_t i = 0; i < features.size(); ++i) {
