@@ -143,7 +143,7 @@ TEST(CurvedOverlays, GrownAndShrunk) {
         {"the wheel fits a corner exactly, and turns by nothing there",
          R"({"curveRings":[[[0,25],[10,45],[40,35],[0,25]]]})", 4, 4, 350, 1e-3},
         {"a footpath round half a turning circle, by half its width",
-         R"({"curveRings":[[[-14,0],{"c":[[14,0],[0,14]]},[10,0],{"c":[[-10,0],[0,10]]},[-14,0]]]})", 3, 5, 0, 0.05},
+         R"({"curveRings":[[[-14,0],{"c":[[14,0],[0,14]]},[10,0],{"c":[[-10,0],[0,10]]},[-14,0]]]})", 3, 5, 0, 0},
     };
     for (const auto& [name, shape, outwards, inwards, area, leeway] : cases) {
         ComPtr<IGeometry> source = FromJson(shape), grown, shrunk;

@@ -133,13 +133,20 @@ void CurveDivision::Divide() {
     while (!rest.empty()) {
         const uint32_t piece = rest.back();
         const DividedSegment& segment = SegmentOf(pieces_[piece]);
-        const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray, segment.deviation});
+        const double most = std::min(kMostStray * pieces_[piece].Length(), segment.stray);
         rest.pop_back();
         if (pieces_[piece].stray > std::max(most, segment.finest) && Halve(piece)) {
             rest.push_back(pieces_[piece].halves);
             rest.push_back(pieces_[piece].halves + 1);
         }
     }
+}
+
+void CurveDivision::DivideWithin(double deviation, uint32_t number) {
+    if (pieces_[number].stray <= deviation || (IsLeaf(number) && !Halve(number))) return;
+    const uint32_t halves = pieces_[number].halves;
+    DivideWithin(deviation, halves);
+    DivideWithin(deviation, halves + 1);
 }
 
 SegmentPiece CurveDivision::PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const {

@@ -122,6 +122,11 @@ private:
     void AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
     // Until all are nearly straight.
     void Divide();
+    void DivideWithin(double deviation, uint32_t piece);
+    // What a piece needs for the deviation that the caller wants.
+    double LinesAlong(const SegmentPiece& piece) const {
+        return std::max(std::ceil(std::sqrt(piece.stray / SegmentOf(piece).deviation)), 1.0);
+    }
     SegmentPiece PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const;
     SegmentPosition PositionOn(uint32_t segment, double parameter) const;
     SegmentPosition MiddleOf(const SegmentPiece& piece) const {

@@ -36,6 +36,10 @@ CurveVertices CurveDivision::Lines() {
         DivideAtBreaks();
         FindNearPieces();
     }
+    // Pieces that lie alone become that many lines in the end.
+    for (const auto& [a, b] : near_) {
+        for (const uint32_t piece : {a, b}) DivideWithin(SegmentOf(pieces_[piece]).deviation, piece);
+    }
     // Where one of two pieces is divided later on, the other may have to follow.
     for (std::vector<std::pair<uint32_t, uint32_t>> pairs = std::move(near_); !pairs.empty();) {
         for (const auto& [a, b] : pairs) Separate(a, b);
@@ -45,9 +49,14 @@ CurveVertices CurveDivision::Lines() {
         pairs.assign(divided, beside_.end());
         beside_.erase(divided, beside_.end());
     }
-    std::vector<size_t> ends(operands_.size());
-    for (uint32_t i = 0; i < pieces_.size(); ++i) ends[SegmentOf(pieces_[i]).operand] += IsLeaf(i);
-    for (size_t i = 0; i < lines.size(); ++i) lines[i].reserve(ends[i]);
+    std::vector<double> ends(operands_.size());
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
+        if (IsLeaf(i)) ends[SegmentOf(pieces_[i]).operand] += LinesAlong(pieces_[i]);
+    }
+    for (size_t i = 0; i < lines.size(); ++i) {
+        WorkLimits::Current().Add(ends[i]);
+        lines[i].reserve(static_cast<size_t>(ends[i]));
+    }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
     AddCopiesTo(lines);
@@ -237,7 +246,14 @@ void CurveDivision::AddEndsOf(uint32_t root, CurveVertices& lines) const {
         if (piece.halves != kNone) {
             rest.push_back(piece.halves + 1);
             rest.push_back(piece.halves);
-        } else if (piece.end.parameter < 1) {
+            continue;
+        }
+        const double count = LinesAlong(piece);
+        for (double i = 1; i < count; ++i) {
+            const double parameter = std::lerp(piece.start.parameter, piece.end.parameter, i / count);
+            own.push_back({segment.segment.vertex, parameter, PositionOn(piece.segment, parameter).point, false});
+        }
+        if (piece.end.parameter < 1) {
             own.push_back({segment.segment.vertex, piece.end.parameter, piece.end.point, piece.isLast});
         }
     }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologySimplify.h"
 
 namespace ZEPH::operators {
@@ -179,6 +180,23 @@ static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
     return arcs;
 }
 
+// An area that shrinks by just half its width leaves nothing, but the lines that stand for its arcs may leave slivers as wide
+// as they stray from these.
+static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
+    const PolycurveView view = areas.View();
+    PolycurveData kept{.attributes = areas.attributes, .areas = true};
+    for (size_t shell = 0, end = 0; shell < view.PartCount(); shell = end) {
+        double area = 0;
+        do area += AreaOfPart(view, end++);
+        while (end < view.PartCount() && AreaOfPart(view, end) < 0);
+        PolycurveData polygon{.attributes = areas.attributes, .areas = true};
+        polygon.AppendParts(view, shell, end);
+        const double width = 2 * area / Length(polygon.View());
+        if (width > deviation) kept.Append(polygon.View());
+    }
+    return kept;
+}
+
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
@@ -203,7 +221,9 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     if (buffer.isExact) return result;
     // Ends of arcs that have moved may lie across other lines now.
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
-    return simple ? std::move(*simple) : std::move(result);
+    if (simple) result = std::move(*simple);
+    const bool shrinks = std::ranges::all_of(distances, [](double distance) { return distance < 0; });
+    return shrinks ? WithoutSlivers(std::move(result), deviation) : std::move(result);
 }
 
 }  // namespace ZEPH::operators
