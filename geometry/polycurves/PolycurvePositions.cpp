@@ -162,7 +162,7 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
         }
         if (asRatio) distance *= store_.Length(measure);
         const auto position = store_.Distances().PositionAt(view, distance, measure, CurrentTolerances());
-        return ZEPH::AskSegmentAt(view, position, reference_.Get(), ask);
+        return ZEPH::AskSegmentAt(view, position, measure, reference_.Get(), ask);
     });
 }
 
@@ -197,6 +197,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     isEditForm_ = true;
     return AtBoundary([&] {
         const WKSPointZ p = PositionZOf(query, reference_.Get());
+        if (measure == Measure::Space && !HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;

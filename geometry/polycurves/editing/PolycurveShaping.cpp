@@ -250,6 +250,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
             const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
+            if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
             const PolycurveView& view = View();
             const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
                                                                           {p.x, p.y}, true, tolerances)
