@@ -27,21 +27,26 @@ ComPtr<ISegment> TransformedSegment(ISegment& segment, TransformDirection direct
                  : Transform(NewSegment(EllipticArcOf(*circular), reference, attributes), direction, transformation);
     const auto exactShape = ReadSegment(exact.Get());
     const auto& image = std::get<EllipticArcCore>(*exactShape);
-    const auto isCircle = [](const Ellipse& ellipse) { return ellipse.ratio > 1 - 1e-12; };
-    if (circular) {
-        if (isCircle(image.ellipse)) return changed;
-        const double rounding = 1e-13 * (Length(image.ellipse.center) + image.ellipse.semiMajor);
-        const auto isNear = [&, kept = ReadSegment(changed.Get())](double parameter) {
-            const WKSPoint p = image.PointAt(parameter);
-            return std::fmax(tolerances.XYInForceOr(0), rounding) >=
-                   std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; }, *kept);
-        };
-        return std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, isNear) ? changed : exact;
+    const auto isCircle = [](const Ellipse& ellipse, double rounding) { return ellipse.ratio >= 1 - rounding; };
+    if (isCircle(image.ellipse, 1e-14) && circular) return changed;
+
+    // A circular arc that follows the image as well is simpler: of a circle that has hardly been stretched, or that is brought
+    // back to its old form.
+    ComPtr<ISegment> simpler = changed;
+    if (elliptic) {
+        if (isCircle(elliptic->ellipse, 1e-9) || !isCircle(image.ellipse, 1e-9)) return changed;
+        simpler = NewSegment(
+            ArcAbout(image.ellipse.center, image.from, image.to, image.IsCounterClockwise(), image.IsMinor()),
+            reference, attributes);
     }
-    // A circle that has been stretched, and back.
-    if (isCircle(elliptic->ellipse) || !isCircle(image.ellipse)) return changed;
-    return NewSegment(ArcAbout(image.ellipse.center, image.from, image.to, image.IsCounterClockwise(), image.IsMinor()),
-                      reference, attributes);
+    const double rounding = 1e-14 * (Length(image.from) + image.Size());
+    const double tolerance = std::fmax(circular ? tolerances.XYInForceOr(0) : 0, rounding);
+    const auto isNear = [&, shape = ReadSegment(simpler.Get())](double parameter) {
+        const WKSPoint p = image.PointAt(parameter);
+        return tolerance >=
+               std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; }, *shape);
+    };
+    return std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, isNear) ? simpler : exact;
 }
 
 }  // namespace ZEPH
