@@ -148,6 +148,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             extends || measure == Measure::Space || !HasValue(p.x + p.y)
                 ? *NearestPointOn(view, p, extends ? extension : ExtendNowhere, measure, tolerances)
                 : NearestInPlane(view, index_, distances_, {p.x, p.y}, distanceAlong != nullptr, tolerances);
+        if (measure == Measure::Space && !HasValue(found.distance)) return Report<ICurve3D>(kMissingZ);
         return answers.Tell(view, found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
     });
 }

@@ -121,6 +121,14 @@ TEST(PolycurveEnds, SpaceNeedsHeights) {
     EXPECT_EQ(Query<IMSegmentation2>(line)->SetMsAsDistanceFromPoint(Create<Point>().Get(), 1, 0, VARIANT_FALSE),
               GEOMETRY_E_UNSUITABLE_ARGUMENTS);
     EXPECT_EQ(ToText(line), text);
+
+    // What lies between two heights is enough.
+    const auto partly = FromText("LINESTRING Z (0 0 0, 10 0 nan, 20 0 0, 30 0 0)");
+    const auto above = FromText("POINT Z (25 0 2)"), nearest = FromText("POINT EMPTY");
+    EXPECT_EQ(Query<ICurve3D>(partly)->QueryPointAndDistance3D(0, Query<IPoint>(above).Get(), VARIANT_FALSE,
+                                                               Query<IPoint>(nearest).Get(), nullptr, &distance),
+              S_OK);
+    EXPECT_EQ(distance, 2);
 }
 
 }  // namespace ZEPH

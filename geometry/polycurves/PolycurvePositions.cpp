@@ -210,6 +210,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
+        if (!HasValue(found->distance)) return Report<ICurve3D>(kMissingZ);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
         if (extension && isOpen) {

@@ -84,9 +84,10 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
         if (extends && segment.vertex == last) ownExtension |= extension & (ExtendTangentAtEnd | ExtendCurveAtEnd);
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
         const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
-        if (best && !(found.distance < best->distance)) continue;
+        const bool isNearer = !best || found.distance < best->distance || !HasValue(best->distance);
+        if (!isNearer || (best && !HasValue(found.distance))) continue;  // without heights, it is nowhere in space
         best = {segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-        squaredBest = found.distance * found.distance * (1 + 1e-9);
+        if (HasValue(found.distance)) squaredBest = found.distance * found.distance * (1 + 1e-9);
     }
     if (!best) return best;
     best->right =

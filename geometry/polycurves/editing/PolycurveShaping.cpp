@@ -255,6 +255,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
                                                                           {p.x, p.y}, true, tolerances)
                                                          : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
+            if (found && !HasValue(found->distance)) return Report<IPolycurve3D>(kMissingZ);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
             requests.push_back({found->segment.part, found->segment.index, along, found->length});
