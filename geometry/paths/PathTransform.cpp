@@ -97,12 +97,15 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
             TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
         });
     } else {
+        const bool stretches = StretchesCircles(transformation);
+        draft = store_.DraftSegments([&](ISegment& segment) {
+            return stretches ? S_OK : RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+        });
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        draft = store_.DraftSegments([](ISegment&) { return S_OK; });
-        for (size_t i = 0; i < draft.segments.size(); ++i) {
+        for (size_t i = 0; i < draft.segments.size() && stretches; ++i) {
             ComPtr<ISegment>& segment = draft.segments[i];
-            segment = TransformedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
-                                         reference_.Get(), tolerances);
+            segment = StretchedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
+                                       reference_.Get(), tolerances);
         }
     }
     draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());

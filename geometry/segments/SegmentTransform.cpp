@@ -2,6 +2,7 @@
 
 #include "geometry/segments/AnySegment.h"
 #include "math/curves/EllipticArcFitting.h"
+#include "transform/AffineTransformation2D.h"
 #include "geometry/base/GeometryObject.h"
 
 namespace ZEPH {
@@ -12,10 +13,19 @@ static ComPtr<ISegment> Transform(const ComPtr<ISegment>& segment, TransformDire
     return segment;
 }
 
-ComPtr<ISegment> TransformedSegment(ISegment& segment, TransformDirection direction, ITransformation& transformation,
-                                    const SegmentAttributeBlock& attributes, ISpatialReference* reference,
-                                    const Tolerances& tolerances) {
-    const auto shape = Query<IAffineTransformation2D>(&transformation) ? ReadSegment(&segment) : std::nullopt;
+bool StretchesCircles(ITransformation& transformation) {
+    const auto affine = AffineOf(&transformation);
+    if (!affine) return false;
+    const WKSPoint alongX{affine->m00, affine->m01}, alongY{affine->m10, affine->m11};
+    const double rounding = 1e-13 * SquaredLength(alongX);
+    const double skew = std::abs(Dot(alongX, alongY)), excess = std::abs(SquaredLength(alongX) - SquaredLength(alongY));
+    return !(rounding >= skew && rounding >= excess);
+}
+
+ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection direction, ITransformation& transformation,
+                                  const SegmentAttributeBlock& attributes, ISpatialReference* reference,
+                                  const Tolerances& tolerances) {
+    const auto shape = ReadSegment(&segment);
     const auto* const circular = shape ? std::get_if<CircularArcCore>(&*shape) : nullptr;
     const auto* const elliptic = shape ? std::get_if<EllipticArcCore>(&*shape) : nullptr;
     const bool isArc = elliptic || (circular && circular->form == CircularArcCore::Form::Arc);
@@ -27,14 +37,13 @@ ComPtr<ISegment> TransformedSegment(ISegment& segment, TransformDirection direct
                  : Transform(NewSegment(EllipticArcOf(*circular), reference, attributes), direction, transformation);
     const auto exactShape = ReadSegment(exact.Get());
     const auto& image = std::get<EllipticArcCore>(*exactShape);
-    const auto isCircle = [](const Ellipse& ellipse, double rounding) { return ellipse.ratio >= 1 - rounding; };
-    if (isCircle(image.ellipse, 1e-14) && circular) return changed;
 
     // A circular arc that follows the image as well is simpler: of a circle that has hardly been stretched, or that is brought
     // back to its old form.
     ComPtr<ISegment> simpler = changed;
     if (elliptic) {
-        if (isCircle(elliptic->ellipse, 1e-9) || !isCircle(image.ellipse, 1e-9)) return changed;
+        const auto isCircle = [](const Ellipse& ellipse) { return ellipse.ratio >= 1 - 1e-9; };
+        if (isCircle(elliptic->ellipse) || !isCircle(image.ellipse)) return changed;
         simpler = NewSegment(
             ArcAbout(image.ellipse.center, image.from, image.to, image.IsCounterClockwise(), image.IsMinor()),
             reference, attributes);

@@ -10,10 +10,13 @@
 
 namespace ZEPH {
 
-// By itself a circular arc stays one, whatever becomes of its form. In a path the form counts: a stretched circle is an ellipse.
-// The segment changes, or another one takes its place. Throws FailedCall.
-ComPtr<ISegment> TransformedSegment(ISegment& segment, TransformDirection direction, ITransformation& transformation,
-                                    const SegmentAttributeBlock& attributes, ISpatialReference* reference,
-                                    const Tolerances& tolerances);
+// Whether the transformation is affine and makes ellipses of circles.
+bool StretchesCircles(ITransformation& transformation);
+
+// Under such a one. By itself a circular arc stays circular, whatever becomes of its form. In a path the form counts. The segment
+// changes, or another one takes its place. Throws FailedCall.
+ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection direction, ITransformation& transformation,
+                                  const SegmentAttributeBlock& attributes, ISpatialReference* reference,
+                                  const Tolerances& tolerances);
 
 }  // namespace ZEPH
