@@ -6,6 +6,7 @@
 #include "geometry/paths/PathBase.h"
 #include "math/base/Points.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "geometry/segments/SegmentTransform.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -108,9 +109,16 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
             TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
         });
     } else {
+        const bool stretches = StretchesCircles(transformation);
         draft = store_.DraftSegments([&](ISegment& segment) {
-            return RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+            return stretches ? S_OK : RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
         });
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        for (size_t i = 0; i < draft.segments.size() && stretches; ++i) {
+            ComPtr<ISegment>& segment = draft.segments[i];
+            segment = StretchedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
+                                       reference_.Get(), tolerances);
+        }
     }
     draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());
     return draft;

@@ -166,7 +166,7 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
         }
         if (asRatio) distance *= store_.Length(measure);
         const auto position = store_.Distances().PositionAt(view, distance, measure, CurrentTolerances());
-        return ZEPH::AskSegmentAt(view, position, reference_.Get(), ask);
+        return ZEPH::AskSegmentAt(view, position, measure, reference_.Get(), ask);
     });
 }
 
@@ -201,6 +201,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     isEditForm_ = true;
     return AtBoundary([&] {
         const WKSPointZ p = PositionZOf(query, reference_.Get());
+        if (measure == Measure::Space && !HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
@@ -213,6 +214,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
+        if (!HasValue(found->distance)) return Report<ICurve3D>(kMissingZ);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
         if (extension && isOpen) {

@@ -5,6 +5,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/Comparison.h"
@@ -32,6 +33,24 @@ static void OrAsItWas(PolycurveData& data, Change&& change) {
         throw;
     }
     if (original.points.size() <= kMostVerticesKept) kept = std::move(original);
+}
+
+// Ends and middle of the longest line. Its image bends most.
+static std::array<WKSPoint, 3> LongestLine(const PolycurveView& view, double maxLength) {
+    std::array<WKSPoint, 2> ends{};
+    double squaredLength = -1;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> points = view.Part(part);
+        for (size_t i = 1; i < points.size(); ++i) {
+            const double squared = SquaredDistance(points[i - 1], points[i]);
+            if (!(squared > squaredLength)) continue;
+            squaredLength = squared;
+            ends = {points[i - 1], points[i]};
+        }
+    }
+    const double share = maxLength > 0 ? std::min(1.0, maxLength / std::sqrt(squaredLength)) : 1;
+    const WKSPoint end = ends[0] + share * (ends[1] - ends[0]);
+    return {ends[0], Midpoint(ends[0], end), end};
 }
 
 // A projection that fails leaves the polycurve as it was, and so does a trial.
@@ -73,6 +92,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
         }
+        bool keepsForm = !View().HasCurves();
+        std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
         const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
@@ -81,9 +102,17 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         };
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
-        store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
-                             : simplicity == Simplicity::Unknown ? Simplicity::Known
-                                                                 : simplicity);
+        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth.
+        if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
+            PointProjection(source.Get(), target, choices).Run(longest);
+            const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
+            keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
+        }
+        // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
+        store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown             ? Simplicity::Known
+                             : simplicity == Simplicity::Known && !keepsForm ? Simplicity::Assumed
+                                                                             : simplicity);
         return PutSpatialReference(target);
     });
 }

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "math/base/KahanSum.h"
+#include "math/polycurves/PolycurveEnds.h"
 
 namespace ZEPH {
 
@@ -51,43 +52,6 @@ static NearestPosition NearestOn(const PolycurveView& view, const PolySegment& s
     });
 }
 
-static WKSPoint DirectionAt(const PolySegment& segment, double end, const Tolerances& tolerances) {
-    return VisitCore(segment, tolerances, [end](const auto& core) { return core.DirectionAt(end); });
-}
-
-// At a vertex where the two segments disagree about the side, the point lies beyond the outside of a turn: to the right
-// of a left turn.
-static std::optional<bool> SideAtVertex(const PolycurveView& view, const NearestOnPolycurve& found, const WKSPointZ& p,
-                                        Measure measure, const Tolerances& tolerances) {
-    const size_t part = found.segment.part, count = view.SegmentCountOfPart(part);
-    const bool isClosed = view.Part(part).front() == view.Part(part).back(), atEnd = found.ratio == 1;
-    // The next segment with a length, in one direction.
-    const auto neighbour = [&](bool forward) -> std::optional<PolySegment> {
-        size_t i = found.segment.index;
-        for (size_t steps = 1; steps < count; ++steps) {
-            const bool isLast = forward ? i + 1 == count : i == 0;
-            if (isLast && !isClosed) return std::nullopt;
-            i = isLast ? (forward ? 0 : count - 1) : forward ? i + 1 : i - 1;
-            const PolySegment next = SegmentAt(view, part, i);
-            if (LengthOf(view, next, Measure::Plane, tolerances) > 0) return next;
-        }
-        return std::nullopt;
-    };
-    const auto other = neighbour(atEnd);
-    if (!other) return std::nullopt;
-    const NearestPosition there = NearestOn(view, *other, p, ExtendNowhere, measure, tolerances);
-    if (!(there.distance <= found.distance + tolerances.XYInForceOr(0)) || there.right == found.right)
-        return std::nullopt;
-    const PolySegment &first = atEnd ? found.segment : *other, &second = atEnd ? *other : found.segment;
-    return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
-}
-
-static void SettleSide(const PolycurveView& view, NearestOnPolycurve& found, const WKSPointZ& p, Measure measure,
-                       const Tolerances& tolerances) {
-    if (found.ratio != 0 && found.ratio != 1) return;
-    if (const auto right = SideAtVertex(view, found, p, measure, tolerances)) found.right = *right;
-}
-
 // Whether the line lies farther away than a known distance, by its rectangle alone.
 static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squaredDistance) {
     const auto [xMin, xMax] = std::minmax(line.from.x, line.to.x);
@@ -113,22 +77,24 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
                                                  Measure measure, const Tolerances& tolerances) {
     std::optional<NearestOnPolycurve> best;
     double squaredBest = std::numeric_limits<double>::infinity();
-    const size_t count = extension ? view.SegmentCount() : 0;
-    size_t i = 0;
+    const bool extends = extension && view.SegmentCount() > 0;
+    const uint32_t first = extends ? OuterSegment(view, false, measure, tolerances).vertex : 0,
+                   last = extends ? OuterSegment(view, true, measure, tolerances).vertex : 0;
     for (const PolySegment& segment : Segments(view)) {
         uint32_t ownExtension = ExtendNowhere;
-        if (extension && i == 0) ownExtension |= extension & 3;
-        if (extension && i + 1 == count) ownExtension |= extension & 12;
-        ++i;
+        if (extends && segment.vertex == first) ownExtension |= extension & (ExtendTangentAtStart | ExtendCurveAtStart);
+        if (extends && segment.vertex == last) ownExtension |= extension & (ExtendTangentAtEnd | ExtendCurveAtEnd);
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
         const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
-        if (best && !(found.distance < best->distance)) continue;
+        const bool isNearer = !best || found.distance < best->distance || !HasValue(best->distance);
+        if (!isNearer || (best && !HasValue(found.distance))) continue;  // without heights, it is nowhere in space
         best = {segment, found.point, found.parameter, {}, found.distance, found.right};
-        squaredBest = found.distance * found.distance * (1 + 1e-9);
+        if (HasValue(found.distance)) squaredBest = found.distance * found.distance * (1 + 1e-9);
     }
     if (!best) return best;
+    best->right =
+        IsRightOf(view, best->segment, {best->point, best->ratio, best->distance, best->right}, {p.x, p.y}, tolerances);
     best->span = SpanOf(view, best->segment, measure, tolerances);
-    if (!extension) SettleSide(view, *best, p, measure, tolerances);
     return best;
 }
 
@@ -138,9 +104,9 @@ NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t verte
     const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
     const WKSPointZ asking{p.x, p.y, kNoValue};
     const NearestPosition found = NearestOn(view, segment, asking, ExtendNowhere, Measure::Plane, tolerances);
-    NearestOnPolycurve position{segment, found.point, found.parameter, {}, found.distance, found.right};
+    const bool right = IsRightOf(view, segment, found, p, tolerances);
+    NearestOnPolycurve position{segment, found.point, found.parameter, {}, found.distance, right};
     if (wantsDistanceAlong) position.span = SpanOf(view, segment, Measure::Plane, tolerances);
-    SettleSide(view, position, asking, Measure::Plane, tolerances);
     return position;
 }
 

@@ -258,10 +258,12 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
             const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
+            if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
             const PolycurveView& view = View();
             const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
                                                                           {p.x, p.y}, true, tolerances)
                                                          : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
+            if (found && !HasValue(found->distance)) return Report<IPolycurve3D>(kMissingZ);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double length = found->span.length, along = found->ratio == 0 ? 0 : found->ratio * length;
             requests.push_back({found->segment.part, found->segment.index, along, length});
