@@ -282,6 +282,10 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     }
 }
 
+TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
+    EXPECT_EQ(Project("LINESTRING (-1e6 -1e6, 0 0)", 3995, 4326, ShapePreservation{}).data.points.size(), 2u);
+}
+
 // A cone has a gap, across which the frame of a map of the Arctic has no image. The rest of that side must not stay straight.
 TEST(ProjectPolycurve, SidesThatLeaveTheirMapFollowItToTheEdge) {
     const char* const frame = "POLYGON ((-1e6 1e6, -1e6 6e6, 4e6 6e6, 4e6 1e6, -1e6 1e6))";

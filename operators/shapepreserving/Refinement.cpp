@@ -158,10 +158,13 @@ private:
 
     double Deviation(WKSPoint from, WKSPoint position, WKSPoint to) const {
         if (const double period = refinement_.period; period > 0) {
+            using Images = Refinement::Images;
             const double parallel =
-                refinement_.measuresGlobe ? std::cos(position.y * 2 * std::numbers::pi / period) : 1;
+                refinement_.images == Images::OnGround ? std::cos(position.y * 2 * std::numbers::pi / period) : 1;
+            const double pole = refinement_.images == Images::OnMap ? HUGE_VAL : (0.25 - 1e-12) * period;
             const auto there = [&](const WKSPoint& p) {
-                return WKSPoint{std::remainder(p.x - position.x, period) * parallel, p.y - position.y};
+                const double x = std::abs(p.y) < pole ? std::remainder(p.x - position.x, period) : 0;
+                return WKSPoint{x * parallel, p.y - position.y};
             };
             from = there(from);
             to = there(to);
