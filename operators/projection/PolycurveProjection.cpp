@@ -213,13 +213,18 @@ private:
                              .period = !target_             ? 2 * targetAngles_.half
                                        : target_->Repeats() ? Width(target_->Rectangle())
                                                             : 0,
+                             .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
                              .keepsCurves = std::move(keepsCurves),
                              .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
     }
 
-    // On a globe that has a turn, or on a map. What the globe is only the way to counts there in true lengths.
+    // On a map, or on a globe that has a turn. Where that is only the way to a map, lengths on the ground count.
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
-        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn, target_.has_value()});
+        using enum Refinement::Images;
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn,
+                                            turn == 0 ? OnMap
+                                            : target_ ? OnGround
+                                                      : OnGlobe});
     }
 
     // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.

@@ -238,12 +238,14 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
         const char* name;
         int from, to;
         WKSPoint start, end;
+        double deviation;  // in units of the target
     } cases[] = {
-        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}},
-        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}},
-        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}},
+        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}, 100},
+        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}, 100},
+        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}, 100},
+        {"to degrees, of which those of longitude are shorter", 3035, 4258, {2.5e6, 4.5e6}, {6.5e6, 5.5e6}, 1e-3},
+        {"past a pole", 3575, 4326, {-2e6, -1e4}, {1e6, -1e4}, 1e-3},
     };
-    const double deviation = 100;
     for (const auto& c : cases) {
         const auto from = Reference(c.from), to = Reference(c.to);
         const auto project = [&](const WKSPoint& start, const WKSPoint& end) {
@@ -252,7 +254,7 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
             data.Add(start);
             data.Add(end);
             bool isKnownSimple = false;
-            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, c.deviation});
             return data;
         };
         const PolycurveData data = project(c.start, c.end), back = project(c.end, c.start);
@@ -276,7 +278,23 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
             }
             farthest = std::max(farthest, nearest);
         }
-        EXPECT_LE(farthest, deviation) << c.name;
+        EXPECT_LE(farthest, c.deviation) << c.name;
+    }
+}
+
+TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
+    EXPECT_EQ(Project("LINESTRING (-1e6 -1e6, 0 0)", 3995, 4326, ShapePreservation{}).data.points.size(), 2u);
+}
+
+// A cone has a gap, across which the frame of a map of the Arctic has no image. The rest of that side must not stay straight.
+TEST(ProjectPolycurve, SidesThatLeaveTheirMapFollowItToTheEdge) {
+    const char* const frame = "POLYGON ((-1e6 1e6, -1e6 6e6, 4e6 6e6, 4e6 1e6, -1e6 1e6))";
+    for (const int to : {4326, 6931, 3857}) {
+        PolycurveData dense = CopyOf(ViewOf(*FromText(frame)));
+        bool isKnownSimple = true;
+        ProjectPolycurve(dense, isKnownSimple, *Reference(3978), *Reference(to), {}, {.maxSegmentLength = 1000});
+        const double area = Area(Project(frame, 3978, to, ShapePreservation{}).data.View());
+        EXPECT_NEAR(area / Area(dense.View()), 1, 1e-4) << to;
     }
 }
 
