@@ -8,6 +8,7 @@
 #include "service/operations/Units.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
+#include "zeph/Polycurves.h"
 
 namespace ZEPH {
 
@@ -25,7 +26,13 @@ static double PlanarDistance(ISpatialReference* reference, IGeometry* first, IGe
 static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* reference, ISpatialReference* globe) {
     auto copy = CopyOf(geometry);
     Check(copy->PutSpatialReference(reference));
-    if (globe != reference) Check(copy->Project(globe));
+    if (globe == reference) return copy;
+    if (const auto curves = Query<IPolycurve>(copy)) {  // a projection lets the lines of curves stray by decimetres
+        double tolerance = 0;
+        Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
+        Check(curves->Densify(0, tolerance));
+    }
+    Check(copy->Project(globe));
     return copy;
 }
 
