@@ -98,7 +98,7 @@ public:
             shows.push_back(ShowingSegments(source_.Part(part)));
             showing += static_cast<size_t>(std::ranges::count(shows.back(), true));
         }
-        if (showing > segments / 8 * 7) return false;
+        if (showing > segments / 4) return false;
         for (size_t part = 0; part < source_.PartCount(); ++part) AddRuns(source_.PartView(part), shows[part], swept);
         return true;
     }
@@ -159,9 +159,12 @@ private:
         const auto onArc = [&](double ratio) { return corner + Rotate(start, ratio * turn); };
         if (Shows(onArc, reach_ * std::abs(turn))) return true;
         if (!(style_.limit > reach_)) return false;
-        const double height = std::min(reach_ / std::cos(turn / 2), style_.limit);
-        const WKSPoint tip = corner + Scale(Rotate(start, turn / 2), height);
-        return ShowsBetween(onArc(0), tip) || ShowsBetween(tip, onArc(1));
+        // Both parallels run on to their mitre, or to the line that cuts it off.
+        const double half = std::abs(turn) / 2;
+        const double further =
+            std::min(reach_ * std::tan(half), (style_.limit - reach_ * std::cos(half)) / std::sin(half));
+        const WKSPoint leaves = onArc(0) + further * in, comes = onArc(1) - further * out;
+        return ShowsBetween(onArc(0), leaves) || ShowsBetween(leaves, comes) || ShowsBetween(comes, onArc(1));
     }
 
     static void AddRuns(const PolycurveView& part, const std::vector<bool>& shows, Swept& swept) {
