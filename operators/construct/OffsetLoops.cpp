@@ -284,6 +284,17 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
         };
         return job.Take(Noded(job).Faces(isWithin), topology::Kind::Area);
     }
+    // Mitres that reach out far beyond the distance hide little of each other. Buffers have the same ones and take less
+    // time for many, but carry no values along.
+    constexpr size_t kManySegments = 1000;
+    if (!style.rounds && !polygon.Attributes() && !polygon.HasCurves() && polygon.SegmentCount() > kManySegments) {
+        const TopologyOperand area(polygon);
+        const double outwards = -style.distance;
+        return TopologyBuffer(
+            {&area, 1}, {&outwards, 1}, reference,
+            {.joins = topology::BufferStyle::Join::Mitre, .mitreLimit = style.limit / std::abs(style.distance)},
+            TopologyProgress());
+    }
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
     const TopologyOperand operand(sweep.outline.View());
