@@ -4,6 +4,7 @@
 
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -68,6 +69,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
         const Simplicity simplicity = store_.GetSimplicity();
         bool isKnownSimple = simplicity != Simplicity::Unknown;
+        const bool hadCurves = View().HasCurves();
         if (isTrial) {
             constexpr HRESULT kTrialAnswers = 628;
             PolycurveData trial = CopyOf(View());
@@ -82,7 +84,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
                              : simplicity == Simplicity::Unknown ? Simplicity::Known
                                                                  : simplicity);
-        return PutSpatialReference(target);
+        const HRESULT result = PutSpatialReference(target);
+        if (hadCurves) operators::DoubtBentCurves(*this);
+        return result;
     });
 }
 

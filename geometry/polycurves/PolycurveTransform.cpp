@@ -5,6 +5,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -140,9 +141,8 @@ HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& appe
         Check(transformation->Move(-o.x, -o.y));
         Check(append(*transformation));
         Check(transformation->Move(o.x, o.y));
-        const Simplicity simplicity = store_.GetSimplicity();
         Check(Transform(TransformDirection::Forward, transformation.Get()));
-        store_.PutSimplicity(keepsSimple ? simplicity : Simplicity::Unknown);
+        if (!keepsSimple) store_.PutSimplicity(Simplicity::Unknown);
         return S_OK;
     });
 }
@@ -155,6 +155,13 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     if (origin && angle == 0) return S_OK;
     if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
+}
+
+// Circles stay circles.
+static bool KeepsShapes(const Affine2& mapping) {
+    const WKSPoint x{mapping.m00, mapping.m01}, y{mapping.m10, mapping.m11};
+    const double slack = 1e-12 * SquaredLength(x);
+    return std::abs(Dot(x, y)) <= slack && std::abs(SquaredLength(x) - SquaredLength(y)) <= slack;
 }
 
 // Rings that have been mirrored turn round again: clockwise ones stay so.
@@ -183,6 +190,8 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform, AllOrNone(draft)));
         if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
+        const auto affine = hasCurves ? AffineOf(transformation) : std::nullopt;
+        if (affine && !KeepsShapes(*affine)) operators::DoubtBentCurves(*this);
         return S_OK;
     });
 }
