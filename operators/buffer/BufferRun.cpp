@@ -96,9 +96,12 @@ bool BufferRun::HasBuffer(IGeometry& geometry) const {
     if (IsEmptyGeometry(geometry)) return false;
     const bool isRound = options_.side == BufferSide::Full && options_.end == BufferEnd::Round;
     const auto line = isRound ? nullptr : Query<IPolyline>(&geometry);
+    if (!line) return true;
     double length = 0;
-    if (line) Check(line->Length(&length));
-    return !line || !(PrecisionOf(SpatialReferenceOf(geometry).Get()).Tolerance(Ordinate::XY) >= length);
+    Check(line->Length(&length));
+    const double tolerance =
+        operators::TopologyFrame(PrecisionOf(SpatialReferenceOf(geometry).Get()), ExtentOf(&geometry)).tolerance;
+    return length > tolerance;
 }
 
 // The next that has a buffer, in the first one's reference. The caller's geometries stay as they are.
