@@ -99,6 +99,7 @@ TEST(Affine2, RefusesWhatFixesNoMapping) {
         {"two pairs", FitAffine(Points(2), Points(2)), FitStatus::TooFewPoints},
         {"one pair", FitSimilarity(Points(1), Points(1)), FitStatus::TooFewPoints},
         {"in a row", FitAffine(row, corners), FitStatus::Degenerate},
+        {"a row that keeps its place", FitAffine(row, row), FitStatus::Degenerate},
         {"onto a row", FitAffine(corners, Points{{0, 0}, {1, 1}, {2, 2}}), FitStatus::Degenerate},
         {"onto a row far away", FitAffine(corners, row), FitStatus::Degenerate},
         {"a metre far away is no row", FitAffine(metre, pixels), FitStatus::Good},
@@ -206,7 +207,9 @@ TEST(Projective2, Fits) {
             EXPECT_GT(rms(moved), rms(best.forward));
         }
     }
-    EXPECT_EQ(FitProjective(Points{{0, 0}, {1, 0}, {2, 0}, {3, 0}}, square).status, FitStatus::Degenerate);
+    const Points row{{0, 0}, {1, 0}, {2, 0}, {3, 0}};
+    EXPECT_EQ(FitProjective(row, square).status, FitStatus::Degenerate);
+    EXPECT_EQ(FitProjective(row, row).status, FitStatus::Degenerate);
     EXPECT_EQ(FitProjective(Points{{0, 0}, {1, 0}, {2, 0}, {3, 3}}, square).status, FitStatus::Degenerate);
     EXPECT_EQ(FitProjective(Points(3), Points(3)).status, FitStatus::TooFewPoints);
 }

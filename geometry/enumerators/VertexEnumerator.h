@@ -4,8 +4,8 @@
 //     int32_t PartAt(int32_t i) const, IndexAt(int32_t i) const;    part and vertex index of the i-th element
 //     ComPtr<IPoint> PointAt(int32_t i);                            null when it is gone
 //
-// and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object, and a
-// kPartAtEnds of its own.
+// and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object, a kPartAtEnds of
+// its own, and a PartToldAt where callers are told another number than that of the part.
 
 #pragma once
 
@@ -68,6 +68,7 @@ protected:
         holds_ = true;
         return S_OK;
     }
+    int32_t PartToldAt(int32_t i) const { return Self().PartAt(i); }
     bool IsOnElement() const { return current_ >= 0 && current_ < Self().Count(); }
     int32_t Current() const { return static_cast<int32_t>(current_); }
     ComPtr<IPoint> CurrentPoint() { return IsOnElement() ? Self().PointAt(Current()) : nullptr; }
@@ -83,7 +84,7 @@ protected:
 private:
     bool Step(int32_t direction, int32_t* part, int32_t* vertex) {
         const bool moved = Skip(direction) == S_OK && IsOnElement();
-        if (part) *part = moved ? Self().PartAt(Current()) : Class::kPartAtEnds;
+        if (part) *part = moved ? Self().PartToldAt(Current()) : Class::kPartAtEnds;
         if (vertex) *vertex = moved ? Self().IndexAt(Current()) : -1;
         return moved;
     }

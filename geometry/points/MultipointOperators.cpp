@@ -53,13 +53,15 @@ HRESULT Multipoint::Equals(IGeometry* other, VARIANT_BOOL* result) {
 
 // IProximityOperator and IProximityOperator3D
 
-// When there is none, the caller's point stays as it is.
+// When there is none, the caller's point becomes empty.
 HRESULT Multipoint::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
-    return Done([&] { Check(HitTest(query, -1, HitVertex, nearest, nullptr, nullptr, nullptr, nullptr, nullptr)); });
+    return Done([&] {
+        const HRESULT result = HitTest(query, -1, HitVertex, nearest, nullptr, nullptr, nullptr, nullptr, nullptr);
+        Check(result == S_FALSE ? nearest->SetEmpty() : result);
+    });
 }
 
-// Here it becomes empty.
 HRESULT Multipoint::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) {
     if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
     if (!query || !nearest) return E_POINTER;

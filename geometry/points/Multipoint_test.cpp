@@ -241,8 +241,16 @@ TEST(Multipoint, AnIndexFindsWhatAWalkOverAllFinds) {
             if (Contains(window, positions[static_cast<size_t>(j)])) expected.push_back(j);
         }
         const auto point = Create<Point>();
-        for (int32_t vertex; walk->QueryNext(point.Get(), nullptr, &vertex) == S_OK;) found.push_back(vertex);
+        for (int32_t place, vertex; walk->QueryNext(point.Get(), &place, &vertex) == S_OK;) {
+            EXPECT_EQ(static_cast<size_t>(place), found.size());
+            found.push_back(vertex);
+        }
         EXPECT_EQ(found, expected);
+        ComPtr<IEnumVertex> again;
+        int32_t first = -1;
+        EXPECT_EQ(walk->Clone(again.Receive()), S_OK);
+        again->QueryNext(point.Get(), nullptr, &first);
+        EXPECT_EQ(first, expected.empty() ? -1 : expected[0]);
         int32_t count = 0;
         Query<IEnumGeometry>(walk)->Count(&count);
         EXPECT_EQ(static_cast<size_t>(count), found.size());
@@ -351,6 +359,8 @@ TEST(Multipoint, NearestPoints) {
     }
     EXPECT_EQ(multipoint->QueryNearestPoint3D(query.Get(), 0, found.Get()), S_OK);
     EXPECT_EQ(found->PositionZ(), (WKSPointZ{2, 0, 0}));  // and here the first
+    EXPECT_EQ(Create<Multipoint>()->QueryNearestPoint(query.Get(), 0, found.Get()), S_OK);
+    EXPECT_TRUE(IsEmpty(found->Position())) << "of no points, none is the nearest";
 }
 
 TEST(Multipoint, MovesTakeHeightsAlong) {

@@ -27,6 +27,8 @@ public:
     // Points that come later do not count; some may go.
     int32_t Count() const { return indexes_ ? count_ : std::min(count_, static_cast<int32_t>(store_.Count())); }
     int32_t PartAt(int32_t) const { return 0; }
+    // Of those that an index has found, the place among them.
+    int32_t PartToldAt(int32_t i) const { return indexes_ ? i : 0; }
     int32_t IndexAt(int32_t i) const { return indexes_ ? (*indexes_)[static_cast<size_t>(i)] : i; }
     ComPtr<IPoint> PointAt(int32_t i) { return IsThere(i) ? store_.PointAt(Vertex(i)) : nullptr; }
     bool QueryPointAt(int32_t i, IPoint* point) {
@@ -57,7 +59,9 @@ public:
         return index <= last ? result : S_FALSE;
     }
     HRESULT Clone(IEnumVertex** copy) override {
-        return GiveMade(copy, [&] { return Create<StoreWalk>(*this); });
+        return GiveMade(copy, [&] {
+            return indexes_ ? Create<StoreWalk>(store_, *owner_.Get(), indexes_) : Create<StoreWalk>(*this);
+        });
     }
 
     // NaN keeps the coordinate.

@@ -75,7 +75,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         const ToleranceScope tolerances(This());
         const double tolerance = tolerances.XYInForceOr(0);
         const PolycurveView& view = View();
-        if (view.SegmentCount() == 0 || ZEPH::IsEmpty(from)) return S_OK;
+        if (store_.SegmentCount() == 0 || ZEPH::IsEmpty(from)) return S_OK;
 
         const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         double least = FindNearest(shape, from, ReachOf(searchRadius) + tolerance, tolerances).distance;

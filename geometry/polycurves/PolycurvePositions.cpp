@@ -205,7 +205,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
-        if (HasValue(p.x + p.y) && view.SegmentCount() > 0) {
+        if (HasValue(p.x + p.y) && store_.SegmentCount() > 0) {
             if (measure == Measure::Space) {
                 found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             } else {
@@ -376,7 +376,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
         const PolycurveView& view = View();
         const auto find = [&](HitTarget target) {
             const bool hasIndex = target == HitTarget::Boundary || target == HitTarget::Vertex;
-            if (!hasIndex || measure == Measure::Space || view.SegmentCount() == 0) {
+            if (!hasIndex || measure == Measure::Space || store_.SegmentCount() == 0) {
                 return FindNearest(view, target, p, radius, measure, tolerances);
             }
             std::optional<PolycurveHit> found;

@@ -112,10 +112,12 @@ std::optional<Affine2> SolveSimilarity(std::span<const WKSPoint> from, std::span
 template <class Solve>
 Fit<Affine2> FitWith(Solve&& solve, size_t needed, std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
     if (const FitStatus status = CheckPairs(needed, from, to); status != FitStatus::Good) return {status};
-    const std::optional<double> scale = ControlPointScale(from, to);
-    const std::optional<Affine2> forward =
-        scale ? Between(from[0], Affine2::Scale(*scale, *scale), to[0]) : solve(from, to);
+    std::optional<Affine2> forward = solve(from, to);
     if (!forward) return {FitStatus::Degenerate};
+    // A plain scale is exact. It is asked for last, since points in a row have one too, and fix no second axis.
+    if (const auto scale = ControlPointScale(from, to)) {
+        forward = Between(from[0], Affine2::Scale(*scale, *scale), to[0]);
+    }
     if (from.size() > needed) return CompleteFit(*forward, from, to);
     return CompleteFit(*forward, from, to, ImageTolerance(to, from), ImageTolerance(from, to));
 }

@@ -6,6 +6,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/base/Matrix.h"
+#include "math/transforms/Affine2.h"
 
 namespace ZEPH {
 
@@ -114,9 +115,11 @@ std::optional<Projective2> Solve(std::span<const WKSPoint> from, std::span<const
 Fit<Projective2> FitProjective(std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
     if (const FitStatus status = CheckPairs(4, from, to); status != FitStatus::Good) return {status};
     std::optional<Projective2> forward;
-    if (const auto scale = ControlPointScale(from, to)) {
-        const WKSPoint move = to[0] - *scale * from[0];
-        forward = Projective2{*scale, 0, move.x, 0, *scale, move.y, 0, 0, 1, 0};
+    if (ControlPointScale(from, to)) {
+        const Fit<Affine2> scaled = FitAffine(from, to);
+        if (scaled.status != FitStatus::Good) return {scaled.status};
+        const Affine2& m = scaled.forward;
+        forward = Projective2{m.m00, m.m10, m.m20, m.m01, m.m11, m.m21, 0, 0, 1, 0};
     } else {
         forward = Solve(from, to);
     }

@@ -134,6 +134,14 @@ TEST(BufferConstruction, AtNoDistanceAreasStayAndLinesVanish) {
     EXPECT_EQ(Buffers(*Create<BufferConstruction>(), *inputs, 0), "0 100 ");
 }
 
+TEST(BufferConstruction, OfALineShorterThanTheToleranceIsADiscOrNothing) {
+    const auto inputs = BagOf({"LINESTRING (0 0, 1e-9 0)", "LINESTRING (0 0, 100 0)"});
+    const auto construction = Create<BufferConstruction>();
+    EXPECT_EQ(Buffers(*construction, *inputs, 10), "314 2314 ");
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    EXPECT_EQ(Buffers(*construction, *inputs, 10), "2000 ");
+}
+
 TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     const auto disc = NewGeometry(CLSID_Polygon, nullptr), inputs = BagOf({}), outputs = BagOf({});
     Check(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(WKSPoint{0, 0}).Get(), 5));

@@ -91,13 +91,26 @@ void BufferRun::ReadOffsets() {
     for (int32_t i = 0; i < count; ++i) Check(options_.distanceOffsets->GetElement(i, &offsets_[i]));
 }
 
-// The next that is not empty, in the first one's reference. The caller's geometries stay as they are.
+// Nothing lies beside a line that is no longer than the tolerance, only round it.
+bool BufferRun::HasBuffer(IGeometry& geometry) const {
+    if (IsEmptyGeometry(geometry)) return false;
+    const bool isRound = options_.side == BufferSide::Full && options_.end == BufferEnd::Round;
+    const auto line = isRound ? nullptr : Query<IPolyline>(&geometry);
+    if (!line) return true;
+    double length = 0;
+    Check(line->Length(&length));
+    const double tolerance =
+        operators::TopologyFrame(PrecisionOf(SpatialReferenceOf(geometry).Get()), ExtentOf(&geometry)).tolerance;
+    return length > tolerance;
+}
+
+// The next that has a buffer, in the first one's reference. The caller's geometries stay as they are.
 bool BufferRun::Read(Input& input) {
     do {
         input.geometry = nullptr;
         Check(sourceSink_.NextSource(&input.id, input.geometry.Receive(), &input.distance));
         if (!input.geometry) return false;
-    } while (IsEmptyGeometry(*input.geometry));
+    } while (!HasBuffer(*input.geometry));
     input.geometry = operators::InPlane(*input.geometry);
     const auto reference = SpatialReferenceOf(*input.geometry);
     if (!hasReference_) reference_ = reference;

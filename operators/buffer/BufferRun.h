@@ -33,6 +33,7 @@ private:
     static constexpr auto kOfSeveral = static_cast<uint32_t>(-1);
 
     void ReadOffsets();
+    bool HasBuffer(IGeometry&) const;
     bool Read(Input&);
     void SortByDimension(GeometryDimension first);
     void FindUnits();

@@ -477,6 +477,25 @@ TEST(PolygonProjection, ArcsStayArcs) {
     VisitCore(SegmentAt(view, 0, 0), {}, [&](const auto& core) { EXPECT_LT(Distance(core.PointAt(0.5), middle), 1); });
 }
 
+// A narrow lens, whose upper side is drawn below the lower one.
+TEST(PolygonProjection, CurvesThatBecomeCoarseLinesAreLookedAtAgain) {
+    const CircularArcCore arc = ArcOfAngles({500050, 5500000}, 50, std::numbers::pi, -std::numbers::pi);
+    PolycurveData lens{.areas = true};
+    lens.StartPart();
+    lens.Add(arc.from);
+    lens.AddCurve(arc);
+    lens.Add({500050, 5500045});
+    lens.Add(arc.from);
+    for (const double longest : {0.1, 1000.0}) {
+        const auto polygon = NewPolycurve(lens, Reference(32632).Get(), PolyBase::Simplicity::Known);
+        const auto hint = ProjectionHintDefault;
+        polygon->ProjectEx(Reference(32633).Get(), {}, nullptr, VARIANT_FALSE, longest, 0, hint);
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        polygon->IsSimple(&isSimple);
+        EXPECT_EQ(isSimple != VARIANT_FALSE, longest < 1);
+    }
+}
+
 // On WGS 84, whose surface measures 510065621.724 square kilometres, and whose quadrant 10001965.729 metres.
 TEST(GeodeticMeasures, KnownFigures) {
     const double surface = 510065621724088.44;

@@ -286,6 +286,15 @@ static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCu
     const auto result = NewPolycurve(std::move(both), operands.reference.Get());
     const ComPtr<IGeometry> geometry(result->This());
     if (leaveCut) return geometry;  // which may overlap itself
+    constexpr double kMargin = 8;   // in tolerances: as far as points may move
+    const auto crossesNothing = [](const OverlayOperand& operand) {
+        PolyBase* const own = OwnPolycurve(operand.geometry);
+        return own && own->Parts().GetSimplicity() == PolyBase::Simplicity::Known;
+    };
+    if (crossesNothing(operands.a) && crossesNothing(operands.b) &&
+        operands.AreFarApart(kMargin * PairScope(operands).XYInForceOr(0))) {
+        return MarkedSimple(geometry);
+    }
     Check(result->SimplifyEx(VARIANT_TRUE));
     return MarkedSimple(geometry);
 }

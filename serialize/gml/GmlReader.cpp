@@ -72,10 +72,15 @@ private:
     template <class Read>
     void Within(Read&& read) {
         Require(reader_.Enter());
-        read();
-        if (!IsLast()) {
-            Require(reader_.MoveNext());
-            RequireElement({});
+        try {
+            read();
+            if (!IsLast()) {
+                Require(reader_.MoveNext());
+                RequireElement({});
+            }
+        } catch (...) {
+            reader_.Leave();  // the caller may go on with the next element
+            throw;
         }
         Require(reader_.Leave());
     }

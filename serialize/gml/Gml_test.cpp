@@ -69,7 +69,11 @@ static std::string Read(const GUID& classId, std::string text, Numbers numbers, 
     given.vt = VT_UNKNOWN;
     given.punkVal = reference;
     if (reference) options->SetProperty(u"spatialRef", &given);
+    TextHolder before, after;
+    reader->GetLocalName(before.Receive());
     const HRESULT result = element->ReadElement(reader.Get(), options.Get(), Flags(flag).Get());
+    reader->GetLocalName(after.Receive());
+    EXPECT_EQ(before.View(), after.View()) << "a failure leaves the reader inside: " << text;
     if (Failed(result)) return ErrorNumber(result);
     ComPtr<IGeometry> geometry;
     Query<IGMLGeometry>(element)->GetGeometry(geometry.Receive());

@@ -12,6 +12,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "platform/base/Text.h"
 #include "serialize/RingWalk.h"
+#include "serialize/json/GeometryJson.h"
 #include "spatialref/components/Described.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "zeph/JsonConverter.h"
@@ -100,7 +101,8 @@ namespace {
 
 class GeoJsonWriter {
 public:
-    GeoJsonWriter(JsonWriter& writer, int32_t precision) : writer_(writer), precision_(precision) {}
+    GeoJsonWriter(JsonWriter& writer, int32_t precision, bool withZ)
+        : writer_(writer), precision_(precision), withZ_(withZ) {}
 
     // A point that has no height tells none: there is no null among coordinates.
     void WritePosition(const WKSPoint& position, double z = kNoValue) {
@@ -188,11 +190,12 @@ private:
     void WriteNumbers(const WKSPoint& position, double z) {
         writer_.WriteDoubleValuePrecise(position.x, precision_);
         writer_.WriteDoubleValuePrecise(position.y, precision_);
-        if (HasValue(z)) writer_.WriteDoubleValue(z);
+        if (withZ_ && HasValue(z)) writer_.WriteDoubleValue(z);
     }
 
     JsonWriter& writer_;
     const int32_t precision_;
+    const bool withZ_;
 };
 
 }  // namespace
@@ -209,7 +212,7 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
         throw FailedCall{PostOperatorError(IGeoJSONConverterGeometry::Id, kCurvesRefused)};
     }
 
-    GeoJsonWriter content(writer, precision);
+    GeoJsonWriter content(writer, precision, AwarenessOf(geometry) & kVertexZ);
     Begun(writer.StartObject(name));
     switch (type) {
         case GeometryTypeCode::Point: content.WritePoint(*RequiredInterface<IPoint>(&geometry)); break;

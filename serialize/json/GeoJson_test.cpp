@@ -51,6 +51,17 @@ TEST(GeoJson, Geometries) {
     }
 }
 
+TEST(GeoJson, LeavesOutHeightsThatAGeometryIsNotAwareOf) {
+    for (const char* const text : {"POINT Z (1 2 3)", "MULTIPOINT Z (1 2 3)", "LINESTRING Z (1 2 3, 4 5 6)",
+                                   "POLYGON Z ((0 0 3, 0 1 3, 1 1 3, 0 0 3))"}) {
+        const auto geometry = FromText(text);
+        const std::string withHeights = Write(geometry);
+        Query<IZAware>(geometry)->PutZAware(VARIANT_FALSE);
+        EXPECT_NE(withHeights.find(",3]"), std::string::npos);
+        EXPECT_EQ(Write(geometry).find(",3]"), std::string::npos) << text;
+    }
+}
+
 TEST(GeoJson, AsOthersWriteIt) {
     const std::string syntaxError = std::to_string(static_cast<uint32_t>(GEOMETRY_E_JSON_SYNTAX));
     const struct {

@@ -16,6 +16,9 @@
 
 namespace ZEPH {
 
+// Which attributes it has: a mask of VertexAttributeType. Values of others may lie in its vertices, and count for nothing.
+uint32_t AwarenessOf(IGeometry& geometry);
+
 void WriteGeometry(JsonWriter& writer, std::string_view name, IGeometry& geometry, const JsonSettings& settings,
                    bool skipsReference);
 

@@ -11,10 +11,14 @@
 
 namespace ZEPH {
 
-static uint32_t WrittenAttributes(IGeometry& geometry, const JsonSettings& settings) {
+uint32_t AwarenessOf(IGeometry& geometry) {
     uint32_t awareness = 0;
     if (const auto aware = Query<IAttributeAwareness>(&geometry)) Check(aware->GetAttributeAwareness(&awareness));
-    return awareness & (kVertexZ * settings.withZ | kVertexM * settings.withM);
+    return awareness;
+}
+
+static uint32_t WrittenAttributes(IGeometry& geometry, const JsonSettings& settings) {
+    return AwarenessOf(geometry) & (kVertexZ * settings.withZ | kVertexM * settings.withM);
 }
 
 static void WriteReferenceOf(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings,

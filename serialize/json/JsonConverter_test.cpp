@@ -42,6 +42,7 @@ TEST(JsonConverter, GeometriesComeBack) {
         R"({"xmin":0,"ymin":1,"xmax":2,"ymax":3,"zmin":4,"zmax":5,"mmin":6,"mmax":7})",
         R"({"paths":[[[0.1,0.2],[1e+300,5e-324]],[[3,4],[5,6],[7,8]]]})",
         R"({"hasZ":true,"hasM":true,"rings":[[[0,0,1,5],[0,1,2,6],[1,1,null,null],[0,0,1,5]]]})",
+        R"({"hasM":true,"rings":[[[0,0,0],[0,3,3],[4,0,8],[0,0,12]]]})",  // its first vertex is its last, but for the way
         R"({"hasM":true,"paths":[],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
         R"({"geometries":[{"x":1,"y":2},{"geometries":[{"paths":[[[3,4],[5,6]]]}]}],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
         R"({"geometries":[]})",

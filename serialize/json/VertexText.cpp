@@ -85,13 +85,13 @@ private:
         Add({vertex[0], vertex[1]}, vertex, (i < text_.thirds.size() ? 3 : 2) + (i < text_.fourths.size() ? 1 : 0));
     }
 
-    // A vertex that differs in its height or measure alone ends no ring.
+    // The last vertex of a ring may have another measure than the first, such as the length of the ring.
     void EndPart(size_t start, bool isRing, bool endsWithCurve) {
         const auto areSame = [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); };
         if (text_.positions.size() == start) return;
         text_.partStarts.push_back(static_cast<int32_t>(start));
-        const Numbers first = At(start), last = At(text_.positions.size() - 1);
-        if (isRing && !std::equal(first.begin(), first.end(), last.begin(), areSame)) Repeat(start);
+        const WKSPoint first = text_.positions[start], last = text_.positions.back();
+        if (isRing && !(areSame(first.x, last.x) && areSame(first.y, last.y))) Repeat(start);
         const size_t fewest = isRing && !endsWithCurve ? 3 : 2;
         while (text_.positions.size() - start < fewest) Repeat(text_.positions.size() - 1);
     }

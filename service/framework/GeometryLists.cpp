@@ -27,19 +27,35 @@ void FailChoice(std::string_view word, const std::vector<std::string_view>& choi
          IRequestHandler::Id);
 }
 
-void Prepare(ISpatialReference* reference) {
+static bool HasGrid(ISpatialReference* reference) {
     if (!reference) Fail(GeneralFailure(492));
-    const auto tolerance = Query<ISpatialReferenceTolerance>(reference);
     VARIANT_BOOL hasGrid = VARIANT_FALSE;
     Check(reference->HasXYPrecision(&hasGrid));
-    if (hasGrid) {
-        double xy = 0;
-        if (!tolerance || (Succeeded(tolerance->GetXYTolerance(&xy)) && xy == xy)) return;
-    } else {
+    return hasGrid != VARIANT_FALSE;
+}
+
+static bool LacksTolerance(ISpatialReference* reference) {
+    const auto holder = Query<ISpatialReferenceTolerance>(reference);
+    double tolerance = 0;
+    return holder && !(Succeeded(holder->GetXYTolerance(&tolerance)) && tolerance == tolerance);
+}
+
+void Prepare(ISpatialReference* reference) {
+    if (!HasGrid(reference)) {
         if (const auto precision = Query<IControlPrecision2>(reference)) precision->PutHighPrecision(VARIANT_TRUE);
         if (const auto resolution = Query<ISpatialReferenceResolution>(reference)) resolution->SetDefaultXYResolution();
+    } else if (!LacksTolerance(reference)) {
+        return;
     }
-    if (tolerance) tolerance->SetDefaultXYTolerance();
+    if (const auto tolerance = Query<ISpatialReferenceTolerance>(reference)) tolerance->SetDefaultXYTolerance();
+}
+
+PreparedReference::PreparedReference(ISpatialReference* given) : ComPtr(given) {
+    if (HasGrid(given) && !LacksTolerance(given)) return;
+    ComPtr<IClone> copy;
+    Check(Require<IClone>(given, kUnknownSystem)->Clone(copy.Receive()));
+    ComPtr::operator=(Require<ISpatialReference>(copy, kUnknownSystem));
+    Prepare(Get());
 }
 
 std::vector<double> NumbersIn(IDoubleArray& list) {

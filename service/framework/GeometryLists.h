@@ -37,8 +37,15 @@ inline constexpr Failure kUnknownSystem = InvalidArgument(493);
 // "There is no choice named "within" here, but only: ..."
 [[noreturn]] void FailChoice(std::string_view word, const std::vector<std::string_view>& choices);
 
-// Makes a reference fit for use: one without a grid or a tolerance gets the defaults.
+// Makes a reference of the request's own fit for use: one without a grid or a tolerance gets the defaults.
 void Prepare(ISpatialReference* reference);
+
+// A caller's reference, fit for use: itself, or a copy with the defaults that it lacks. None at all fails.
+class PreparedReference : public ComPtr<ISpatialReference> {
+public:
+    PreparedReference(ISpatialReference* given);
+    operator ISpatialReference*() const { return Get(); }
+};
 
 using Geometries = std::vector<ComPtr<IGeometry>>;
 
@@ -60,9 +67,9 @@ ComPtr<I> Require(const T& object, const Failure& otherwise) {
     return found;
 }
 
-inline constexpr Failure kPassedOver{S_FALSE, 0};
+inline constexpr Failure kPassedOver{S_FALSE, 0}, kKeptAsNull{S_OK, 0};
 
-// The very objects in a list. A null one fails, or is passed over.
+// The very objects in a list. A null one fails, or is passed over, or keeps its place.
 template <class Array, class Element>
 Geometries ElementsOf(ArrayInterface<Array, Element*>& list, const Failure& whenNull = kNullElement) {
     int32_t count = 0;
@@ -71,7 +78,7 @@ Geometries ElementsOf(ArrayInterface<Array, Element*>& list, const Failure& when
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<Element> element;
         Check(list.Element(i, element.Receive()));
-        if (element) elements.push_back(std::move(element));
+        if (element || whenNull.result == kKeptAsNull.result) elements.push_back(std::move(element));
         else if (Failed(whenNull.result)) Fail(whenNull);
     }
     return elements;

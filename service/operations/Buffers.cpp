@@ -65,8 +65,7 @@ static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
 static void BufferOne(const BufferOrder& order, IGeometry& geometry, double distance, Geometries& results) {
     const bool isGeodesic = IsGeodesic(order, geometry);
     const ComPtr<IUnit> unit = order.unit ? order.unit : CoordinateUnitOf(order.bufferReference);
-    const ComPtr<ISpatialReference> reference = isGeodesic ? GlobeOf(order.from) : order.bufferReference;
-    Prepare(reference.Get());
+    const PreparedReference reference = isGeodesic ? GlobeOf(order.from).Get() : order.bufferReference;
     const bool needsLength = isGeodesic || Query<IProjectedCoordinateSystem>(reference);
     const bool needsAngle = !needsLength && Query<IGeographicCoordinateSystem>(reference);
     if (unit && ((needsLength && !Query<ILinearUnit>(unit)) || (needsAngle && !Query<IAngularUnit>(unit)))) {
@@ -104,10 +103,12 @@ static Geometries BufferAll(const Geometries& geometries, const std::vector<doub
     Geometries results;
     if (geometries.empty()) return results;
     WorkLimits::Current().Expect(static_cast<double>(geometries.size()) * static_cast<double>(distances.size()));
-    Prepare(order.from);
-    if (!order.to) order.to = order.bufferReference ? order.bufferReference : order.from;
-    if (!order.bufferReference) order.bufferReference = order.to;
-    Prepare(order.to);
+    const PreparedReference from(order.from);
+    const PreparedReference to(order.to ? order.to : order.bufferReference ? order.bufferReference : from.Get());
+    const PreparedReference planar(order.bufferReference ? order.bufferReference : to.Get());
+    order.from = from;
+    order.to = to;
+    order.bufferReference = planar;
     for (const double distance : distances) {
         Geometries buffers;
         for (const auto& geometry : geometries) {

@@ -13,8 +13,7 @@ namespace ZEPH {
 // Convex hull
 
 // Of all vertices, and of those that replace curves.
-static ComPtr<IGeometry> ConvexHullOf(ISpatialReference* reference, const Geometries& geometries) {
-    Prepare(reference);
+static ComPtr<IGeometry> ConvexHullOf(const PreparedReference& reference, const Geometries& geometries) {
     const auto vertices = NewObject<IPointCollection>(CLSID_Multipoint);
     const auto multipoint = Query<IGeometry>(vertices);
     Check(multipoint->PutSpatialReference(reference));
@@ -60,8 +59,8 @@ struct OffsetOrder {
     double bevelRatio;
 };
 
-static Geometries OffsetAll(ISpatialReference* reference, const Geometries& geometries, const OffsetOrder& order) {
-    Prepare(reference);
+static Geometries OffsetAll(const PreparedReference& reference, const Geometries& geometries,
+                            const OffsetOrder& order) {
     const double distance = order.distance * UnitsPerUnit(order.unit, reference);
     double tolerance = kNoValue;
     if (const auto holder = Query<ISpatialReferenceTolerance>(reference)) Check(holder->GetXYTolerance(&tolerance));

@@ -14,9 +14,9 @@
 
 namespace ZEPH {
 
-static double PlanarDistance(ISpatialReference* reference, IGeometry* first, IGeometry* second, IUnit* unit) {
-    if (!reference || !first || !second) throw FailedCall{E_POINTER};
-    Prepare(reference);
+static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, IUnit* unit) {
+    if (!given || !first || !second) throw FailedCall{E_POINTER};
+    const PreparedReference reference(given);
     if (!FitsReference(unit, reference)) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
     Check(first->PutSpatialReference(reference));
     Check(second->PutSpatialReference(reference));
@@ -39,9 +39,9 @@ static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* referen
     return copy;
 }
 
-static double GeodesicDistance(ISpatialReference* reference, IGeometry* first, IGeometry* second, ILinearUnit* unit) {
-    if (!reference || !first || !second) throw FailedCall{E_POINTER};
-    Prepare(reference);
+static double GeodesicDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, ILinearUnit* unit) {
+    if (!given || !first || !second) throw FailedCall{E_POINTER};
+    const PreparedReference reference(given);
     ComPtr<ISpatialReference> globe = Query<IGeographicCoordinateSystem>(reference);
     double metersPerUnit = MetersPerUnit(unit);
     if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {

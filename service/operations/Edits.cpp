@@ -49,8 +49,7 @@ static void CutPolygon(IGeometry& polygon, IPolyline* cutter, int32_t index, Pie
     }
 }
 
-static Pieces CutAll(ISpatialReference* reference, const Geometries& targets, IPolyline* cutter) {
-    Prepare(reference);
+static Pieces CutAll(const PreparedReference& reference, const Geometries& targets, IPolyline* cutter) {
     Check(cutter->PutSpatialReference(reference));
     Pieces pieces;
     int32_t index = 0;
@@ -99,9 +98,8 @@ void RestCut(RestRequest& request) {
 
 // Trim and extend
 
-static Geometries TrimOrExtend(ISpatialReference* reference, const Geometries& polylines, IPolyline* target,
+static Geometries TrimOrExtend(const PreparedReference& reference, const Geometries& polylines, IPolyline* target,
                                int32_t extendHow) {
-    Prepare(reference);
     Check(target->PutSpatialReference(reference));
     Geometries results;
     ForEach(polylines, reference, [&](IGeometry& polyline) {
@@ -179,8 +177,7 @@ static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path,
     return false;
 }
 
-static ComPtr<IGeometry> Reshaped(ISpatialReference* reference, IGeometry& target, IPolyline& reshaper) {
-    Prepare(reference);
+static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry& target, IPolyline& reshaper) {
     int32_t parts = 0;
     Check(Require<IGeometryCollection>(&reshaper, kWrongGeometryKind)->GeometryCount(&parts));
     if (parts != 1) Fail({GEOMETRY_E_RESHAPE_PARTS, 503}, IGeometryServer2::Id);
@@ -224,8 +221,7 @@ void RestReshape(RestRequest& request) {
 // Auto-complete
 
 // The new polygons that the lines close off against the given ones.
-static Geometries Completed(ISpatialReference* reference, const Geometries& polygons, const Geometries& lines) {
-    Prepare(reference);
+static Geometries Completed(const PreparedReference& reference, const Geometries& polygons, const Geometries& lines) {
     std::vector<GeometryView> views;
     for (const Geometries& list : {std::cref(polygons), std::cref(lines)}) {
         for (const auto& geometry : list) views.push_back(ViewOf(*geometry));

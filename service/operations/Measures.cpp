@@ -28,9 +28,7 @@ struct MeasureOrder {
 double LengthFactor(const MeasureOrder& order) {
     if (order.IsPlanar()) return 1 / UnitsPerUnit(order.lengthUnit, order.reference);
     if (order.lengthUnit) return 1 / MetersPerUnit(Query<ILinearUnit>(order.lengthUnit).Get());
-    const bool inMapUnits =
-        order.type == CalculationType::Geodesic && Query<IProjectedCoordinateSystem>(order.reference);
-    return inMapUnits ? 1 / UnitFactor(order.reference) : 1;
+    return Query<IProjectedCoordinateSystem>(order.reference) ? 1 / UnitFactor(order.reference) : 1;
 }
 
 double AreaFactor(const MeasureOrder& order) {
@@ -147,42 +145,47 @@ struct Measures {
     std::vector<double> areas, lengths;
 };
 
-Measures MeasureAll(const GeometryServer& server, const Geometries& geometries, const MeasureOrder& order,
-                    bool withAreas) {
-    Prepare(order.reference);
-    const bool isUnknown = static_cast<bool>(Query<IUnknownCoordinateSystem>(order.reference));
+// What was measured before a failure stays in the measures.
+void MeasureAll(const GeometryServer& server, const Geometries& geometries, MeasureOrder order, bool withAreas,
+                Measures& measures) {
+    const PreparedReference reference(order.reference);
+    order.reference = reference;
+    const bool isUnknown = static_cast<bool>(Query<IUnknownCoordinateSystem>(reference));
     if (order.type == CalculationType::PreserveShape && isUnknown && !geometries.empty()) Fail(kUnknownSystem);
     const Measurer measurer(server, order);
-    Measures measures;
-    ForEach(geometries, order.reference, [&](IGeometry& geometry) {
-        if (withAreas) measures.areas.push_back(measurer.Area(geometry));
-        measures.lengths.push_back(measurer.Length(geometry));
-    });
-    return measures;
+    for (const auto& geometry : geometries) {
+        WorkLimits::Current().GoOn();
+        if (!geometry) Fail(withAreas ? kNullPolygon : kNullPolyline);
+        // Lines keep their own reference where they are measured along geodesics.
+        const bool isKept = order.type == CalculationType::Geodesic && !withAreas;
+        const ComPtr<IGeometry> shape = isKept ? CopyOf(*geometry) : geometry;
+        Check(shape->PutSpatialReference(reference));
+        const double area = withAreas ? measurer.Area(*shape) : 0, length = measurer.Length(*shape);
+        if (withAreas) measures.areas.push_back(area);
+        measures.lengths.push_back(length);
+    }
 }
 
-HRESULT GiveAreasAndLengths(const GeometryServer& server, IPolygonArray* polygons, const MeasureOrder& order,
-                            IDoubleArray** areas, IDoubleArray** lengths) {
-    if (!order.reference || !polygons || !areas || !lengths) return E_POINTER;
-    *areas = *lengths = nullptr;
-    return AtBoundary([&] {
-        const Measures measures = MeasureAll(server, ElementsOf(*polygons, kNullPolygon), order, true);
-        auto areaList = ListOf(measures.areas);
-        *lengths = ListOf(measures.lengths).Detach();
-        *areas = areaList.Detach();
-        return S_OK;
-    });
-}
-
-HRESULT GiveLengths(const GeometryServer& server, IPolylineArray* polylines, const MeasureOrder& order,
-                    bool keepsInputs, IDoubleArray** lengths) {
-    if (!order.reference || !polylines || !lengths) return E_POINTER;
+// Of polygons, areas too. A failure hands out what came before it.
+template <class Array>
+HRESULT GiveMeasures(const GeometryServer& server, Array* shapes, const MeasureOrder& order, IDoubleArray** lengths,
+                     IDoubleArray** areas = nullptr) {
+    constexpr bool kWithAreas = std::is_same_v<Array, IPolygonArray>;
+    if (!order.reference || !shapes || !lengths || (kWithAreas && !areas)) return E_POINTER;
     *lengths = nullptr;
-    return AtBoundary([&] {
-        const Geometries lines = ElementsOf(*polylines, kNullPolyline);
-        *lengths = ListOf(MeasureAll(server, keepsInputs ? CopiesOf(lines) : lines, order, false).lengths).Detach();
+    if (areas) *areas = nullptr;
+    Measures measures;
+    const HRESULT result = AtBoundary([&] {
+        MeasureAll(server, ElementsOf(*shapes, kKeptAsNull), order, kWithAreas, measures);
         return S_OK;
     });
+    const HRESULT given = AtBoundary([&] {
+        auto areaList = kWithAreas ? ListOf(measures.areas) : nullptr;
+        *lengths = ListOf(measures.lengths).Detach();
+        if (areas) *areas = areaList.Detach();
+        return S_OK;
+    });
+    return Failed(result) ? result : given;
 }
 
 }  // namespace
@@ -191,57 +194,56 @@ HRESULT GiveLengths(const GeometryServer& server, IPolylineArray* polylines, con
 
 HRESULT GeometryServer::GetAreasAndLengths(ISpatialReference* reference, IPolygonArray* polygons, IDoubleArray** areas,
                                            IDoubleArray** lengths) {
-    return GiveAreasAndLengths(*this, polygons, {reference}, areas, lengths);
+    return GiveMeasures(*this, polygons, {reference}, lengths, areas);
 }
 
 HRESULT GeometryServer::GetAreasAndLengths2(ISpatialReference* reference, IPolygonArray* polygons, IUnit* lengthUnit,
                                             IUnit* areaUnit, AreaUnitCode areaCode, IDoubleArray** areas,
                                             IDoubleArray** lengths) {
-    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Planar, lengthUnit, areaUnit, areaCode},
-                               areas, lengths);
+    return GiveMeasures(*this, polygons, {reference, CalculationType::Planar, lengthUnit, areaUnit, areaCode}, lengths,
+                        areas);
 }
 
 HRESULT GeometryServer::GetAreasAndLengthsGeodesic(ISpatialReference* reference, IPolygonArray* polygons,
                                                    ILinearUnit* lengthUnit, ILinearUnit* areaUnit,
                                                    AreaUnitCode areaCode, IDoubleArray** areas,
                                                    IDoubleArray** lengths) {
-    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Geodesic, lengthUnit, areaUnit, areaCode},
-                               areas, lengths);
+    return GiveMeasures(*this, polygons, {reference, CalculationType::Geodesic, lengthUnit, areaUnit, areaCode},
+                        lengths, areas);
 }
 
 HRESULT GeometryServer::GetAreasAndLengthsPreserveShape(ISpatialReference* reference, IPolygonArray* polygons,
                                                         ILinearUnit* lengthUnit, ILinearUnit* areaUnit,
                                                         AreaUnitCode areaCode, IDoubleArray** areas,
                                                         IDoubleArray** lengths) {
-    return GiveAreasAndLengths(
-        *this, polygons, {reference, CalculationType::PreserveShape, lengthUnit, areaUnit, areaCode}, areas, lengths);
+    return GiveMeasures(*this, polygons, {reference, CalculationType::PreserveShape, lengthUnit, areaUnit, areaCode},
+                        lengths, areas);
 }
 
 // Polylines
 
 HRESULT GeometryServer::GetLengths(ISpatialReference* reference, IPolylineArray* polylines, IDoubleArray** lengths) {
-    return GiveLengths(*this, polylines, {reference}, false, lengths);
+    return GiveMeasures(*this, polylines, {reference}, lengths);
 }
 
 HRESULT GeometryServer::GetLengths2(ISpatialReference* reference, IPolylineArray* polylines, IUnit* unit,
                                     IDoubleArray** lengths) {
-    return GiveLengths(*this, polylines, {reference, CalculationType::Planar, unit}, false, lengths);
+    return GiveMeasures(*this, polylines, {reference, CalculationType::Planar, unit}, lengths);
 }
 
 HRESULT GeometryServer::GetLengthsGeodesic(ISpatialReference* reference, IPolylineArray* polylines, ILinearUnit* unit,
                                            IDoubleArray** lengths) {
-    return GiveLengths(*this, polylines, {reference, CalculationType::Geodesic, unit}, true, lengths);
+    return GiveMeasures(*this, polylines, {reference, CalculationType::Geodesic, unit}, lengths);
 }
 
 HRESULT GeometryServer::GetLengthsPreserveShape(ISpatialReference* reference, IPolylineArray* polylines,
                                                 ILinearUnit* unit, IDoubleArray** lengths) {
-    return GiveLengths(*this, polylines, {reference, CalculationType::PreserveShape, unit}, false, lengths);
+    return GiveMeasures(*this, polylines, {reference, CalculationType::PreserveShape, unit}, lengths);
 }
 
 // Label points
 
-static Geometries LabelPoints(ISpatialReference* reference, const Geometries& polygons) {
-    Prepare(reference);
+static Geometries LabelPoints(const PreparedReference& reference, const Geometries& polygons) {
     Geometries points;
     ForEach(polygons, reference, [&](IGeometry& polygon) {
         ComPtr<IPoint> point;
@@ -280,7 +282,8 @@ static void Measure(RestRequest& request, const Geometries& geometries, const Me
         Prepare(order.reference);
         Simplify(geometries, order.reference);
     }
-    const Measures measures = MeasureAll(request.Server(), geometries, order, withAreas);
+    Measures measures;
+    MeasureAll(request.Server(), geometries, order, withAreas, measures);
     if (withAreas) request.Write("areas", measures.areas);
     request.Write("lengths", measures.lengths);
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <regex>
 
 #include "service/framework/TestServer.h"
@@ -123,6 +124,58 @@ TEST(Operations, TakeGeometriesInTheReferenceGiven) {
     ComPtr<IGeometryArray> shared;
     EXPECT_EQ(server->Intersect(reference.Get(), lines.Get(), square.Get(), shared.Receive()), S_OK);
     EXPECT_EQ(ToText(ElementsOf(*shared)[0]), "LINESTRING (1 0, 4 0)");
+}
+
+// Other geometries of the program may have it too.
+TEST(Operations, LeaveTheCallersReferenceAsItIs) {
+    const auto server = ActiveServer();
+    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    ISpatialReference* const given = reference.Get();
+    const Geometries squares{FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))")};
+    const auto shapes = ListOf<IGeometryArray>(squares);
+    const auto polygons = ListOf<IPolygonArray>(squares);
+    const auto lines = ListOf<IPolylineArray>({FromText("LINESTRING (10 2, 15 2, 15 8, 10 8)")});
+    const auto distances = ListOf(std::vector<double>{1});
+    ComPtr<IGeometryArray> results;
+    ComPtr<IPolygonArray> completed;
+    ComPtr<IDoubleArray> areas, lengths;
+    double distance = 0;
+    const std::function<HRESULT()> calls[] = {
+        [&] { return server->AutoComplete(given, polygons.Get(), lines.Get(), completed.Receive()); },
+        [&] {
+            return server->Buffer(given, given, given, distances.Get(), nullptr, VARIANT_TRUE, shapes.Get(),
+                                  results.Receive());
+        },
+        [&] { return server->GetAreasAndLengths(given, polygons.Get(), areas.Receive(), lengths.Receive()); },
+        [&] { return server->GetDistance(given, squares[0].Get(), squares[0].Get(), nullptr, &distance); },
+        [&] { return server->Simplify(given, shapes.Get(), results.Receive()); },
+    };
+    for (const auto& call : calls) {
+        EXPECT_EQ(call(), S_OK);
+        VARIANT_BOOL hasGrid = VARIANT_TRUE;
+        reference->HasXYPrecision(&hasGrid);
+        EXPECT_EQ(hasGrid, VARIANT_FALSE) << &call - calls;
+    }
+}
+
+TEST(Operations, MeasureUpToAnElementThatIsMissing) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> feet;
+    server->FindSRByWKID(nullptr, 2263, -1, VARIANT_TRUE, VARIANT_TRUE, feet.Receive());
+    const auto polygons = CreateObject<IPolygonArray>(CLSID_PolygonArray);
+    const auto square =
+        FromText("POLYGON ((1000000 200000, 1000000 200010, 1000010 200010, 1000010 200000, 1000000 200000))");
+    polygons->Add(Query<IPolygon>(square).Get());
+    polygons->Add(nullptr);
+    ComPtr<IDoubleArray> areas, lengths;
+    EXPECT_EQ(server->GetAreasAndLengths(feet.Get(), polygons.Get(), areas.Receive(), lengths.Receive()), E_FAIL);
+    EXPECT_EQ(NumbersIn(*areas), std::vector<double>{100});
+    EXPECT_EQ(NumbersIn(*lengths), std::vector<double>{40});
+    // In the unit of the map, which shows lengths nearly truly there.
+    server->GetAreasAndLengthsPreserveShape(feet.Get(), polygons.Get(), nullptr, nullptr, AreaUnitCode::None,
+                                            areas.Receive(), lengths.Receive());
+    EXPECT_NEAR(NumbersIn(*areas)[0], 100, 0.1);
+    EXPECT_NEAR(NumbersIn(*lengths)[0], 40, 0.1);
 }
 
 TEST(Operations, DivideAndCompletePolygons) {

@@ -23,10 +23,9 @@ static ComPtr<IGeometryBag> BagOf(const Geometries& geometries, ISpatialReferenc
 
 // Relations
 
-static std::vector<RelationPair> RelatedPairs(ISpatialReference* reference, const Geometries& left,
+static std::vector<RelationPair> RelatedPairs(const PreparedReference& reference, const Geometries& left,
                                               const Geometries& right, GeometryRelation relation,
                                               const char16_t* text) {
-    Prepare(reference);
     const auto others = BagOf(right, reference);
     const auto bag = Require<IRelationalOperatorNxM>(BagOf(left, reference), kWrongGeometryKind);
     ComPtr<IRelationResult> found;
@@ -83,8 +82,7 @@ void RestRelation(RestRequest& request) {
 
 // Union
 
-ComPtr<IGeometry> UnionOf(ISpatialReference* reference, const Geometries& geometries) {
-    Prepare(reference);
+ComPtr<IGeometry> UnionOf(const PreparedReference& reference, const Geometries& geometries) {
     if (geometries.empty()) return nullptr;
     const GeometryTypeCode type = TypeOf(*geometries.front());
     auto result = NewGeometryOfType(type == GeometryTypeCode::Point ? GeometryTypeCode::Multipoint : type);
@@ -130,9 +128,8 @@ static HRESULT Subtract(ITopologicalOperator& geometry, IGeometry* other, IGeome
     return outcome;
 }
 
-static Geometries OverlayAll(ISpatialReference* reference, const Geometries& geometries, IGeometry& given,
+static Geometries OverlayAll(const PreparedReference& reference, const Geometries& geometries, IGeometry& given,
                              Overlay overlay) {
-    Prepare(reference);
     const auto other = CopyOf(given);
     Check(other->PutSpatialReference(reference));
     Geometries results;

@@ -7,6 +7,6 @@
 namespace ZEPH {
 
 // Of the kind of the first geometry; points make a multipoint. Null for none. The geometries get the reference.
-ComPtr<IGeometry> UnionOf(ISpatialReference* reference, const Geometries& geometries);
+ComPtr<IGeometry> UnionOf(const PreparedReference& reference, const Geometries& geometries);
 
 }  // namespace ZEPH

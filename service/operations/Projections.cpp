@@ -72,8 +72,8 @@ static void ChooseTransformation(ISpatialReferenceFactory5& environment, Project
 
 // In place.
 static void Project(GeometryServer& server, const Geometries& geometries, ProjectionOrder order) {
-    Prepare(order.from.Get());
-    Prepare(order.to.Get());
+    order.from = PreparedReference(order.from.Get());
+    order.to = PreparedReference(order.to.Get());
     if (Query<IUnknownCoordinateSystem>(order.from) || Query<IUnknownCoordinateSystem>(order.to)) Fail(kUnknownSystem);
     if (order.vertical) {
         RequireVerticalSystem(order.from.Get());

@@ -24,10 +24,8 @@ static HRESULT GiveChanged(ISpatialReference* reference, IGeometryArray* geometr
 
 HRESULT GeometryServer::Simplify(ISpatialReference* reference, IGeometryArray* geometries,
                                  IGeometryArray** simplified) {
-    return GiveChanged(reference, geometries, simplified, [&](const Geometries& copies) {
-        Prepare(reference);
-        ZEPH::Simplify(copies, reference);
-    });
+    return GiveChanged(reference, geometries, simplified,
+                       [&](const Geometries& copies) { ZEPH::Simplify(copies, PreparedReference(reference)); });
 }
 
 void RestSimplify(RestRequest& request) {
@@ -49,10 +47,9 @@ static void ExpectPieces(IGeometry& geometry, double maxSegmentLength) {
     WorkLimits::Current().Expect(length / maxSegmentLength + VertexCount(geometry));
 }
 
-static void Densify(const Geometries& geometries, ISpatialReference* reference, double maxSegmentLength,
+static void Densify(const Geometries& geometries, const PreparedReference& reference, double maxSegmentLength,
                     bool byDeviation, double parameter) {
     if (!(maxSegmentLength >= 0) || !(parameter >= 0)) throw FailedCall{E_INVALIDARG};
-    Prepare(reference);
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         const auto curve = Require<IPolycurve2>(&geometry, kNeitherLineNorPolygon);
         ExpectPieces(geometry, maxSegmentLength);
@@ -61,9 +58,8 @@ static void Densify(const Geometries& geometries, ISpatialReference* reference, 
     });
 }
 
-static void DensifyGeodesic(const Geometries& geometries, ISpatialReference* reference, double maxSegmentLength,
+static void DensifyGeodesic(const Geometries& geometries, const PreparedReference& reference, double maxSegmentLength,
                             ILinearUnit* unit) {
-    Prepare(reference);
     ComPtr<IGeographicCoordinateSystem> globe;
     const auto projected = Query<IProjectedCoordinateSystem>(reference);
     if (projected) Check(projected->GetGeographicCoordinateSystem(globe.Receive()));
@@ -122,8 +118,8 @@ void RestDensify(RestRequest& request) {
 
 // Generalize
 
-static void Generalize(const Geometries& geometries, ISpatialReference* reference, double maxDeviation, IUnit* unit) {
-    Prepare(reference);
+static void Generalize(const Geometries& geometries, const PreparedReference& reference, double maxDeviation,
+                       IUnit* unit) {
     const double maxOffset = maxDeviation * UnitsPerUnit(unit, reference);
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         Check(Require<IPolycurve>(&geometry, kNeitherLineNorPolygon)->Generalize(maxOffset));

@@ -55,6 +55,11 @@ static bool IsWithin(double size, std::span<const Feature> features) {
     return extent.x1 - extent.x0 <= size && extent.y1 - extent.y0 <= size;
 }
 
+static bool IsAnySmall(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
+    const double small = kSmall * Grid(frame).Tolerance() / frame.units;
+    return IsWithin(small, first) || IsWithin(small, second);
+}
+
 static bool AreAreas(std::span<const Feature> features) {
     return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
 }
@@ -83,8 +88,7 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
         return {UniteBoth(frame, first, second, progress), {}, {}};
     }
     Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
-    const double small = kSmall * Grid(frame).Tolerance() / frame.units;
-    if (IsWithin(small, first) || IsWithin(small, second)) {
+    if (IsAnySmall(frame, first, second)) {
         pair.KeepSources(Sources::All);
         pair.Load(frame, first, second, {}, Watch(progress));
     } else {
@@ -104,9 +108,10 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
 
 // The lines of both operands, areas with their boundaries.
 static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                            const Progress& progress) {
+                            const Collections::Windows& windows, const Progress& progress) {
     Arrangement arrangement(frame, Sources::One, progress);
     for (int operand : {0, 1}) {
+        if (windows[operand]) arrangement.Inner().inputs.Narrow(operand, *windows[operand]);
         for (const Feature& feature : operand ? second : first) {
             if (feature.kind != Kind::Area) {
                 arrangement.Add(operand, feature);
@@ -121,7 +126,9 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
 
 Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& progress) {
-    const Arrangement arrangement = Linework(frame, first, second, progress);
+    Collections::Windows windows;
+    if (!IsAnySmall(frame, first, second)) windows = Collections::WindowsFor(Operation::Intersection, first, second);
+    const Arrangement arrangement = Linework(frame, first, second, windows, progress);
     const FaceGraph& graph = arrangement.Inner().graph;
     return arrangement.Nodes([&](const NodeView& node) {
         std::array<bool, 2> meets = node.point;
@@ -135,7 +142,7 @@ Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std
 }
 
 Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
-    return Linework(frame, features, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+    return Linework(frame, features, {}, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
 }
 
 Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines, const Progress& progress) {
