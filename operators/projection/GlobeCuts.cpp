@@ -142,11 +142,15 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     std::optional<LinePieces> lines;
     bool isCut = false;
     for (const WKSEnvelope& window : windows) {
-        const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
-        const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
+        // What only touches a window leaves nothing in it, but for a meridian that is its edge, up to rounding.
+        const bool isMeridian = extent.xMin == extent.xMax;
+        const WKSEnvelope reached = Expanded(window, isMeridian ? inset : 0, 0);
+        const double toEast = (extent.xMin - reached.xMax) / turn, toWest = (extent.xMax - reached.xMin) / turn;
+        const double first = isMeridian ? std::ceil(toEast) : std::floor(toEast) + 1;
+        const double last = isMeridian ? std::floor(toWest) : std::ceil(toWest) - 1;
         if (!(std::abs(first) < kFarthestTurn)) RefuseFarOut();
         for (double k = first; k <= last; ++k) {
-            const WKSEnvelope there = Moved(window, k * turn, 0);
+            const WKSEnvelope there = Moved(reached, k * turn, 0);
             if (Contains(there, extent)) {
                 moveInto(data, window, -k * turn);
                 return true;
