@@ -1,7 +1,6 @@
 #include "spatialref/datum/DefaultTransformations.h"
 
 #include <algorithm>
-#include <system_error>
 #include <tuple>
 
 #include "spatialref/datum/DefaultRows.h"
@@ -30,10 +29,9 @@ using Table = std::vector<Default>;
 // Two systems, then two codes, each with 1 for reverse.
 std::shared_ptr<const Table> Read() {
     constexpr size_t kNumbers = 6;
-    const auto rows = ReadDefaultRows("gtdefaults", kNumbers, kNumbers);
-    if (!rows) return nullptr;
     auto table = std::make_shared<Table>();
-    for (const auto& row : *rows) table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
+    for (const auto& row : ReadDefaultRows("gtdefaults", kNumbers, kNumbers))
+        table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
     std::ranges::sort(*table, {}, &Default::Key);
     return table;
 }
@@ -43,9 +41,7 @@ std::shared_ptr<const Table> SharedTable() {
     static auto& shared = *new projection::SharedSlot<Table>;  // threads may still project when the process ends
     auto table = shared.Get();
     if (table) return table;
-    try {
-        table = Read();
-    } catch (const std::system_error&) { return nullptr; }
+    table = Read();
     shared.Set(table);
     return table;
 }
@@ -94,6 +90,43 @@ Chain DefaultTransformation(const projection::GeogCS& from, const projection::Ge
     if (chain.empty())
         chain = ChainBetween(*table, PreviousFactoryCode(source->code), PreviousFactoryCode(target->code));
     return chain.empty() ? OverWgs84(*table, source->code, target->code) : chain;
+}
+
+// The table's choice is good for most of the place that two systems have in common, which can be a continent.
+static bool Serves(const Chain& chain, const projection::Region& place) {
+    std::optional<projection::Region> reached = place;
+    for (const projection::Step& step : chain) {
+        if (reached) reached = Intersection(*reached, AreaOfUse(*step.transformation));
+    }
+    return reached && Coverage(place, *reached) >= 0.5;
+}
+
+static bool NeedsFile(const Chain& chain) {
+    return std::ranges::any_of(chain, [](const projection::Step& step) {
+        const auto transformation = projection::As<projection::GeogTran>(step.transformation);
+        return transformation && transformation->method->UsesGrid();
+    });
+}
+
+// Where the maps are in use. Nothing without one.
+static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
+    std::optional<projection::Region> place;
+    for (const DatumEnds::Map& map : {systems.fromMap, systems.toMap}) {
+        if (!map) continue;
+        const projection::Region area = AreaOfUse(*map);
+        place = place ? Intersection(*place, area).value_or(*place) : area;
+    }
+    return place;
+}
+
+Chain DefaultTransformation(const DatumEnds& systems) {
+    Chain chain = DefaultTransformation(*systems.from, *systems.to);
+    const auto place = chain.empty() ? std::nullopt : PlaceOf(systems);
+    if (!place || Serves(chain, *place)) return chain;
+    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {
+        if (Serves(other, *place) && !NeedsFile(other)) return other;
+    }
+    return chain;
 }
 
 }  // namespace ZEPH
