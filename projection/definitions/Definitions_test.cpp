@@ -162,6 +162,8 @@ TEST(Definitions, DatumsOfOtherOrigin) {
         {"a name of two datums: the spheroid tells", 6752,
          "\"Viti Levu 1916\",SPHEROID[\"x\",6378306.3696,293.466307656]"},
         {"one that the registry has withdrawn", 6731, "\"Viti_Levu_1916\",SPHEROID[\"x\",6378249.145,293.465]"},
+        {"withdrawn, because it was a former name", 6623,
+         "\"Guyane_Francaise\",SPHEROID[\"International_1924\",6378388,297]"},
         {"a metre away from the known one", 0, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378248.1,293.4663076]"},
     };
     for (const auto& c : cases) {

@@ -108,6 +108,8 @@ std::shared_ptr<const PrimeMeridian> MeridianOf(int datum) {
     return Find(Of<PrimeMeridian>{}, Table::Of(TableFile::Datums).Find(datum).Integer(kDatumMeridian));
 }
 
+bool IsWithdrawn(int datum) { return Table::Of(TableFile::Datums).Find(datum).IsDeprecated(); }
+
 // Other software writes these numbers with fewer digits, and has some from other sources.
 bool AreClose(const Spheroid& a, const Spheroid& b) {
     constexpr double kMost = 0.5;  // metres
@@ -115,17 +117,19 @@ bool AreClose(const Spheroid& a, const Spheroid& b) {
     return std::abs(a.semiMajor - b.semiMajor) <= kMost && std::abs(semiMinor(a) - semiMinor(b)) <= kMost;
 }
 
-// The one datum of the registry with about the spheroid of an unknown one, and about this meridian, that is known by its
-// name, or else by that of the system on it. Null when there is none, or several with equally good numbers.
+// How well a datum of the registry suits the numbers of one that is unknown: 0 for not at all.
+int FitOf(int code, const Datum& unknown, const PrimeMeridian& meridian) {
+    const Datum& datum = ValueOf(Find(Of<Datum>{}, code));
+    const PrimeMeridian& its = ValueOf(MeridianOf(code));
+    if (!AreClose(ValueOf(datum.spheroid), ValueOf(unknown.spheroid)) || !IsRounded(meridian, its)) return 0;
+    return 1 + 2 * SameBody(unknown, datum, Compare::Numbers) + !IsWithdrawn(code);
+}
+
+// The one datum of the registry that is known by the name of an unknown one, or else by that of the system on it. Null when
+// there is none, or several with equally good numbers.
 std::shared_ptr<const Datum> DatumKnownAs(const Datum& unknown, const PrimeMeridian& meridian,
                                           std::string_view system) {
-    const auto fit = [&](int code) {
-        const Datum& datum = ValueOf(Find(Of<Datum>{}, code));
-        const PrimeMeridian& its = ValueOf(MeridianOf(code));
-        if (!AreClose(ValueOf(datum.spheroid), ValueOf(unknown.spheroid)) || !IsRounded(meridian, its)) return 0;
-        const bool isExact = SameBody(unknown, datum, Compare::Numbers);
-        return 1 + 2 * isExact + !Table::Of(TableFile::Datums).Find(code).IsDeprecated();
-    };
+    const auto fit = [&](int code) { return FitOf(code, unknown, meridian); };
     const Words words = WordsOf(unknown.name);
     int code = OneNamed(KnownDatums(), words, AreSame, fit);
     if (!code) code = OneNamed(OtherNames(), words, AreSame, fit);
@@ -140,18 +144,26 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
     if (!datum->code) {
         if (auto known = DatumKnownAs(*datum, *meridian, name)) datum = std::move(known);
     }
-    const auto registered = MeridianOf(datum->code);
-    if (registered && IsRounded(*meridian, *registered) && !SameBody(*registered, *meridian, Compare::Numbers)) {
-        meridian = registered;
+    const auto settleOn = [&](const std::shared_ptr<const Datum>& on) {
+        const auto registered = MeridianOf(on->code);
+        const bool isRegistered = registered && IsRounded(*meridian, *registered);
+        GeogCS system;
+        system.kinds = kGeographicSystem;
+        system.name = CutName(name, kMaxName);
+        system.authority = authority;
+        system.datum = on;
+        system.primeMeridian =
+            isRegistered && !SameBody(*registered, *meridian, Compare::Numbers) ? registered : meridian;
+        system.unit = unit;
+        return Settle(std::move(system));
+    };
+    auto made = settleOn(datum);
+    if (!made->code && IsWithdrawn(datum->code)) {
+        // The registry can have withdrawn it because it was another one under a former name.
+        const auto fit = [&](int code) { return FitOf(code, *datum, *meridian); };
+        const int other = OneNamed(OtherNames(), WordsOf(datum->name), AreSame, fit);
+        if (other) made = settleOn(Find(Of<Datum>{}, other));
     }
-    GeogCS system;
-    system.kinds = kGeographicSystem;
-    system.name = CutName(name, kMaxName);
-    system.authority = std::move(authority);
-    system.datum = std::move(datum);
-    system.primeMeridian = std::move(meridian);
-    system.unit = std::move(unit);
-    auto made = Settle(std::move(system));
     if (made->code || !made->datum->code) return made;
     // By the system's own name, shortened as the datum's may be.
     const auto entry = SystemOn(*made);

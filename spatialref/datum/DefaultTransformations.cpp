@@ -92,13 +92,13 @@ Chain DefaultTransformation(const projection::GeogCS& from, const projection::Ge
     return chain.empty() ? OverWgs84(*table, source->code, target->code) : chain;
 }
 
-// The table's choice is good for most of the place that two systems have in common, which can be a continent.
-static bool Serves(const Chain& chain, const projection::Region& place) {
-    std::optional<projection::Region> reached = place;
+// Where all steps are good. Nothing when these places have nothing in common.
+static std::optional<projection::Region> ReachOf(const Chain& chain) {
+    std::optional<projection::Region> reach = projection::Region();
     for (const projection::Step& step : chain) {
-        if (reached) reached = Intersection(*reached, AreaOfUse(*step.transformation));
+        if (reach) reach = Intersection(*reach, AreaOfUse(*step.transformation));
     }
-    return reached && Coverage(place, *reached) >= 0.5;
+    return reach;
 }
 
 static bool NeedsFile(const Chain& chain) {
@@ -119,12 +119,16 @@ static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
     return place;
 }
 
+// The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
+// small part that it does not reach takes another one.
 Chain DefaultTransformation(const DatumEnds& systems) {
+    constexpr double kMost = 0.5;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
-    const auto place = chain.empty() ? std::nullopt : PlaceOf(systems);
-    if (!place || Serves(chain, *place)) return chain;
+    const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
+    if (!place || !reach || Coverage(*place, *reach) >= kMost || Coverage(*reach, *place) >= kMost) return chain;
     for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {
-        if (Serves(other, *place) && !NeedsFile(other)) return other;
+        const auto itsReach = ReachOf(other);
+        if (itsReach && Coverage(*place, *itsReach) >= kMost && !NeedsFile(other)) return other;
     }
     return chain;
 }
