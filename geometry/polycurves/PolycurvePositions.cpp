@@ -35,7 +35,8 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         const ToleranceScope tolerances(This());
         const auto window = NewEnvelope();
         Check(query->QueryEnvelope(window.Get()));
-        const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        const WKSEnvelope near =
+            Expanded(RectOf(EnvelopeIn(window.Get(), reference_.Get()).Get()), tolerances.XYInForceOr(0));
         const PolycurveView& view = View();
         const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         std::vector<SegmentIndexPair> found;

@@ -99,9 +99,10 @@ HRESULT GeometryEnvironment::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* to
                    [&](MultiPatch& surface) { return surface.ExtrudeBetweenSurfaces(base, top, geometry); });
 }
 HRESULT GeometryEnvironment::ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) {
-    if (!line) return E_POINTER;
+    if (!line || !geometry || !result) return E_POINTER;
+    *result = nullptr;
     return AtBoundary([&] {
-        return Extrude(geometry, result, SettingsAlong(*line),
+        return Extrude(geometry, result, SettingsAlong(*line, SpatialReferenceOf(*geometry).Get()),
                        [&](MultiPatch& surface) { return surface.ExtrudeAlongLine(line, geometry); });
     });
 }

@@ -99,7 +99,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target), MapOf(source), MapOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {

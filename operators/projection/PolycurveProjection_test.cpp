@@ -53,6 +53,8 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
         {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
         {"across the antimeridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
+        {"a meridian along the edge of a band, a turn away", "LINESTRING (-150 0, -150 40)", 4326, 32658, 1, 5e6},
+        {"along the antimeridian of a cone", "LINESTRING (84 20, 84 60)", 4326, 5070, 1, 1e7},
         {"along the edge of a map", "LINESTRING (90 10, 90 50)", 4326, 8858, 1, 4e6},
         {"along the edge of a map, a turn away", "LINESTRING (330 10, 330 50)", 4326, 8859, 1, 4e6},
         {"beyond the reach of a band", "POLYGON ((-170 0, -170 10, -160 10, -160 0, -170 0))", 4326, 32633, 0, 0},
