@@ -352,6 +352,14 @@ TEST(EllipticArcCore, HardlyChangesForATouch) {
     }
 }
 
+// No vast ellipse takes the place of an arc whose end comes across the tangent at the other one.
+TEST(EllipticArcCore, CrossesTheTangentAsALine) {
+    const EllipticArcCore quarter = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi / 2);
+    for (const double x : {9.999, 10.0, 10.001}) {
+        EXPECT_NEAR(WithEndAt(quarter, {x, 7}, false, 1e-9).Length(), 7, 1e-6) << x;
+    }
+}
+
 TEST(FitEllipticArc, FivePointsInAnyOrder) {
     const Ellipse ellipse{{4.5e6, 5.5e6}, 30, 0.4, 0.7};
     std::array<int, 5> order{0, 1, 2, 3, 4};

@@ -307,25 +307,16 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
         const WKSPoint center = isAtTip ? WKSPoint{p.x, f.y} : WKSPoint{f.x, p.y};
         return ArcOfEllipse(EllipseOfRadii(inPlane(center), radii, ellipse.rotation), from, to, orientation);
     }
-    const WKSPoint fc = OnUnitCircle(ellipse, fixed), pc = OnUnitCircle(ellipse, end), back = fc - pc;
-    if (arc.IsFull()) {
-        const CircularArcCore circle = FullCircle({0, 0}, fc, arc.IsCounterClockwise());
-        EllipticArcCore opened = EllipticArcOf(WithEndAt(circle, pc, movesFrom, 0));
-        opened.Map(Affine2::Scale(ellipse.semiMajor, ellipse.SemiMinor())
-                       .Then(Affine2::Rotate(ellipse.rotation))
-                       .Then(Affine2::Move(ellipse.center.x, ellipse.center.y)));
-        opened.PutEnds(from, to);
-        return opened;
-    }
-    // Scaled about the fixed end until it reaches the other, so that the tangent stays.
-    const double scale = SquaredLength(back) / (2 * Dot(fc, back));
-    if (std::abs(scale) < 1e9) {
-        const Ellipse scaled{inPlane((1 - scale) * f), std::abs(scale) * Length(fc) * ellipse.semiMajor, ellipse.ratio,
-                             ellipse.rotation};
-        return ArcOfEllipse(scaled, from, to, orientation);
-    }
-    return ArcOrLine(EllipseThrough(Midpoint(from, to), from, to, ellipse.rotation, ellipse.ratio, tolerance), from, to,
-                     arc.IsCounterClockwise());
+    // As the circular arc does that the ellipse is an image of: the tangent at the other end stays.
+    const CircularArcCore circle = ArcAbout({0, 0}, OnUnitCircle(ellipse, arc.from), OnUnitCircle(ellipse, arc.to),
+                                            arc.IsCounterClockwise(), arc.IsMinor());
+    EllipticArcCore image =
+        EllipticArcOf(WithEndAt(circle, OnUnitCircle(ellipse, end), movesFrom, tolerance / ellipse.semiMajor));
+    image.Map(Affine2::Scale(ellipse.semiMajor, ellipse.SemiMinor())
+                  .Then(Affine2::Rotate(ellipse.rotation))
+                  .Then(Affine2::Move(ellipse.center.x, ellipse.center.y)));
+    image.PutEnds(from, to);
+    return image;
 }
 
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance) {
