@@ -201,7 +201,14 @@ private:
     void GoWholeWay(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
-        if (target_) Forward(target_->System(), points);
+        if (!target_) return;
+        if (IsRectangle(target_->Shape().geographic)) {  // beyond it, some maps lead to infinity
+            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
+            for (WKSPoint& p : points) {
+                if (p.y < shown.yMin || p.y > shown.yMax) p = kEmptyPoint;
+            }
+        }
+        Forward(target_->System(), points);
     }
 
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,

@@ -284,6 +284,24 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     }
 }
 
+// The other pole lies at infinity there, and a coast near it once took millions of vertices.
+TEST(ProjectPolycurve, WhatLiesBeyondTheEdgeOfAMapNeedsNoVertices) {
+    const auto from = Reference(6931), to = Reference(5041);
+    PolycurveData disc{.areas = true};
+    disc.StartPart();
+    for (int i = 0; i < 36; ++i) {
+        const double angle = -2 * std::numbers::pi * i / 36;
+        disc.Add(1.273e7 * WKSPoint{std::cos(angle), std::sin(angle)});
+    }
+    disc.ClosePart();
+    bool isKnownSimple = true;
+    ProjectPolycurve(disc, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, 100});
+    const char* const shown = "POLYGON ((-180 -60, -180 90, 180 90, 180 -60, -180 -60))";
+    const double expected = Area(Project(shown, 4326, 5041, ShapePreservation{0, 100}).data.View());
+    EXPECT_NEAR(Area(disc.View()) / expected, 1, 1e-4);
+    EXPECT_LT(disc.points.size(), 10'000u);
+}
+
 TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
     EXPECT_EQ(Project("LINESTRING (-1e6 -1e6, 0 0)", 3995, 4326, ShapePreservation{}).data.points.size(), 2u);
 }
