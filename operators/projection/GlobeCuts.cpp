@@ -178,6 +178,24 @@ private:
     std::vector<double> sides_;  // of one line
 };
 
+// Whether two pieces may cover the same place. Holes do not count: one can stand a turn aside of its shell, behind which it
+// comes later.
+bool ShellsMeet(std::span<const PolycurveData> pieces) {
+    std::vector<WKSEnvelope> shells;
+    for (const PolycurveData& piece : pieces) {
+        const PolycurveView view = piece.View();
+        const size_t before = shells.size();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (!(RingArea(view.Part(part)) > 0)) continue;
+            const WKSEnvelope own = EnvelopeOf(view.Part(part));
+            const auto meets = [&](const WKSEnvelope& other) { return Intersects(own, other) && !Touches(own, other); };
+            if (std::any_of(shells.begin(), shells.begin() + static_cast<ptrdiff_t>(before), meets)) return true;
+            shells.push_back(own);
+        }
+    }
+    return false;
+}
+
 // What covers a place several times covers it.
 PolycurveData United(std::span<const PolycurveData> areas, uint32_t attributes) {
     std::vector<TopologyOperand> operands;
@@ -228,8 +246,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
             moveInto(piece, window, -k * turn);
             pieces.push_back(std::move(piece));
         }
-        const bool mayOverlap = pieces.size() > 1 && Width(extent) > turn;
-        if (mayOverlap) pieces = {United(pieces, data.attributes)};
+        if (Width(extent) > turn && ShellsMeet(pieces)) pieces = {United(pieces, data.attributes)};
         for (const PolycurveData& piece : pieces) result.Append(piece.View());
     }
     data = std::move(result);

@@ -108,6 +108,9 @@ TEST(ProjectPolycurve, WhatIsCoveredTwiceStaysCovered) {
         {"a place that stands there twice",
          "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (-185 10, -185 60, -175 60, -175 10, -185 10))",
          "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10))"},
+        {"a hole that stands a turn aside of its shell",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (-178 20, -176 20, -176 50, -178 50, -178 20))",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (182 20, 184 20, 184 50, 182 50, 182 20))"},
     };
     for (const auto& c : cases) {
         for (const auto& preservation :
