@@ -44,6 +44,7 @@ public:
     size_t SegmentCount() const noexcept { return PointCount() > 0 ? PointCount() - 1 : 0; }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     bool HasObjects() const { return !objects_.IsEmpty(); }
+    size_t ObjectCount() const { return objects_.All().size(); }
     bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ
     bool HasGaps();                                         // and some of these do not meet
     bool Meet(const WKSPoint& a, const WKSPoint& b) const;

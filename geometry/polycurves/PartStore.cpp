@@ -234,12 +234,20 @@ void PartStore::Changed(PolycurveChange change) {
     ringsGrouped = false;
 }
 
-// Where an edit leaves nothing known, what callers have done to single segments may wait for a question. So a line grows in
-// linear time while they hold all of its segments.
+// Where an edit leaves nothing known, what callers have done to single segments may wait. There are as many edits between two
+// looks as there are segments to look at, so that a line grows in linear time while callers hold all of them.
 void PartStore::BeginEdit(PolycurveChange change) {
     firstEdited_ = UINT32_MAX;
     endEdited_ = 0;
-    TakeNotice(change == PolycurveChange::Anything ? Look::AtParts : Look::AtSegments);
+    const bool mayWait = change == PolycurveChange::Anything && editsToLook_ > 0;
+    TakeNotice(mayWait ? Look::AtParts : Look::AtSegments);
+    if (mayWait) {
+        --editsToLook_;
+    } else if (hasOpenParts_) {
+        size_t segments = 0;
+        for (const HeldPart& part : parts_.All()) segments += part.object->Store().ObjectCount();
+        editsToLook_ = static_cast<uint32_t>(segments);
+    }
 }
 
 void PartStore::EndEdit(PolycurveChange change) {

@@ -206,7 +206,8 @@ private:
     bool hasTwins_ = false;      // some object is more than one part
     Simplicity simplicity_ = Simplicity::Known;
     uint32_t awareness_ = 0;
-    PolycurveData data_;  // of borrowed arrays, part starts and curves
+    uint32_t editsToLook_ = 0;  // before the next look at all segments that callers hold
+    PolycurveData data_;        // of borrowed arrays, part starts and curves
     PolycurveView view_;
     // Only when segments do not meet: the first run of each part, and the number of all.
     std::unique_ptr<const std::vector<int32_t>> firstRuns_;
