@@ -243,6 +243,8 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
         {"of a line", "LINESTRING (0 0, 10 0)", 1e5, 2000 * degree + disc, 1},
         {"into an area", "POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))", -1e5, 826440, 1},
+        {"with a hole beside the antimeridian",
+         "LINESTRING (179.995 0, 179.995 0.1, 179.895 0.1, 179.895 0, 179.995 0)", 1000, 87.9, 3},
         {"over the edge of a web map", "POLYGON ((2e7 0, 2e7 1e5, 20100000 1e5, 20100000 0, 2e7 0))", 5000,
          100 * 99.33 + 10 * (100 + 99.33) + 78.5, 2, 3857},
     };

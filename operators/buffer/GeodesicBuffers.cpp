@@ -77,7 +77,7 @@ public:
         return line;
     }
 
-    // Longitudes run on, by whole turns where the ring leads round a pole.
+    // Longitudes begin near that of the middle and run on, by whole turns where the ring leads round a pole.
     Line ToGlobe(std::span<const WKSPoint> ring) const {
         const double meters = frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit();
         const auto image = [&](const WKSPoint& p) {
@@ -90,6 +90,9 @@ public:
             return std::hypot(x * std::cos(middle.y * frame_.RadiansPerUnit()), y) * meters <= tolerance_;
         };
         Line line{image(ring[0])};
+        // Holes must not come to lie a turn aside of their shells.
+        const double middle = frame_.FromRadians(centre_).x;
+        line[0].x = middle + std::remainder(line[0].x - middle, turn_);
         for (size_t i = 1; i < ring.size(); ++i) {
             const WKSPoint end = image(ring[i]);
             const bool isShort = !MayBend(Distance(ring[i - 1], ring[i]), line.back().y, end.y);
