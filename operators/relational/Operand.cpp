@@ -7,6 +7,7 @@
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Collections.h"
@@ -123,7 +124,8 @@ double CommonReference::XYTolerance() const {
     if (settings.HasXYTolerance()) return settings.xyToleranceInForce;
     double tolerance = kNoValue;
     if (const auto stated = Query<ISpatialReferenceTolerance>(reference_)) stated->GetXYTolerance(&tolerance);
-    return HasValue(tolerance) ? tolerance : DefaultXYTolerance(Union(first_.Extent(), second_.Extent()));
+    const WKSEnvelope extent = Union(first_.Extent(), second_.Extent());
+    return std::max(HasValue(tolerance) ? tolerance : DefaultXYTolerance(extent), LeastToleranceFor(extent));
 }
 
 }  // namespace ZEPH::operators

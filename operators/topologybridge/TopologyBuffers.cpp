@@ -202,10 +202,11 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
                              const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
-    // Curves are drawn as finely as the arcs about corners, unless these are to be finer.
+    // Of lines from the arcs about corners. Those along the source's own curves are finer, so that what has grown can shrink
+    // again without a loss.
     double deviation = farthest / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    const TopologyJob job(reference, inputs, 0, farthest, deviation);
+    const TopologyJob job(reference, inputs, 0, farthest, deviation / 10);
     // What grows or shrinks is looked at with its true arcs.
     std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
     for (size_t i = 0; i < features.size(); ++i) {

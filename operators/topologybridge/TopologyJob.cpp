@@ -13,8 +13,7 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     const bool fits = given.grid.HasXY() && (IsEmpty(extent) || Contains(given.grid.XYDomain(), extent));
     double tolerance = given.Tolerance(Ordinate::XY);
     if (!HasValue(tolerance)) tolerance = fits ? given.MinimumTolerance(Ordinate::XY) : DefaultXYTolerance(extent);
-    // Less than that the digits of the coordinates cannot tell.
-    if (!IsEmpty(extent)) tolerance = std::max(tolerance, topology::FrameFor(extent).tolerance);
+    tolerance = std::max(tolerance, LeastToleranceFor(extent));
     if (!fits) return topology::FrameFor(extent, tolerance);
     return {given.grid.x, given.grid.y, given.grid.xyScale, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }

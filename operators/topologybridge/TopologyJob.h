@@ -8,9 +8,15 @@
 
 namespace ZEPH::operators {
 
+// What the last digits of the coordinates can tell, after some computing: no tolerance may be less. NaN for no extent.
+inline double LeastToleranceFor(const WKSEnvelope& extent) {
+    return 0x1p-48 *
+           std::max({std::fabs(extent.xMin), std::fabs(extent.yMin), std::fabs(extent.xMax), std::fabs(extent.yMax)});
+}
+
 // The reference's grid and tolerance: the distance within which points become one, and so never less than two steps of the
-// grid, nor than the digits of the extent's coordinates can tell. A grid that does not hold the extent makes way for the
-// finest one; without a tolerance, the usual one for the extent serves.
+// grid. A grid that does not hold the extent makes way for the finest one; without a tolerance, the usual one for the extent
+// serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
 // Stops the work when its time is up.
