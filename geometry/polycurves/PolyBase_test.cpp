@@ -429,6 +429,16 @@ TEST(PolyBase, LongitudesBecomeContinuous) {
         EXPECT_EQ(line->NormalizeLongitudeFrom(c.longitude), c.result) << c.text;
         EXPECT_EQ(ToText(line), c.expected);
     }
+    // Its only vertex lies on one side of the cut, and part of it on the other.
+    for (const double start : {170, 190}) {
+        PolycurveData circle{.areas = true};
+        circle.StartPart();
+        circle.Add({start, 0});
+        circle.AddCurve(FullCircle({180, 0}, {start, 0}, false));
+        const auto disc = NewPolycurve(std::move(circle), Query<ISpatialReference>(globe).Get());
+        EXPECT_EQ(disc->NormalizeLongitudeFrom(0), E_FAIL);
+        EXPECT_EQ(disc->View().points[0].x, start);
+    }
 }
 
 // What a polycurve is not aware of for a while is there again afterwards, whatever has been done in between.

@@ -2,7 +2,6 @@
 
 #include "geometry/base/PolycurveProjection.h"
 
-#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -100,7 +99,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             if (data.View().HasCurves()) {
                 const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+                data = CurvesAsLines(data.View(), tolerances);
             }
             FoldIntoTurn(data, *reference_, reference, distance);
         });

@@ -1,6 +1,5 @@
 // Polylines and polygons as shape buffers and in streams.
 
-#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/formats/PolycurveBytes.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -37,8 +36,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     }
     if (withoutCurves) {
         const ToleranceScope tolerances(This());
-        const bool byAngle = exportFlags & ShapeExportWithoutCurves;
-        data = CurvesAsLines(data.View(), FinenessFor(0, -1, byAngle, tolerances), tolerances);
+        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, tolerances);
         data.PutAttributes(Awareness());
     }
     return NewPolycurve(std::move(data), reference_.Get());

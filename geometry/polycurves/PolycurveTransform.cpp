@@ -106,7 +106,9 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
         if (extent.xMin >= -half && !(extent.xMin < cut && cut < extent.xMax)) return S_OK;
         const Simplicity simplicity = store_.GetSimplicity();
         store_.EditData(PolycurveChange::Shape, [&](PolycurveData& data) {
-            if (!RaiseLongitudes(data, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
+            if (RaiseLongitudes(data, cut, half, CurrentTolerances())) return;
+            throw FailedCall{PostOperatorError(
+                IGeometry::Id, E_FAIL, u"The geometry lies across the longitude at which its turn would begin.")};
         });
         store_.PutSimplicity(simplicity);
         return S_OK;

@@ -112,9 +112,10 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
             if (!fits) point.Complement();
             return Take(point, from, to);
         }
-        const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
-        if (isHalf && p != q) return Take(ArcOfDepth(p, q, 0, isCounterClockwise), from, to);
-        if (goesBySize && p != q) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
+        // Both halves of a circle are equally long.
+        const double toLeft = Cross(q - p, c - p);
+        const bool isHalf = tolerances.xy * chord >= std::abs(toLeft);
+        if (goesBySize && !isHalf) isCounterClockwise = (toLeft > 0) == isMinor;
         return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
     });
 }

@@ -1,6 +1,7 @@
 #include "math/curves/BezierBends.h"
 
 #include "math/curves/CurvePieces.h"
+#include "math/curves/CurvePositions.h"
 
 namespace ZEPH {
 
@@ -30,15 +31,18 @@ static double TurnOf(const BezierCore& bend) {
 }
 
 BezierBends BendsOf(const BezierCore& curve) {
-    const SegmentTurns cusps = CuspsOf(curve), cuts = cusps.count > 0 ? cusps : curve.Inflections();
+    constexpr double kRounding = 1e-9;  // of its size: an inflection at an end may come out a little before it
+    const SegmentTurns cusps = CuspsOf(curve);
+    const bool hasCusps = cusps.count > 0;
+    const CurveCuts cuts = CutsApart(curve, {hasCusps ? cusps : curve.Inflections()}, kRounding * curve.Size());
     BezierBends found;
     SegmentPosition start{0, curve.from};
     for (int i = 0; i <= cuts.count; ++i) {
         const SegmentPosition end = i < cuts.count ? cuts.positions[i] : SegmentPosition{1, curve.to};
         BezierCore shape = curve.Stretch(start, end);
         // What is left of the velocity at a cusp points anywhere.
-        if (cusps.count > 0 && i > 0) shape.fromControl = shape.from;
-        if (i < cusps.count) shape.toControl = shape.to;
+        if (hasCusps && i > 0) shape.fromControl = shape.from;
+        if (hasCusps && i < cuts.count) shape.toControl = shape.to;
         found.bends[found.count++] = {shape, start.parameter, end.parameter, TurnOf(shape)};
         start = end;
     }

@@ -6,6 +6,7 @@
 #include <random>
 #include <vector>
 
+#include "math/curves/BezierBends.h"
 #include "math/curves/CurvePositions.h"
 
 namespace ZEPH {
@@ -234,6 +235,8 @@ TEST(BezierCore, FollowedByLines) {
     }
     EXPECT_GE(kS.LineCount({.maxTurn = 0.5}), 8);  // although both its ends point the same way
     EXPECT_LE((BezierCore{{0, 0}, {10, 10}, {0, 10}, {10, 0}}.LineCount({.maxTurn = 0.01})), 6000);  // a cusp
+    const BezierCore endsStraight{{0, 0}, {1.4000000000000001, 0.1}, {2.5, 0.79999999999999993}, {3.6, 1.5}};
+    EXPECT_EQ(BendsOf(endsStraight).count, 1);  // although rounding puts an inflection just before its end
     EXPECT_NEAR(kBow.FarthestFromLine({0, 0}, {10, 0}, 0, 1).distance, 3, 1e-14);
     EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance, Distance(kBow.PointAt(0.2), {5, 0}), 1e-14);
 }

@@ -10,8 +10,13 @@ namespace ZEPH {
 bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const Tolerances& tolerances) {
     const double turn = 2 * halfCircle;
     for (const PolySegment& segment : Segments(data.View())) {
-        if ((segment.from.x < cut) == (segment.to.x < cut)) continue;
-        if (!segment.IsLine() || std::abs(segment.to.x - segment.from.x) < halfCircle) return false;
+        if (!segment.IsLine()) {  // whose ends may lie on one side of the cut, or be one point
+            const WKSEnvelope extent = VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); });
+            if (extent.xMin < cut && extent.xMax >= cut) return false;
+        } else if ((segment.from.x < cut) != (segment.to.x < cut) &&
+                   std::abs(segment.to.x - segment.from.x) < halfCircle) {
+            return false;
+        }
     }
     for (CurveRecord& curve : data.curves) {
         const auto start = static_cast<size_t>(curve.start);

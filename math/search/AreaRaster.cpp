@@ -6,10 +6,17 @@
 namespace ZEPH {
 
 AreaRaster::AreaRaster(const IndexedShape& areas, const Tolerances& tolerances) : reach_(tolerances.XYInForceOr(0)) {
-    const WKSEnvelope& box = areas.tree.Root().box;
+    // What the cells are measured by is what they cover, also where the tolerance is far wider than the areas.
+    const WKSEnvelope box = Expanded(areas.tree.Root().box, 2 * reach_);
     const double wanted = std::clamp(4.0 * static_cast<double>(areas.view.points.size()), 1024.0, double{kMostCells});
-    // Long and thin areas get square cells too.
-    const double side = std::max(std::sqrt(Area(box) / wanted), MaxDimension(box) / wanted);
+    // Long and thin areas get square cells too, and none is so small that the rounding of coordinates shows in it.
+    const double largest = std::max({-box.xMin, box.xMax, -box.yMin, box.yMax});
+    const double side = std::max({std::sqrt(Area(box) / wanted), MaxDimension(box) / wanted, 1e-9 * largest});
+    const bool hasGaps = std::ranges::any_of(areas.view.points, [](const WKSPoint& p) { return IsEmpty(p); });
+    if (hasGaps || !std::isfinite(side) || !std::isfinite(1 / side)) {
+        reach_ = std::numeric_limits<double>::quiet_NaN();  // no question is within it
+        return;
+    }
     // Rounding must not carry a segment into a cell that does not know of it.
     margin_ = reach_ + 1e-6 * side;
     extent_ = Expanded(box, 2 * margin_);
@@ -75,8 +82,9 @@ void AreaRaster::MarkLine(const WKSPoint& from, const WKSPoint& to) {
     if (Height(box) <= side || Width(box) <= side) return Mark(box);
     // Slice by slice, each as high as a row.
     const double slope = (to.x - from.x) / (to.y - from.y);
-    for (double low = box.yMin; low < box.yMax; low += side) {
-        const double high = std::min(low + side, box.yMax);
+    const double slices = std::ceil(Height(box) * cellsPerUnit_);
+    for (double slice = 0; slice < slices; ++slice) {
+        const double low = box.yMin + slice * side, high = std::min(low + side, box.yMax);
         const double x0 = from.x + (low - from.y) * slope, x1 = from.x + (high - from.y) * slope;
         Mark({std::min(x0, x1), low, std::max(x0, x1), high});
     }

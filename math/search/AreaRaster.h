@@ -13,7 +13,8 @@ class AreaRaster {
 public:
     static constexpr size_t kMostCells = 1 << 18;
 
-    // Good for questions within this tolerance, or a smaller one.
+    // Good for questions within this tolerance, or a smaller one. Areas that no cells fit can tell nothing: those that are
+    // a single place, reach to infinity, or have a vertex without coordinates.
     AreaRaster(const IndexedShape& areas, const Tolerances& tolerances);
 
     // Never the boundary; nothing where only the segments can tell.
@@ -32,14 +33,14 @@ public:
 
 private:
     static int32_t CellOf(double cells, int32_t count) {
-        return static_cast<int32_t>(std::clamp(cells, 0.0, count - 1.0));
+        return static_cast<int32_t>(std::min(std::max(0.0, cells), count - 1.0));  // the first one for NaN
     }
     void Mark(const WKSEnvelope& box);
     void MarkLine(const WKSPoint& from, const WKSPoint& to);
 
-    WKSEnvelope extent_;
-    double cellsPerUnit_, reach_, margin_;
-    int32_t columns_, rows_;
+    WKSEnvelope extent_{};
+    double cellsPerUnit_ = 0, reach_, margin_ = 0;
+    int32_t columns_ = 0, rows_ = 0;
     std::vector<Cell> cells_;
 };
 

@@ -34,11 +34,12 @@ public:
         std::pair<double, size_t> nearest{INFINITY, kNone};
         size_t gone = 0, seen = 0;
         while (left != points_.begin() || right != points_.end()) {
-            const double toLeft = left != points_.begin() ? here - along(left[-1]) : INFINITY;
-            const double toRight = right != points_.end() ? along(*right) - here : INFINITY;
+            const bool hasLeft = left != points_.begin(), hasRight = right != points_.end();
+            const double toLeft = hasLeft ? here - along(left[-1]) : INFINITY;
+            const double toRight = hasRight ? along(*right) - here : INFINITY;
             const double aside = std::min(toLeft, toRight);
             if (aside * aside > nearest.first) break;
-            const Numbered& point = toLeft < toRight ? *--left : *right++;
+            const Numbered& point = !hasRight || (hasLeft && toLeft < toRight) ? *--left : *right++;
             ++seen;
             if (isLeft(point.number)) nearest = std::min(nearest, {SquaredDistance(point.position, p), point.number});
             else ++gone;

@@ -136,18 +136,29 @@ PolycurveData GeodesicBuffers::WholeGlobe() const {
     return world;
 }
 
-// Longitudes and latitudes of lines that follow those of the input.
+static PolycurveData WithoutEmptyParts(const PolycurveView& view) {
+    PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (!view.Part(part).empty()) data.AppendParts(view, part, part + 1);
+    }
+    return data;
+}
+
+// Longitudes and latitudes of lines that follow those of the input. Curves become lines before they leave it: they may stay
+// what they are on the way, but here only vertices count.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
     if (!std::ranges::all_of(view.points, IsFinite)) throw topology::kOutOfBounds;
-    const double deviation = kShare * style_.deviation / (frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit());
-    const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
-    PolycurveData data =
-        view.HasCurves() && isOnGlobe ? CurvesAsLines(view, {.maxDeviation = deviation}, {}) : CopyOf(view);
+    const auto map = MapOf(SystemsOf(&reference_));
+    const double meters = kShare * style_.deviation;
+    const double degrees = meters / (frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit());
+    PolycurveData data = WithoutEmptyParts(view);
     data.PutAttributes(0);
-    if (!isOnGlobe) {
+    if (view.HasCurves()) {
+        data = CurvesAsLines(data.View(), {.maxDeviation = map ? meters / map->unit->factor : degrees}, {});
+    }
+    if (map) {
         bool isKnownSimple = false;
-        ProjectPolycurve(data, isKnownSimple, reference_, *globe_, {}, {},
-                         ShapePreservation{.maxDeviation = deviation});
+        ProjectPolycurve(data, isKnownSimple, reference_, *globe_, {}, {}, ShapePreservation{.maxDeviation = degrees});
         return data;
     }
     const WKSEnvelope extent = EnvelopeOf(data.points), widest{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
@@ -368,6 +379,8 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
     meters = std::clamp(meters, -farthest, farthest);
 
     if (input.kind == Kind::Points) {
+        const auto isAnywhere = [](const WKSPoint& p) { return IsEmpty(p) || IsFinite(p); };
+        if (!std::ranges::all_of(input.view.points, isAnywhere)) throw topology::kOutOfBounds;
         PolycurveData points{.points = {input.view.points.begin(), input.view.points.end()}};
         PointProjection(&reference_, globe_.Get()).Run(points.points);
         std::erase_if(points.points, [](const WKSPoint& p) { return IsEmpty(p); });
@@ -378,20 +391,20 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
     if (isArea && !style_.outsideOnly) {
         if (auto whole = AreaAtOnce(globe.View(), meters)) return FromGlobe(std::move(*whole));
     }
-    const PolycurveData band = FromGlobe(BandAlong(globe.View(), meters));
-    if (!isArea) return band;
+    // On a map, an area may reach beyond an edge where its band goes on at the other one. They meet on the globe.
+    const PolycurveData band = BandAlong(globe.View(), meters);
+    if (!isArea) return FromGlobe(band);
 
-    const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
-    const TopologyOperand areas[] = {isOnGlobe ? TopologyOperand(globe.View()) : input, TopologyOperand(band.View())};
+    const TopologyOperand areas[] = {TopologyOperand(globe.View()), TopologyOperand(band.View())};
     const auto overlay = [&](topology::Operation operation, const TopologyOperand& a, const TopologyOperand& b) {
-        return OverlayOf({operation, GeometryDimension::Areas}, &reference_, a, b);
+        return FromGlobe(OverlayOf({operation, GeometryDimension::Areas}, globe_.Get(), a, b));
     };
     if (style_.outsideOnly) {
         return meters > 0 ? overlay(topology::Operation::Difference, areas[1], areas[0])
                           : overlay(topology::Operation::Intersection, areas[0], areas[1]);
     }
     if (meters < 0) return overlay(topology::Operation::Difference, areas[0], areas[1]);
-    return UnionOf(areas, &reference_, 0);
+    return FromGlobe(UnionOf(areas, globe_.Get(), 0));
 }
 
 }  // namespace ZEPH::operators

@@ -1,7 +1,6 @@
 #include "operators/projection/GlobeCuts.h"
 
 #include <cmath>
-#include <numeric>
 #include <optional>
 
 #include "math/base/Envelopes.h"
@@ -26,7 +25,9 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
 void CloseRings(PolycurveData& data) {
     if (!data.areas) return;
     const PolycurveView view = data.View();
-    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (!view.Part(part).empty()) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+    }
 }
 
 PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
@@ -83,38 +84,107 @@ void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double tur
 
 namespace {
 
-// Joins what several windows have cut out of lines, in the order in which it lay along them.
-class LinePieces {
+// Cuts lines at the sides of windows and moves what lies in each of these there, in the order along the lines. One walk
+// does, however often they run round the globe.
+class LineCutter {
 public:
-    explicit LinePieces(const PolycurveData& lines)
-        : counted_{.attributes = kVertexM, .points = lines.points, .partStarts = lines.partStarts} {
-        counted_.ms.resize(lines.points.size());
-        std::iota(counted_.ms.begin(), counted_.ms.end(), 0.);
-    }
+    // The windows stand side by side from west to east, within one turn.
+    LineCutter(const PolycurveData& lines, std::span<const WKSEnvelope> windows, double turn, double inset)
+        : lines_(lines.View()),
+          windows_(windows),
+          turn_(turn),
+          inset_(inset),
+          result_{.attributes = lines.attributes} {}
 
-    void Add(const WKSEnvelope& window, PolycurveData cutOut) {
-        const PolycurveData counted = CutOut(counted_.View(), window);
-        for (size_t part = 0; part < counted.partStarts.size(); ++part) {
-            pieces_.push_back({counted.ms[static_cast<size_t>(counted.partStarts[part])], cutOuts_.size(), part});
+    PolycurveData Run() {
+        for (const PolySegment& line : Segments(lines_)) {
+            if (line.index == 0) open_ = {};
+            AddLine(line);
         }
-        cutOuts_.push_back(std::move(cutOut));
-    }
-
-    void AppendTo(PolycurveData& result) {
-        std::ranges::sort(pieces_, {}, &Piece::start);
-        for (const auto& [start, window, part] : pieces_) result.AppendParts(cutOuts_[window].View(), part, part + 1);
+        return std::move(result_);
     }
 
 private:
-    struct Piece {
-        double start;  // in vertices along all lines
-        size_t window, part;
+    // A window some turns away.
+    struct Place {
+        const WKSEnvelope* window = nullptr;
+        double turns = 0;
+
+        bool operator==(const Place&) const = default;
     };
 
-    PolycurveData counted_;
-    std::vector<PolycurveData> cutOuts_;
-    std::vector<Piece> pieces_;
+    // A side belongs to the window to the right of it.
+    Place PlaceOf(double x) const {
+        const double turns = std::floor((x - windows_.front().xMin) / turn_);
+        for (const WKSEnvelope& window : windows_) {
+            if (window.xMin + turns * turn_ <= x && x < window.xMax + turns * turn_) return {&window, turns};
+        }
+        return {};
+    }
+
+    void AddLine(const PolySegment& line) {
+        FindSides(line);
+        const SegmentAttributeBlock values = AttributesOf(lines_, line);
+        WKSPoint from = line.from;
+        VertexAttributeRecord fromValues = values.from;
+        for (size_t i = 0; i <= sides_.size(); ++i) {
+            WKSPoint to = line.to;
+            VertexAttributeRecord toValues = values.to;
+            if (i < sides_.size()) {
+                const double ratio = (sides_[i] - line.from.x) / (line.to.x - line.from.x);
+                to = {sides_[i], line.from.y + ratio * (line.to.y - line.from.y)};
+                toValues.z = values.from.z + ratio * (values.to.z - values.from.z);
+                toValues.m = values.from.m + ratio * (values.to.m - values.from.m);
+                toValues.id = 0;
+            }
+            const Place place = PlaceOf((from.x + to.x) / 2);
+            if (place.window) {
+                if (place != open_) {
+                    result_.StartPart();
+                    Add(from, fromValues, place);
+                }
+                Add(to, toValues, place);
+            }
+            open_ = place;
+            from = to;
+            fromValues = toValues;
+        }
+    }
+
+    // Those that the line crosses, in its direction.
+    void FindSides(const PolySegment& line) {
+        sides_.clear();
+        const auto [west, east] = std::minmax(line.from.x, line.to.x);
+        const double start = windows_.front().xMin;
+        for (double k = std::floor((west - start) / turn_); start + k * turn_ < east; ++k) {
+            for (const WKSEnvelope& window : windows_) {
+                for (const double side : {window.xMin + k * turn_, window.xMax + k * turn_}) {
+                    if (west < side && side < east && (sides_.empty() || sides_.back() < side)) sides_.push_back(side);
+                }
+            }
+        }
+        if (line.to.x < line.from.x) std::ranges::reverse(sides_);
+    }
+
+    void Add(const WKSPoint& p, const VertexAttributeRecord& values, const Place& place) {
+        const double x = p.x - place.turns * turn_;
+        result_.Add({std::clamp(x, place.window->xMin + inset_, place.window->xMax - inset_), p.y}, values);
+    }
+
+    const PolycurveView lines_;
+    const std::span<const WKSEnvelope> windows_;
+    const double turn_, inset_;
+    PolycurveData result_;
+    Place open_;                 // where the last vertex of the result lies, unless the lines have left it
+    std::vector<double> sides_;  // of one line
 };
+
+// What covers a place several times covers it.
+PolycurveData United(std::span<const PolycurveData> areas, uint32_t attributes) {
+    std::vector<TopologyOperand> operands;
+    for (const PolycurveData& area : areas) operands.emplace_back(area.View());
+    return InTopology<IGeometry>([&] { return UnionOf(operands, nullptr, attributes); });
+}
 
 }  // namespace
 
@@ -132,40 +202,39 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         return false;
     }
 
-    // Each window looks at all vertices, and cuts each line that runs across it.
-    double turns = 0;
-    for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
-    const double looks = Width(extent) / turn * static_cast<double>(windows.size() * data.points.size());
-    if (turns > kMostVertices || looks > 50. * kMostVertices) RefuseFarOut();
+    for (const WKSEnvelope& window : windows) {
+        const double k = std::floor((extent.xMin - window.xMin) / turn);
+        if (!Contains(Moved(window, k * turn, 0), extent)) continue;
+        moveInto(data, window, -k * turn);
+        return true;
+    }
+    if (!data.areas) {
+        double turns = 0;  // at each of which lines are cut
+        for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
+        if (turns * static_cast<double>(windows.size()) > kMostVertices) RefuseFarOut();
+        data = LineCutter(data, windows, turn, inset).Run();
+        return true;
+    }
 
-    PolycurveData result{.attributes = data.attributes, .areas = data.areas};
-    std::optional<LinePieces> lines;
-    bool isCut = false;
+    PolycurveData result{.attributes = data.attributes, .areas = true};
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
         const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
-        if (!(std::abs(first) < kFarthestTurn)) RefuseFarOut();
+        std::vector<PolycurveData> pieces;
         for (double k = first; k <= last; ++k) {
             const WKSEnvelope there = Moved(window, k * turn, 0);
-            if (Contains(there, extent)) {
-                moveInto(data, window, -k * turn);
-                return true;
-            }
             if (Disjoint(there, extent)) continue;
             PolycurveData piece = CutOut(data.View(), there);
+            if (piece.IsEmpty()) continue;
             moveInto(piece, window, -k * turn);
-            isCut = true;
-            if (data.areas) {
-                result.Append(piece.View());
-            } else {
-                if (!lines) lines.emplace(data);
-                lines->Add(there, std::move(piece));
-            }
+            pieces.push_back(std::move(piece));
         }
+        const bool mayOverlap = pieces.size() > 1 && Width(extent) > turn;
+        if (mayOverlap) pieces = {United(pieces, data.attributes)};
+        for (const PolycurveData& piece : pieces) result.Append(piece.View());
     }
-    if (lines) lines->AppendTo(result);
     data = std::move(result);
-    if (isCut && data.areas) PutHolesBehindShells(data);
+    PutHolesBehindShells(data);
     return true;
 }
 

@@ -137,6 +137,7 @@ public:
         CheckFinite(extent);
         // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
         if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
+        CoverOnce(job);
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
         CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
@@ -158,8 +159,8 @@ public:
     }
 
     // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
-    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves) const {
-        return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
+    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves, double fineness) const {
+        return RefineOnTheWhole(view, fineness * fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
@@ -203,13 +204,37 @@ private:
         return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
-                             .turn = target_ ? 0 : 2 * targetAngles_.half,
-                             .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
+                             .period = !target_             ? 2 * targetAngles_.half
+                                       : target_->Repeats() ? Width(target_->Rectangle())
+                                                            : 0,
                              .keepsCurves = std::move(keepsCurves)});
     }
 
+    // On a globe that has a turn, or on a map. What the globe is only the way to counts there in true lengths.
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
-        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn});
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn, target_.has_value()});
+    }
+
+    // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.
+    void CoverOnce(Job& job) const {
+        const bool keepsTurns = !Normalizes() || (source_ && !source_->Repeats()) || (target_ && target_->Repeats());
+        if (!job.data.areas || keepsTurns) return;
+        const double turn = 2 * sourceAngles_.half, seam = SeamForTarget();
+        double period = turn, west = seam;
+        if (source_) {
+            const WKSEnvelope sheet = source_->Rectangle();
+            period = Width(sheet);
+            west = Center(sheet).x + (seam - source_->CentralLongitude()) / turn * period;
+        }
+        if (Width(job.Extent()) <= (1 + sourceAngles_.gap / turn) * period) return;
+        CheckTurns(job.data, job.Extent(), period);
+        // While it can still be told which lines need vertices to get round a pole.
+        if (target_ && !fineness_) DensifyWideLines(job.data, job.Extent(), 0.45 * period, period / 360);
+        const WKSEnvelope window{west, -kAnywhere, west + period, kAnywhere};
+        MoveIntoWindows(job.data, job.Extent(), {&window, 1}, period);
+        job.extent.reset();
+        job.seam = seam;
+        job.isCut = true;
     }
 
     // From a map
@@ -230,7 +255,7 @@ private:
             BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
         job.mustClean = departure.isAtPole;
-        job.seam = departure.seam;
+        if (HasValue(departure.seam)) job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
     }
@@ -381,12 +406,16 @@ private:
         std::vector<WKSEnvelope> windows;
         if (!isWholeRound) {
             const double inset = target_->SeamGap();
-            double west = globe.xMin - inset;
+            if (inset > 0) {  // windows meet at the antimeridian itself, so that a line along it lies in one of them
+                globe.xMin = target_->CentralLongitude() - half;
+                globe.xMax = target_->CentralLongitude() + half;
+            }
+            double west = globe.xMin;
             for (const double seam : target_->Seams()) {
                 windows.push_back({west, globe.yMin, seam, globe.yMax});
                 west = seam;
             }
-            windows.push_back({west, globe.yMin, globe.xMax + inset, globe.yMax});
+            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
             if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
             if (job.IsDone()) return;
             job.extent.reset();
@@ -509,18 +538,22 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-ProjectionReport RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                               const Way& way, const Straying& most, const Tolerances& tolerances) {
+struct Arrival {
     ProjectionReport report{};
-    const bool wasKnownSimple = isKnownSimple;
-    ProjectWithCurves(data, way, most, tolerances, [&](PolycurveData& vertices) {
-        isKnownSimple = wasKnownSimple;
-        Job job{vertices, isKnownSimple};
+    std::optional<std::vector<bool>> curves{};  // see ProjectCurves
+};
+
+Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                      ISpatialReference& to, const Tolerances& tolerances, double maxDeviation = kNoValue) {
+    Arrival arrival;
+    const auto run = [&](PolycurveData& lines) {
+        Job job{lines, isKnownSimple};
         projection.Run(job);
-        report = job.Report();
-        return report == ProjectionReport::Whole && !job.mustClean;
-    });
-    return report;
+        arrival.report = job.Report();
+        return arrival.report == ProjectionReport::Whole && !job.mustClean;
+    };
+    arrival.curves = ProjectCurves(data, to, tolerances, run, maxDeviation);
+    return arrival;
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -538,49 +571,53 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
     if (data.areas) PutHolesBehindShells(data);
 }
 
+// What the parts with curves need, as a share of what suits large ones.
+double FinenessOfCurves(const PolycurveView& view, const Tolerances& tolerances) {
+    double finest = 1;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty()) continue;
+        finest =
+            std::fmin(finest, DeviationFor(WidthOfPart(view, part, tolerances), tolerances) / (100 * tolerances.xy));
+    }
+    return finest;
+}
+
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
-bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, const Way& way,
-                   const Tolerances& tolerances) {
-    const CurveProjection plain(way.from, way.to, way.choices);
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                   const CurveProjection& plain, ISpatialReference& to, const Tolerances& tolerances, double fineness) {
     bool isImageSimple = isKnownSimple;
-    const auto imageOf = [&](PolycurveData image) {
-        constexpr Straying kAny{0, 1};  // whether curves stay is decided below
-        const size_t vertices = image.points.size(), curves = image.curves.size();
+    const auto run = [&](PolycurveData& image) {
         isImageSimple = isKnownSimple;
-        const auto report = RunWithCurves(image, isImageSimple, plain, way, kAny, tolerances);
-        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
-                             image.curves.size() == curves && !HasCollapsed(image, way.to);
-        if (!isWhole) image.Clear();
-        return image;
+        const Arrival arrival =
+            RunWithCurves(image, isImageSimple, plain, to, tolerances, fineness * projection.MostDeviation());
+        return HasCollapsed(image, to) ? std::nullopt : arrival.curves;
     };
-    PolycurveData image = imageOf(data);
-    if (image.IsEmpty()) return false;
-    std::vector<bool> stay;
-    if (data.View().HasCurves()) {
-        const Straying most{projection.MostDeviation()};
-        for (const CurveFit fit : FitsOfCurves(image.View(), data.View(), way, most, tolerances)) {
-            stay.push_back(fit == CurveFit::Good);
-        }
-    }
-    image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
-    if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
+    PolycurveData image = data;
+    const auto stay = run(image);
+    if (!stay) return false;
+    image = projection.RefineWhole(data.View(), *stay, fineness);
+    if (!run(image) || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
 }
 
-// Callers may leave out a ring's last side. Stages take the last vertex for the first one, so it must be there. Where both
-// lie within the tolerance, they are one already.
+// Callers may leave out a ring's last side, or all of its vertices. Stages take the last vertex for the first one, so both
+// must be there. Where they lie within the tolerance, they are one already.
 void CloseOpenRings(PolycurveData& data, const Tolerances& tolerances) {
-    if (!data.areas || AllPartsClosed(data.View())) return;
+    const PolycurveView view = data.View();
+    const bool hasEmptyPart = std::ranges::adjacent_find(view.partStarts) != view.partStarts.end() ||
+                              view.PartStart(view.PartCount() - 1) == view.points.size();
+    if (!data.areas || (!hasEmptyPart && AllPartsClosed(view))) return;
     const PolycurveData rings = std::move(data);
     data = {.attributes = rings.attributes, .areas = true};
     for (size_t part = 0; part < rings.partStarts.size(); ++part) {
-        data.AppendParts(rings.View(), part, part + 1);
         const std::span<const WKSPoint> ring = rings.View().Part(part);
-        if (!ring.empty() && !(tolerances.xy >= Distance(ring.front(), ring.back()))) data.ClosePart();
+        if (ring.empty()) continue;
+        data.AppendParts(rings.View(), part, part + 1);
+        if (!(tolerances.xy >= Distance(ring.front(), ring.back()))) data.ClosePart();
     }
 }
 
@@ -592,7 +629,6 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
-    const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     CloseOpenRings(data, tolerances);
     if (densification.IsWanted()) {
@@ -603,17 +639,18 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     if (preservation) {
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, hasCurves);
+        const double fineness = preservation->maxDeviation > 0 ? 1 : FinenessOfCurves(data.View(), tolerances);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, way, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), to, tolerances,
+                          fineness)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves) {
-            Fineness fineness = FinenessFor(0, 0, false, tolerances);
-            fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
-            data = CurvesAsLines(data.View(), fineness, tolerances);
+            data =
+                CurvesAsLines(data.View(), {.maxDeviation = fineness * projection.MostSourceDeviation()}, tolerances);
         }
     }
-    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, way, kUsualStraying, tolerances);
+    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, to, tolerances).report;
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

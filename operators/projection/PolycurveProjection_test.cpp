@@ -53,6 +53,8 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
         {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
         {"across the antimeridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
+        {"along the edge of a map", "LINESTRING (90 10, 90 50)", 4326, 8858, 1, 4e6},
+        {"along the edge of a map, a turn away", "LINESTRING (330 10, 330 50)", 4326, 8859, 1, 4e6},
         {"beyond the reach of a band", "POLYGON ((-170 0, -170 10, -160 10, -160 0, -170 0))", 4326, 32633, 0, 0},
         {"round the pole, from a map of it",
          "POLYGON ((-1000000 -1000000, -1000000 1000000, 1000000 1000000, 1000000 -1000000, -1000000 -1000000))", 3031,
@@ -76,6 +78,46 @@ TEST(ProjectPolycurve, RingsWithoutTheirLastSideKeepTheirLastVertex) {
     bool isKnownSimple = false;
     ProjectPolycurve(open, isKnownSimple, *Reference(4326), *Reference(32632), {});
     EXPECT_EQ(open.points, data.points);
+}
+
+TEST(ProjectPolycurve, RingsWithoutVerticesTakeNoneFromOthers) {
+    const char* const squares = "POLYGON ((9 45, 9 46, 10 46, 10 45, 9 45), (12 45, 12 46, 13 46, 13 45, 12 45))";
+    const std::vector<WKSPoint> expected = Project(squares, 4326, 32632).data.points;
+    for (const std::vector<int32_t>& partStarts : {std::vector{0, 0, 5}, {0, 5, 5}, {0, 5, 10}}) {
+        PolycurveData data = CopyOf(ViewOf(*FromText(squares)));
+        data.partStarts = partStarts;
+        bool isKnownSimple = false;
+        ProjectPolycurve(data, isKnownSimple, *Reference(4326), *Reference(32632), {});
+        EXPECT_EQ(data.points, expected);
+    }
+}
+
+// The window of a viewer is often wider than the world, and data can hold the same place on both sides of the antimeridian.
+TEST(ProjectPolycurve, WhatIsCoveredTwiceStaysCovered) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        const char* once;
+    } cases[] = {
+        {"a little more than a turn", "POLYGON ((-200 10, -200 60, 200 60, 200 10, -200 10))",
+         "POLYGON ((-180 10, -180 60, 180 60, 180 10, -180 10))"},
+        {"many turns", "POLYGON ((-900 10, -900 60, 2000 60, 2000 10, -900 10))",
+         "POLYGON ((-180 10, -180 60, 180 60, 180 10, -180 10))"},
+        {"a place that stands there twice",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (-185 10, -185 60, -175 60, -175 10, -185 10))",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10))"},
+    };
+    for (const auto& c : cases) {
+        for (const auto& preservation :
+             {std::optional<ShapePreservation>(), std::optional(ShapePreservation{0, 100})}) {
+            for (const int to :
+                 {4269, 6931, 5070, 8857, 3035}) {  // the globe, round the pole, a cone, torn, round a point
+                const double expected = Area(Project(c.once, 4326, to, preservation).data.View());
+                const double area = Area(Project(c.geometry, 4326, to, preservation).data.View());
+                EXPECT_NEAR(area / expected, 1, preservation ? 1e-4 : 1e-2) << c.name << " on " << to;
+            }
+        }
+    }
 }
 
 // Boxes round some data often reach beyond the pole. The world ends there, whatever comes next.

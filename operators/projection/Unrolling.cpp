@@ -90,6 +90,7 @@ private:
     // Answers how far the end lies from the start, in whole turns.
     double Follow(size_t start, size_t end) {
         constexpr double kSuspicious = 100. / 180;
+        if (start == end) return 0;
         double turns = 0;
         WKSPoint last = data_.points[start];
         for (size_t i = start + 1; i < end; ++i) {

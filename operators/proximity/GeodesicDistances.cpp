@@ -3,6 +3,7 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/polycurves/Longitudes.h"
 #include "math/polycurves/PolycurveData.h"
@@ -36,15 +37,20 @@ static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, p
     return GeodesicTree(frame.Ellipsoid(), std::move(segments));
 }
 
-// A geometry without a reference is in that of the question.
+// A geometry without a reference is in that of the question. Curves become lines that stray by no more than the tolerance.
 static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReference& reference,
                                  ISpatialReference& globe) {
     const auto stated = SpatialReferenceOf(geometry);
     ISpatialReference& own = stated ? *stated : reference;
-    if (SpatialReferencesEqual(&own, &globe) || IsEmptyGeometry(geometry)) return ComPtr(&geometry);
+    const bool isThere = SpatialReferencesEqual(&own, &globe) || IsEmptyGeometry(geometry);
     if (type != Type::Point && type != Type::Multipoint) {
-        return ComPtr<IGeometry>(NewPolycurve(ZEPH::OnGlobe(ViewOf(geometry), own, globe), &globe)->This());
+        const PolycurveView& view = ViewOf(geometry);
+        if (isThere && !view.HasCurves()) return ComPtr(&geometry);
+        const ToleranceScope tolerances(&own, kNoValue, 0, Enclosing::Replace);
+        const PolycurveData lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+        return ComPtr<IGeometry>(NewPolycurve(ZEPH::OnGlobe(lines.View(), own, globe), &globe)->This());
     }
+    if (isThere) return ComPtr(&geometry);
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
     const auto projected = RequiredInterface<IGeometry>(copy);

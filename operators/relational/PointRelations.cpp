@@ -196,7 +196,10 @@ static std::optional<bool> ContainsBox(Operand& polygon, Operand& box, ContainsM
     if (!Contains(Expanded(polygon.Extent(), kFirm * reach), extent)) return false;
     const IndexedShape sides = polygon.Outline(tolerances);
     if (!Meet(sides, box.Outline(tolerances), tolerances)) {
-        return polygon.Locate(Center(extent), tolerances) == Location::Interior && ElementsNear(sides, extent).empty();
+        // Then each ring lies wholly inside the box or outside it, and any vertex tells which.
+        const auto isInside = [&](uint32_t element) { return Contains(extent, sides.Element(element).from); };
+        return polygon.Locate(Center(extent), tolerances) == Location::Interior &&
+               std::ranges::none_of(ElementsNear(sides, extent), isInside);
     }
     if (mode == ContainsMode::Strict) return false;
     const WKSEnvelope inner = Expanded(extent, -kFirm * reach);

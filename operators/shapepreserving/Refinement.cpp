@@ -13,9 +13,6 @@ namespace ZEPH::operators {
 
 namespace {
 
-// Where a stretch is tried between its ends. The first is where it is divided.
-constexpr double kSampleRatios[] = {1. / 2, 1. / 3, 2. / 3, 1. / 6, 5. / 6};
-constexpr size_t kSampleCount = std::size(kSampleRatios);
 constexpr size_t kMostVertices = 5'000'000;  // more come from a wrong unit, not from a map
 
 // A segment, running from its smaller end, so that its direction makes no difference.
@@ -30,7 +27,9 @@ struct Line {
 struct Stretch {
     uint32_t line;
     double start, end;  // ratios
-    WKSPoint startImage, endImage;
+    WKSPoint startImage, endImage, middleImage;
+
+    double Ratio(double part) const { return (1 - part) * start + part * end; }
 };
 
 struct Added {
@@ -84,60 +83,83 @@ private:
     void DivideFrom(size_t first) {
         divided_ = lines_.size();
         std::vector<WKSPoint> images;
-        images.reserve(kSampleCount * (lines_.size() - first));
         for (size_t i = first; i < lines_.size(); ++i) {
             images.push_back(lines_[i].from);
             images.push_back(lines_[i].to);
         }
         if (images.empty()) return;
         refinement_.project(images);
-        std::vector<Stretch> open, next;
+        std::vector<Stretch> open, bent;
         open.reserve(lines_.size() - first);
         for (size_t i = first; i < lines_.size(); ++i) {
-            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
+            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1], {}});
         }
         while (!open.empty()) {
-            images.clear();
-            for (const Stretch& s : open) {
-                for (const double f : kSampleRatios)
-                    images.push_back(PositionOn(lines_[s.line], (1 - f) * s.start + f * s.end));
-            }
-            refinement_.project(images);
-            next.clear();
-            for (size_t i = 0; i < open.size(); ++i) {
-                const Stretch& s = open[i];
-                const std::span samples(images.data() + i * kSampleCount, kSampleCount);
-                // The chord of a whole curve can pass through all samples and tell nothing.
-                const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
-                if (!isWholeCurve && !Bends(s, samples)) continue;
-                const double middle = s.start + kSampleRatios[0] * (s.end - s.start);
+            FindBent(open, bent);
+            open.clear();
+            for (const Stretch& s : bent) {
+                const double middle = s.Ratio(0.5);
                 added_.push_back({s.line, middle});
-                for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, samples[0]},
-                                            Stretch{s.line, middle, s.end, samples[0], s.endImage}}) {
+                for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage, {}},
+                                            Stretch{s.line, middle, s.end, s.middleImage, s.endImage, {}}}) {
                     const double length = (half.end - half.start) * lines_[s.line].length;
-                    if (length > refinement_.minLength && half.end - half.start > 1e-12) next.push_back(half);
+                    if (length > refinement_.minLength && half.end - half.start > 1e-12) open.push_back(half);
                 }
             }
             if (added_.size() > kMostVertices) throw FailedCall{GEOMETRY_E_INTERNAL};
-            open.swap(next);
         }
     }
 
-    // Points without an image are cut off later; they say nothing of the line.
-    bool Bends(const Stretch& stretch, std::span<const WKSPoint> samples) const {
-        for (const WKSPoint& sample : samples) {
-            if (!IsEmpty(sample) &&
-                Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation) {
-                return true;
+    std::vector<WKSPoint> ImagesAt(double part, std::span<const Stretch> stretches) const {
+        std::vector<WKSPoint> images;
+        images.reserve(stretches.size());
+        for (const Stretch& s : stretches) images.push_back(PositionOn(lines_[s.line], s.Ratio(part)));
+        refinement_.project(images);
+        return images;
+    }
+
+    // Moves those that must be divided from `open`, which is worth nothing afterwards. Most are known by their middle. An S
+    // has none of its bends there, but shows it at a sixth of the way; and where both halves are equally long on the map, it
+    // bends too evenly for more. Others are tried at three more places.
+    void FindBent(std::vector<Stretch>& open, std::vector<Stretch>& bent) const {
+        const std::vector<WKSPoint> middles = ImagesAt(0.5, open);
+        for (size_t i = 0; i < open.size(); ++i) open[i].middleImage = middles[i];
+        const auto firstBent = std::partition(open.begin(), open.end(), [&](const Stretch& s) {
+            // The chord of a whole curve can pass through all samples and tell nothing.
+            const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
+            return !isWholeCurve && !Bends(s, s.middleImage);
+        });
+        bent.assign(firstBent, open.end());
+        open.erase(firstBent, open.end());
+        for (const double part : {1. / 6, 1. / 3, 2. / 3, 5. / 6}) {
+            const std::vector<WKSPoint> images = ImagesAt(part, open);
+            size_t count = 0;
+            for (size_t i = 0; i < open.size(); ++i) {
+                if (Bends(open[i], images[i])) bent.push_back(open[i]);
+                else if (!IsEven(open[i])) open[count++] = open[i];
             }
+            open.resize(count);
         }
-        return false;
+    }
+
+    // What has no image is cut off later. A stretch that leaves the map is divided down to where it does: between an image
+    // and none there is no chord that could stand for it.
+    bool Bends(const Stretch& stretch, const WKSPoint& sample) const {
+        const bool isOutside = IsEmpty(stretch.startImage);
+        if (IsEmpty(stretch.endImage) != isOutside || IsEmpty(sample) != isOutside) return true;
+        return !isOutside && Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation;
+    }
+
+    static bool IsEven(const Stretch& s) {
+        constexpr double kNearlyOne = 0.99;
+        const double first = Distance(s.startImage, s.middleImage), second = Distance(s.middleImage, s.endImage);
+        return first >= kNearlyOne * second && second >= kNearlyOne * first;
     }
 
     double Deviation(WKSPoint from, WKSPoint position, WKSPoint to) const {
-        const double turn = refinement_.turn, period = turn > 0 ? turn : refinement_.period;
-        if (period > 0) {
-            const double parallel = turn > 0 ? std::cos(position.y * 2 * std::numbers::pi / turn) : 1;
+        if (const double period = refinement_.period; period > 0) {
+            const double parallel =
+                refinement_.measuresGlobe ? std::cos(position.y * 2 * std::numbers::pi / period) : 1;
             const auto there = [&](const WKSPoint& p) {
                 return WKSPoint{std::remainder(p.x - position.x, period) * parallel, p.y - position.y};
             };

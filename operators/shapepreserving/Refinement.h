@@ -15,16 +15,15 @@ struct Refinement {
     double maxDeviation;  // of the image from its chord
     // In place, as many points as there are; one without an image becomes empty.
     std::function<void(std::span<WKSPoint>)> project;
-    // The image is a globe with this turn: longitudes count by the length of their parallel, and may jump by a turn.
-    double turn = 0;
-    double period = 0;  // of a map that goes on beside itself: images may jump by it
+    double period = 0;           // of a map that goes on beside itself, or a turn: images may jump by it
+    bool measuresGlobe = false;  // the images are longitudes and latitudes, and the deviation is one on the ground
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
 };
 
-// Each stretch is tried at five points between its ends, and halved as long as one of them lies too far off. A line and
-// its reverse get the same vertices. Positions are projected many at a time: the work is that of some five projected points
-// for each vertex of the result.
+// Each stretch is tried at up to five points between its ends, and halved as long as one of them lies too far off. A line and
+// its reverse get the same vertices. Positions are projected many at a time: the work is mostly that of three or four
+// projected points for each vertex of the result.
 PolycurveData Refine(const PolycurveView& view, const Refinement& refinement);
 
 }  // namespace ZEPH::operators

@@ -5,8 +5,10 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/projecting/HeightProjection.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
 
 namespace ZEPH {
@@ -27,7 +29,9 @@ HRESULT ShapePreservingProject::SetupWithTransformation(ISpatialReference* sourc
     if (!source || !target) return E_POINTER;
     return AtBoundary([&] {
         // What cannot be projected at all is told now, and not with the first geometry.
-        PointProjection(source, target, {direction, transformation});
+        const ProjectionChoices choices{direction, transformation};
+        if (NeedsHeights(source, target, transformation, choices.hint)) HeightStep(*source, *target, choices);
+        else PointProjection(source, target, choices);
         source_ = source;
         target_ = target;
         direction_ = direction;

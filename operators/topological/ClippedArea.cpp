@@ -79,7 +79,7 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
         MoveToSides(common.points, rectangle, 2 / job.Frame().units);
         PolycurveData clipped = job.Take(std::move(common), topology::Kind::Area);
         // Where the tolerance is hardly more than the grid's step, points may have come too near to each other.
-        if (ToleranceOf(job.Frame()) * job.Frame().units < kSpacious) {
+        if (job.Frame().tolerance * job.Frame().units < kSpacious) {
             std::optional<PolycurveData> simple = TopologySimplifyShape(clipped.View(), reference);
             if (simple) clipped = std::move(*simple);
         }

@@ -135,6 +135,46 @@ TEST(CurvedOverlays, BuffersByHand) {
     }
 }
 
+TEST(CurvedOverlays, GrownAndShrunk) {
+    const struct {
+        const char *name, *shape;
+        double outwards, inwards, area, leeway;
+    } cases[] = {
+        {"the wheel fits a corner exactly, and turns by nothing there",
+         R"({"curveRings":[[[0,25],[10,45],[40,35],[0,25]]]})", 4, 4, 350, 1e-3},
+        {"a footpath round half a turning circle, by half its width",
+         R"({"curveRings":[[[-14,0],{"c":[[14,0],[0,14]]},[10,0],{"c":[[-10,0],[0,10]]},[-14,0]]]})", 3, 5, 0, 0.05},
+    };
+    for (const auto& [name, shape, outwards, inwards, area, leeway] : cases) {
+        ComPtr<IGeometry> source = FromJson(shape), grown, shrunk;
+        Check(RequiredInterface<ITopologicalOperator>(source)->Simplify());
+        Check(RequiredInterface<ITopologicalOperator>(source)->Buffer(outwards, grown.Receive()));
+        Check(RequiredInterface<ITopologicalOperator>(grown)->Buffer(-inwards, shrunk.Receive()));
+        EXPECT_NEAR(Area(ViewOf(*shrunk)), area, leeway) << name;
+    }
+}
+
+TEST(CurvedOverlays, LinesBesideALongContactFollowTheCurve) {
+    const auto road = FromJson(R"({"hasZ":true,"curveRings":[[[0,23,1],{"c":[[14.92,17.504,1],[7.95,21.582]]},)"
+                               R"([12.326,14.46,1],{"c":[[0,19,1],[6.568,17.829]]},[0,23,1]]]})"),
+               parcel = FromJson(R"({"hasZ":true,"curveRings":[[[6.771,21.982,1],[15.603,50.651,1],)"
+                                 R"([35.194,39.628,1],[15.273,17.198,1],{"c":[[6.771,21.982,1],[11.279,20.046]]}]]})");
+    for (const auto& shape : {road, parcel}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+    const auto topology = RequiredInterface<ITopologicalOperator>(road);
+    ComPtr<IGeometry> all, common;
+    Check(topology->Union(parcel.Get(), all.Receive()));
+    Check(topology->Intersect(parcel.Get(), GeometryDimension::Areas, common.Receive()));
+    const auto areaOf = [](const ComPtr<IGeometry>& shape) { return Area(ViewOf(*shape)); };
+    EXPECT_NEAR(areaOf(all), areaOf(road) + areaOf(parcel) - areaOf(common), 0.02);  // a millimetre along the road
+}
+
+TEST(CurvedOverlays, ACurveThatCrossesItselfStaysWhole) {
+    const auto loop = FromJson(R"({"curvePaths":[[[0,0],{"b":[[100,0],[200,100],[-100,100]]}]]})");
+    const double length = Length(ViewOf(*loop));
+    Check(RequiredInterface<ITopologicalOperator>(loop)->Simplify());
+    EXPECT_NEAR(Length(ViewOf(*loop)), length, 1e-3);
+}
+
 TEST(CurvedOverlays, MeasuresGrowWithTheWayAlongABezierCurve) {
     PolycurveData way{.attributes = kVertexM};
     way.StartPart();

@@ -51,6 +51,37 @@ TEST(Overlays, CrossingsAreDecimalNumbers) {
     EXPECT_EQ(point, (WKSPoint{4, 2.1}));
 }
 
+// Lines within the tolerance of each other become one.
+TEST(Overlays, TolerancesHold) {
+    const struct {
+        const char* name;
+        double tolerance, origin, scale;  // 0: as they come
+        const char* lines;
+        double length;
+    } cases[] = {
+        {"set by hand, without a grid", 0.01, 0, 0, "MULTILINESTRING ((0 0, 10 0), (0 0.005, 10 0.005))", 10},
+        {"a line lies beyond the grid", 0.01, -100, 0x1p44,
+         "MULTILINESTRING ((0 0, 10 0), (0 0.005, 10 0.005), (0 900, 10 900))", 20},
+        {"a grid finer than the coordinates", 0, 3e9, 0x1p53 / 3e9,
+         "MULTILINESTRING ((3500000000 5000000000, 3500000010 5000000000),"
+         " (3500000000 5000000000.000002, 3500000010 5000000000.000002))",
+         10},
+        {"another line ends just one tolerance beside them", 0.1, -5e6, 100,
+         "MULTILINESTRING ((9.53 12.48, 47.09 -16.74), (9.53 12.48, 41.67 -12.53, 47.09 -16.74),"
+         " (25.27 0.36, 54.49 37.92))",
+         95.175},
+    };
+    for (const auto& c : cases) {
+        const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+        if (c.scale > 0) Check(reference->PutXYOriginAndScale(c.origin, c.origin, c.scale));
+        if (c.tolerance > 0)
+            Check(RequiredInterface<ISpatialReferenceTolerance>(reference)->PutXYTolerance(c.tolerance));
+        const auto lines = FromText(c.lines, reference.Get());
+        Check(RequiredInterface<ITopologicalOperator>(lines)->Simplify());
+        EXPECT_NEAR(Length(ViewOf(*lines)), c.length, 0.01) << c.name;
+    }
+}
+
 TEST(Overlays, OfTwoGeometries) {
     using enum Overlaid;
     constexpr auto kAny = GeometryDimension::Unknown, kPoints = GeometryDimension::Points,

@@ -1,72 +1,71 @@
 #include "operators/topologybridge/CurveDivision.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <unordered_map>
 
 #include "runtime/WorkLimits.h"
-#include "topology/base/Buckets.h"
-#include "topology/base/Raster.h"
+#include "topology/base/NearLines.h"
 
 namespace ZEPH::operators {
 
-using topology::Box;
 using topology::kNone;
+using topology::WideLine;
 
 static constexpr double kMostStray = 0.05;  // of a line's length; a circle has sixteen lines then
 
 namespace {
 
-// Finds the pieces near a line. Each comes once for each question.
-class PieceIndex {
-public:
-    PieceIndex(const SegmentPieces& pieces, std::span<const uint32_t> indexed, double tolerance)
-        : pieces_(pieces),
-          tolerance_(tolerance),
-          extent_(ExtentOf(indexed)),
-          raster_(extent_, static_cast<double>(indexed.size()), 0),
-          askedBy_(pieces.size(), kNone) {
-        cells_.Fill(raster_.Cells(), [&](auto put) {
-            for (uint32_t i : indexed) ForEachCell(pieces_[i], [&](size_t cell) { put(cell, i); });
-        });
-    }
+// What a curve is, whichever way it leads: kind, ends, and what shapes it between them.
+using Shape = std::array<double, 9>;
 
-    template <class Visit>
-    void ForEachNear(const SegmentPiece& piece, Visit&& visit) {
-        const Box box = BoxOf(piece);
-        if (!box.Meets(extent_)) return;
-        ++question_;
-        ForEachCell(piece, [&](size_t cell) {
-            for (uint32_t i : cells_[cell]) {
-                if (std::exchange(askedBy_[i], question_) != question_ && box.Meets(BoxOf(pieces_[i]))) visit(i);
-            }
-        });
+struct HashOfShape {
+    size_t operator()(const Shape& shape) const {
+        uint64_t hash = 0;
+        for (const double number : shape) {
+            hash = (hash ^ std::bit_cast<uint64_t>(number)) * 0x9E3779B97F4A7C15;
+            hash ^= hash >> 32;
+        }
+        return hash;
     }
-
-private:
-    Box BoxOf(const SegmentPiece& piece) const {
-        return Box::Round(piece.start.point, piece.end.point, piece.stray + tolerance_);
-    }
-    Box ExtentOf(std::span<const uint32_t> indexed) const {
-        Box extent = Box::Empty();
-        for (uint32_t i : indexed) extent.Add(BoxOf(pieces_[i]));
-        return extent;
-    }
-    template <class Visit>
-    void ForEachCell(const SegmentPiece& piece, Visit&& visit) const {
-        raster_.ForEachCell(piece.start.point, piece.end.point, piece.stray + tolerance_, visit);
-    }
-
-    const SegmentPieces& pieces_;
-    double tolerance_;
-    Box extent_;
-    topology::Raster raster_;
-    topology::Buckets cells_;
-    std::vector<uint32_t> askedBy_;
-    uint32_t question_ = 0;
 };
+
+struct DirectedShape {
+    Shape shape;
+    bool isReversed;
+};
+
+std::optional<DirectedShape> ShapeOf(const CircularArcCore& arc) {
+    if (arc.form != CircularArcCore::Form::Arc) return std::nullopt;
+    const bool isReversed = arc.from == arc.to ? arc.sweep < 0 : topology::LeftOf(arc.to, arc.from);
+    const WKSPoint &from = isReversed ? arc.to : arc.from, &to = isReversed ? arc.from : arc.to;
+    return {{{1, from.x, from.y, to.x, to.y, arc.center.x, arc.center.y, isReversed ? -arc.sweep : arc.sweep, 0},
+             isReversed}};
+}
+std::optional<DirectedShape> ShapeOf(const BezierCore& curve) {
+    const bool isClosed = curve.from == curve.to;
+    const bool isReversed =
+        isClosed ? topology::LeftOf(curve.toControl, curve.fromControl) : topology::LeftOf(curve.to, curve.from);
+    const BezierCore forward =
+        isReversed ? BezierCore{curve.to, curve.toControl, curve.fromControl, curve.from} : curve;
+    const auto& [from, fromControl, toControl, to] =
+        std::tie(forward.from, forward.fromControl, forward.toControl, forward.to);
+    return {{{2, from.x, from.y, fromControl.x, fromControl.y, toControl.x, toControl.y, to.x, to.y}, isReversed}};
+}
+template <class Other>
+std::optional<DirectedShape> ShapeOf(const Other&) {
+    return std::nullopt;
+}
 
 }  // namespace
 
 void CurveDivision::AddCurves() {
+    struct Original {
+        uint32_t number;
+        bool isReversed;
+    };
+    std::unordered_map<Shape, Original, HashOfShape> originals;
     size_t curves = 0;
     for (const TopologyOperand& operand : operands_) curves += operand.view.curves.size();
     segments_.reserve(curves);
@@ -75,8 +74,37 @@ void CurveDivision::AddCurves() {
         for (const PolySegment& segment : Segments(operands_[i].view)) {
             if (segment.IsLine()) continue;
             AnySegment core = CoreOf(segment, tolerances_);
-            if (!IsEmpty(core)) AddWhole({i, segment, std::move(core)});
+            if (IsEmpty(core)) continue;
+            if (const auto own = std::visit([](const auto& any) { return ShapeOf(any); }, core)) {
+                const Original next{static_cast<uint32_t>(segments_.size()), own->isReversed};
+                const auto [known, isNew] = originals.emplace(own->shape, next);
+                if (!isNew) {
+                    const bool isReversed = known->second.isReversed != own->isReversed;
+                    copies_.push_back({known->second.number, i, segment.vertex, isReversed});
+                    continue;
+                }
+            }
+            AddWhole({i, segment, std::move(core)});
         }
+    }
+}
+
+void CurveDivision::AddCopiesTo(CurveVertices& vertices) const {
+    if (copies_.empty()) return;
+    CurveVertices copied(vertices.size());
+    for (const CurveCopy& copy : copies_) {
+        const DividedSegment& original = segments_[copy.original];
+        const auto own =
+            std::ranges::equal_range(vertices[original.operand], original.segment.vertex, {}, &CurveVertex::segment);
+        for (CurveVertex vertex : own) {
+            vertex.segment = copy.vertex;
+            if (copy.isReversed) vertex.parameter = 1 - vertex.parameter;
+            copied[copy.operand].push_back(vertex);
+        }
+    }
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        vertices[i].insert(vertices[i].end(), copied[i].begin(), copied[i].end());
+        std::ranges::sort(vertices[i], {}, &CurveVertex::Position);
     }
 }
 
@@ -140,6 +168,10 @@ std::vector<uint32_t> CurveDivision::LeavesOfCurves() const {
     return leaves;
 }
 
+WideLine CurveDivision::RoomAround(const SegmentPiece& piece) const {
+    return {piece.start.point, piece.end.point, piece.stray + Tolerance() / 2};
+}
+
 void CurveDivision::AddLinesNearCurves() {
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
         const SegmentPiece& piece = pieces_[i];
@@ -149,13 +181,17 @@ void CurveDivision::AddLinesNearCurves() {
     }
     // Breaks may shift the lines along their curves, so that what is near to any part of one counts.
     for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray *= 2;
-    std::vector<DividedSegment> lines;
-    PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
+    const std::vector<uint32_t> leaves = LeavesOfCurves();
+    std::vector<WideLine> curves, others;
+    topology::Box extent = topology::Box::Empty();
+    for (const uint32_t leaf : leaves) extent.Add(curves.emplace_back(RoomAround(pieces_[leaf])).Extent());
+
+    std::vector<std::pair<uint32_t, uint32_t>> starts;  // operand and vertex
     const auto consider = [&](uint32_t operand, const PolySegment& segment) {
-        const SegmentPiece line{kNone, kNone, {0, segment.from}, {1, segment.to}};
-        bool isNear = false;
-        index.ForEachNear(line, [&](uint32_t i) { isNear = isNear || MayMeet(line, pieces_[i]); });
-        if (isNear) lines.push_back({operand, segment, LineCore{segment.from, segment.to}});
+        const WideLine line{segment.from, segment.to, Tolerance() / 2};
+        if (!extent.Meets(line.Extent())) return;
+        others.push_back(line);
+        starts.emplace_back(operand, segment.vertex);
     };
     for (uint32_t i = 0; i < operands_.size(); ++i) {
         const PolycurveView& view = operands_[i].view;
@@ -169,21 +205,47 @@ void CurveDivision::AddLinesNearCurves() {
             if (segment.IsLine()) consider(i, segment);
         }
     }
+    std::vector<bool> areNear(others.size());
+    ForEachNear(others, curves, [&](uint32_t i, uint32_t k) {
+        const SegmentPiece line{kNone, kNone, {0, others[i].from}, {1, others[i].to}};
+        if (!areNear[i] && MayMeet(line, pieces_[leaves[k]])) areNear[i] = true;
+    });
     for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray /= 2;
-    for (DividedSegment& line : lines) AddWhole(std::move(line));
+    for (size_t i = 0; i < others.size(); ++i) {
+        if (!areNear[i]) continue;
+        const auto& [from, to, room] = others[i];
+        const auto [operand, vertex] = starts[i];
+        AddWhole({operand, {.from = from, .to = to, .vertex = vertex}, LineCore{from, to}});
+    }
 }
 
 void CurveDivision::FindNearPieces() {
-    PieceIndex index(pieces_, LeavesOfCurves(), Tolerance());
+    std::vector<uint32_t> all, ofCurves = LeavesOfCurves();
+    std::vector<WideLine> rooms, roomsOfCurves;
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
-        if (i % kStep == 0) WorkLimits::Current().Expect(static_cast<double>(near_.size()) / kPairsForVertex);
-        if (i % kStep == 0) WorkLimits::Current().GoOn();
-        if (!IsLeaf(i)) continue;
-        const bool isOther = SegmentOf(pieces_[i]).IsLine();
-        index.ForEachNear(pieces_[i], [&](uint32_t other) {
-            if ((isOther || i < other) && MayMeet(pieces_[i], pieces_[other])) near_.push_back({i, other});
-        });
+        if (IsLeaf(i)) all.push_back(i);
     }
+    for (const uint32_t piece : all) rooms.push_back(RoomAround(pieces_[piece]));
+    for (const uint32_t piece : ofCurves) roomsOfCurves.push_back(RoomAround(pieces_[piece]));
+    ForEachNear(rooms, roomsOfCurves, [&](uint32_t i, uint32_t k) {
+        const uint32_t piece = all[i], curve = ofCurves[k];
+        const bool isOther = SegmentOf(pieces_[piece]).IsLine();
+        if ((isOther || piece < curve) && MayMeet(pieces_[piece], pieces_[curve])) near_.push_back({piece, curve});
+    });
+    std::ranges::sort(near_);
+    near_.erase(std::unique(near_.begin(), near_.end()), near_.end());
+}
+
+template <class Visit>
+void CurveDivision::ForEachNear(std::span<const WideLine> lines, std::span<const WideLine> curves, Visit&& visit) {
+    topology::AllNearLines(lines, curves, {}, [&](uint32_t i, uint32_t k) {
+        if (++steps_ % kStep == 0) {
+            WorkLimits::Current().Expect(static_cast<double>(near_.size()) / kPairsForVertex);
+            WorkLimits::Current().GoOn();
+        }
+        visit(i, k);
+        return true;
+    });
 }
 
 CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const {

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "operators/topologybridge/CurveLines.h"
+#include "topology/base/NearLines.h"
 
 namespace ZEPH::operators {
 
@@ -56,6 +57,13 @@ private:
     size_t size_ = 0;
 };
 
+// A curve that another one is too, in either direction: as neighbours have their common boundary. It gets the same vertices.
+struct CurveCopy {
+    uint32_t original;  // its number
+    uint32_t operand, vertex;
+    bool isReversed;
+};
+
 class CurveDivision {
 public:
     CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation);
@@ -69,6 +77,10 @@ private:
 
     static constexpr double kClear = 2.5;  // in tolerances
 
+    struct Break {
+        uint32_t segment;  // number
+        SegmentPosition at;
+    };
     struct Cut {
         uint32_t piece;
         SegmentPosition at;
@@ -86,8 +98,7 @@ private:
 
     // Breaks, and the way to the lines. CurveLines.cpp
     void FindBreaks();
-    void Break(const DividedSegment& curve, double parameter, const WKSPoint& point);
-    void Thin(std::vector<CurveVertex>& breaks) const;
+    void Add(const Break& next);
     void DivideAtBreaks();
     // Divides pieces until their lines lie to each other as the curves do, or follow these within half the tolerance.
     void Separate(uint32_t a, uint32_t b);
@@ -105,6 +116,7 @@ private:
 
     // Pieces, and which of them may meet. CurveDivision.cpp
     void AddCurves();
+    void AddCopiesTo(CurveVertices& vertices) const;
     void AddWhole(DividedSegment&& segment);
     void AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
     // Until all are nearly straight.
@@ -119,6 +131,9 @@ private:
     bool IsLeaf(uint32_t piece) const { return pieces_[piece].halves == topology::kNone; }
     bool IsFine(uint32_t piece) const { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; }
     std::vector<uint32_t> LeavesOfCurves() const;
+    topology::WideLine RoomAround(const SegmentPiece& piece) const;
+    template <class Visit>
+    void ForEachNear(std::span<const topology::WideLine> lines, std::span<const topology::WideLine> curves, Visit&&);
     void AddLinesNearCurves();
     void FindNearPieces();
     // What ends on the middle of a segment needs a break there first.
@@ -130,6 +145,7 @@ private:
     const Tolerances tolerances_;
     const double mostDeviation_;
     std::vector<DividedSegment> segments_;
+    std::vector<CurveCopy> copies_;
     SegmentPieces pieces_;
     std::vector<uint32_t> roots_;                        // from one break to the next
     std::vector<std::pair<uint32_t, uint32_t>> near_;    // pieces that may meet

@@ -1,7 +1,9 @@
 #include "operators/topologybridge/CurveLines.h"
 
 #include <algorithm>
+#include <numeric>
 
+#include "math/curves/BezierBends.h"
 #include "math/curves/SegmentIntersections.h"
 #include "operators/topologybridge/CurveDivision.h"
 #include "runtime/WorkLimits.h"
@@ -23,6 +25,7 @@ CurveDivision::CurveDivision(std::span<const TopologyOperand> operands, double t
 
 CurveVertices CurveDivision::TakeBreaks() {
     breaks_.resize(operands_.size());
+    AddCopiesTo(breaks_);
     return std::move(breaks_);
 }
 
@@ -44,6 +47,7 @@ CurveVertices CurveDivision::Lines() {
     }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
+    AddCopiesTo(lines);
     return lines;
 }
 
@@ -52,6 +56,7 @@ void CurveDivision::FindBreaks() {
     for (const auto& [a, b] : near_) pairs.push_back(std::minmax(pieces_[a].segment, pieces_[b].segment));
     std::ranges::sort(pairs);
     pairs.erase(std::unique(pairs.begin(), pairs.end()), pairs.end());
+    std::vector<Break> wanted;
     size_t done = 0, found = 0;
     for (const auto& [i, k] : pairs) {
         if (++done % kStep == 0) WorkLimits::Current().Add(static_cast<double>(std::exchange(found, 0)));
@@ -61,29 +66,37 @@ void CurveDivision::FindBreaks() {
             IntersectAny(a.core, ExtendNowhere, b.core, ExtendNowhere, tolerances_);
         found += intersections.Found().size();
         for (const SegmentIntersection& intersection : intersections.Found()) {
-            Break(a, intersection.parameterA, intersection.point);
-            Break(b, intersection.parameterB, intersection.point);
+            wanted.push_back({i, {intersection.parameterA, intersection.point}});
+            wanted.push_back({k, {intersection.parameterB, intersection.point}});
         }
     }
-    for (std::vector<CurveVertex>& own : breaks_) Thin(own);
+    for (uint32_t i = 0; i < segments_.size(); ++i) {
+        if (const auto* const curve = std::get_if<BezierCore>(&segments_[i].core)) {
+            const SegmentTurns crossing = SelfCrossingOf(*curve);
+            for (int k = 0; k < crossing.count; ++k) wanted.push_back({i, crossing.positions[k]});
+        }
+    }
+    std::ranges::sort(wanted, {}, [](const Break& one) { return std::pair(one.segment, one.at.parameter); });
+    for (const Break& next : wanted) Add(next);
+    for (std::vector<CurveVertex>& own : breaks_) std::ranges::sort(own, {}, &CurveVertex::Position);
     areBreaksKnown_ = true;
 }
 
-void CurveDivision::Break(const DividedSegment& curve, double parameter, const WKSPoint& point) {
-    const auto isNear = [&](const WKSPoint& end) { return Distance(end, point) <= Tolerance(); };
-    if (!(parameter > 0 && parameter < 1) || isNear(curve.segment.from) || isNear(curve.segment.to)) return;
-    breaks_[curve.operand].push_back({curve.segment.vertex, parameter, point, true});
-}
-
-void CurveDivision::Thin(std::vector<CurveVertex>& breaks) const {
-    std::ranges::sort(breaks, {}, &CurveVertex::Position);
-    size_t kept = 0;
-    for (const CurveVertex& next : breaks) {
-        const bool repeats = kept && breaks[kept - 1].segment == next.segment &&
-                             Distance(breaks[kept - 1].point, next.point) <= Tolerance();
-        if (!repeats) breaks[kept++] = next;
+// Keeps its distance from the ends of the segment, and from the break before it.
+void CurveDivision::Add(const Break& next) {
+    const DividedSegment& curve = segments_[next.segment];
+    const auto& [parameter, point] = next.at;
+    const auto isNear = [&](const WKSPoint& other) { return Distance(other, point) <= Tolerance(); };
+    // A loop leads back to where it was, and is a way of its own.
+    const auto repeats = [&](const SegmentPosition& other) {
+        return isNear(other.point) && isNear(PositionOn(next.segment, std::midpoint(other.parameter, parameter)).point);
+    };
+    if (!(parameter > 0 && parameter < 1) || repeats({0, curve.segment.from}) || repeats({1, curve.segment.to})) return;
+    std::vector<CurveVertex>& own = breaks_[curve.operand];
+    const bool isFirst = own.empty() || own.back().segment != curve.segment.vertex;
+    if (isFirst || !repeats({own.back().parameter, own.back().point})) {
+        own.push_back({curve.segment.vertex, parameter, point, true});
     }
-    breaks.resize(kept);
 }
 
 void CurveDivision::DivideAtBreaks() {

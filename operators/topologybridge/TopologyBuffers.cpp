@@ -202,7 +202,7 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer);
-    const double tolerance = buffer.isExact ? 0 : ToleranceOf(job.Frame());
+    const double tolerance = buffer.isExact ? 0 : job.Frame().tolerance;
     PolycurveData result = FromTopology(std::move(buffer.shape), arcs, 0, true, tolerance);
     if (buffer.isExact) return result;
     // Ends of arcs that have moved may lie across other lines now.

@@ -11,10 +11,12 @@ namespace ZEPH::operators {
 
 topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent) {
     const bool fits = given.grid.HasXY() && (IsEmpty(extent) || Contains(given.grid.XYDomain(), extent));
-    if (!fits) return topology::FrameFor(extent, DefaultXYTolerance(extent));
-    const double tolerance = given.Tolerance(Ordinate::XY);
-    return {given.grid.x, given.grid.y, given.grid.xyScale,
-            HasValue(tolerance) ? tolerance : given.MinimumTolerance(Ordinate::XY)};
+    double tolerance = given.Tolerance(Ordinate::XY);
+    if (!HasValue(tolerance)) tolerance = fits ? given.MinimumTolerance(Ordinate::XY) : DefaultXYTolerance(extent);
+    // Less than that the digits of the coordinates cannot tell.
+    if (!IsEmpty(extent)) tolerance = std::max(tolerance, topology::FrameFor(extent).tolerance);
+    if (!fits) return topology::FrameFor(extent, tolerance);
+    return {given.grid.x, given.grid.y, given.grid.xyScale, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }
 
 topology::Progress TopologyProgress() {
@@ -41,7 +43,6 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());
     for (size_t i = 0; i < operands.size(); ++i) {
-        hasCurveBreaks_ |= std::ranges::any_of(lines[i], &CurveVertex::isBreak);
         shapes_.emplace_back(operands[i].view, attributes, lines[i], curves_);
         // The lines that follow a curve may cross where it comes close to itself.
         const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();

@@ -8,7 +8,9 @@
 
 namespace ZEPH::operators {
 
-// The reference's grid and tolerance. If the extent does not fit there, the usual tolerance for it and the finest grid.
+// The reference's grid and tolerance: the distance within which points become one, and so never less than two steps of the
+// grid, nor than the digits of the extent's coordinates can tell. A grid that does not hold the extent makes way for the
+// finest one; without a tolerance, the usual one for the extent serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
 // Stops the work when its time is up.
@@ -30,8 +32,6 @@ public:
 
     std::span<const topology::Feature> Features() const { return features_; }
     const TopologyCurves& Curves() const { return curves_; }  // by the numbers that features carry
-    // Whether a true curve meets another segment elsewhere than at common vertices.
-    bool HasCurveBreaks() const { return hasCurveBreaks_; }
 
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
@@ -40,7 +40,7 @@ public:
     topology::Feature Outline(size_t operand) const;
 
     PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
-        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, ToleranceOf(frame_));
+        return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, frame_.tolerance);
     }
     PolycurveData Take(topology::Shape&& result, topology::Kind kind) const {
         return Take(std::move(result), kind, attributes_);
@@ -54,7 +54,6 @@ private:
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;
-    bool hasCurveBreaks_ = false;
     TopologyCurves curves_;
     std::vector<TopologyShape> shapes_;
     std::vector<topology::Feature> features_;

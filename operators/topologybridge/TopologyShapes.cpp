@@ -192,7 +192,7 @@ private:
     }
 
     // A line can be long beside its contact, and stray far from its curve. So it gets vertices on that, before the contact
-    // and behind it.
+    // and behind it, and so many between that it follows the curve within a part of the tolerance.
     void DivideLinesAt(std::span<const CurveContact> contacts) {
         const double room = 4 * tolerance_ * std::exp2(rounds_++);
         std::vector<NewPoint> points;
@@ -217,8 +217,13 @@ private:
             const double margin = room / core.Length();
             std::vector<double> cuts;
             for (const CurveContact& contact : contacts) {
-                cuts.push_back(contact.from - margin);
-                cuts.push_back(contact.to + margin);
+                constexpr double kOfTolerance = 0.25;
+                const double from = contact.from - margin, to = contact.to + margin, length = to - from;
+                const double stray = StrayOf(core, {from, core.PointAt(from)}, {to, core.PointAt(to)});
+                const double needed = std::sqrt(stray / (kOfTolerance * tolerance_));
+                const double lines = std::ceil(std::clamp(needed, 1.0, length / margin));
+                for (double i = 0; i < lines; ++i) cuts.push_back(from + i / lines * length);
+                cuts.push_back(to);
             }
             std::ranges::sort(cuts);
             auto cut = cuts.begin();

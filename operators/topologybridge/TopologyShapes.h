@@ -10,9 +10,6 @@
 
 namespace ZEPH::operators {
 
-// The distance within which points become one.
-inline double ToleranceOf(const topology::Frame& frame) { return std::max(frame.tolerance, 2 / frame.units); }
-
 // The true curves of one job, by the numbers that runs and results carry.
 using TopologyCurves = std::vector<AnySegment>;
 

@@ -165,7 +165,7 @@ static bool HasShortCurve(const PolycurveView& shape, const Tolerances& toleranc
 }
 
 static NonSimpleReason ValidateWithCurves(const PolycurveView& shape, const topology::Frame& frame) {
-    const Tolerances tolerances{.xy = ToleranceOf(frame), .xyInForce = true};
+    const Tolerances tolerances{.xy = frame.tolerance, .xyInForce = true};
     const std::vector<topology::Path> paths = PathsBesideCurves(shape);
     const NonSimpleReason reason =
         ReasonOf(topology::Validate(frame, {topology::Kind::Lines, paths}, TopologyProgress()));

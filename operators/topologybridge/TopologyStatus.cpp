@@ -9,6 +9,7 @@
 namespace ZEPH::operators {
 
 Failure FailureOf(const topology::Status& status) {
+    if (status == topology::kTooManyNodes) WorkLimits::Current().reached = WorkLimits::Kind::Vertices;
     static constexpr struct {
         topology::Status status;
         Failure failure;
@@ -28,7 +29,6 @@ Failure FailureOf(const topology::Status& status) {
 }
 
 HRESULT PostTopologyFailure(const GUID& interfaceId, const topology::Status& status) {
-    if (status == topology::kTooManyNodes) WorkLimits::Current().reached = WorkLimits::Kind::Vertices;
     return PostOperatorError(interfaceId, FailureOf(status));
 }
 

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/os/Folders.h"
+
 namespace ZEPH::projection {
 
 namespace fs = std::filesystem;
@@ -83,15 +85,16 @@ fs::path FindDataFile(std::string_view base, std::string_view extension) {
     if (!IsPlainName(name)) return {};
     for (const fs::path& folder : DataFolders()) {
         if (IsFile(folder / name)) return folder / name;
-        std::error_code error;
+        std::vector<fs::path> searched = EntriesOf(folder);
+        std::erase_if(searched, [](const fs::path& entry) {
+            std::error_code unreadable;
+            return !fs::is_directory(entry, unreadable);
+        });
+        searched.push_back(folder);
         std::set<fs::path> found;  // in order of name, so that two files of one name give the same answer every time
-        constexpr auto options =
-            fs::directory_options::follow_directory_symlink | fs::directory_options::skip_permission_denied;
-        for (fs::recursive_directory_iterator entry(folder, options, error), end; !error && entry != end;
-             entry.increment(error)) {
-            if (entry.depth() == 1) entry.disable_recursion_pending();
-            if (EqualWithoutCase(entry->path().filename().native(), name) && IsFile(entry->path())) {
-                found.insert(entry->path());
+        for (const fs::path& place : searched) {
+            for (const fs::path& entry : EntriesOf(place)) {
+                if (EqualWithoutCase(entry.filename().native(), name) && IsFile(entry)) found.insert(entry);
             }
         }
         const auto exact = std::ranges::find(found, fs::path(name), &fs::path::filename);

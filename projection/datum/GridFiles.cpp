@@ -1,10 +1,9 @@
 // The formats of grid files. No number in a file is trusted before the file's size has confirmed it.
 
 #include <algorithm>
-#include <bit>
 #include <charconv>
 #include <cmath>
-#include <cstring>
+#include <cstdlib>
 #include <fstream>
 #include <limits>
 #include <map>
@@ -21,16 +20,19 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr double kSecond = 1. / 3600;
-constexpr float kNoNode = std::numeric_limits<float>::quiet_NaN();
 
 class File {
 public:
     explicit File(const fs::path& path) : path_(path) {
         std::error_code error;
         const uintmax_t size = fs::file_size(path, error);  // fails for a pipe, on which reading would wait for ever
-        if (error || size > kMaxSize) Fail("it cannot be read");
-        content_.resize(size);
-        if (!std::ifstream(path, std::ios::binary).read(content_.data(), size)) Fail("it cannot be read");
+        if (error || size == 0 || size > kMaxSize) Fail("it cannot be read");
+        size_ = size;
+        // All threads share it: a program that counts through operator new what each of them takes, as servers do, must
+        // not charge it to the one that comes first.
+        content_.reset(static_cast<char*>(std::malloc(size_)), std::free);
+        if (!content_) throw std::bad_alloc();
+        if (!std::ifstream(path, std::ios::binary).read(content_.get(), size)) Fail("it cannot be read");
     }
 
     [[noreturn]] void Fail(const char* reason) const {
@@ -38,22 +40,19 @@ public:
     }
 
     const fs::path& Path() const { return path_; }
-    std::string_view Content() const { return content_; }
-    bool Has(size_t at, size_t size) const { return at <= content_.size() && size <= content_.size() - at; }
+    std::string_view Content() const { return {content_.get(), size_}; }
+    bool Has(size_t at, size_t size) const { return at <= size_ && size <= size_ - at; }
     void SetBigEndian(bool big) { big_ = big; }
 
     template <class T>
     T Get(size_t at) const {
         if (!Has(at, sizeof(T))) Fail("it ends too early");
-        std::array<char, sizeof(T)> bytes;
-        std::memcpy(bytes.data(), &content_[at], sizeof(T));
-        if (big_) std::reverse(bytes.begin(), bytes.end());
-        return std::bit_cast<T>(bytes);
+        return NumberAt<T>(content_.get() + at, big_);
     }
 
     // Gives a table the size that the file claims, once its nodes, of `bytes` each, have room from `at` on.
     void SetSize(GridTable& table, int32_t columns, int32_t rows, size_t at, size_t bytes) const {
-        const size_t room = (content_.size() - std::min(at, content_.size())) / bytes;
+        const size_t room = (size_ - std::min(at, size_)) / bytes;
         if (columns < 2 || rows < 2 || size_t(columns) * size_t(rows) > room) {
             Fail("it has not the nodes that it claims");
         }
@@ -66,11 +65,28 @@ public:
         }
     }
 
+    // `at` is where the value of the southwestern node stands.
+    GridValues ValuesOf(const GridTable& table, ptrdiff_t at, ptrdiff_t toNextColumn, ptrdiff_t toNextRow,
+                        GridValues::Format format = GridValues::Format::Float) const {
+        const ptrdiff_t bytes = format == GridValues::Format::Float ? 4 : 2;
+        const ptrdiff_t along = static_cast<ptrdiff_t>(table.columns - 1) * toNextColumn;
+        const ptrdiff_t up = static_cast<ptrdiff_t>(table.rows - 1) * toNextRow;
+        const ptrdiff_t first = at + std::min<ptrdiff_t>(along, 0) + std::min<ptrdiff_t>(up, 0);
+        const ptrdiff_t last = at + std::max<ptrdiff_t>(along, 0) + std::max<ptrdiff_t>(up, 0);
+        if (first < 0 || last + bytes > static_cast<ptrdiff_t>(size_)) Fail("it ends too early");
+        return {.first = {content_, content_.get() + at},
+                .toNextColumn = toNextColumn,
+                .toNextRow = toNextRow,
+                .isSwapped = big_,
+                .format = format};
+    }
+
 private:
     static constexpr uintmax_t kMaxSize = uintmax_t{1} << 31;
 
     fs::path path_;
-    std::string content_;
+    std::shared_ptr<char> content_;
+    size_t size_ = 0;
     bool big_ = false;
 };
 
@@ -104,14 +120,13 @@ SubGrid ReadSubGrid(const File& file, size_t& at, double unit) {
     }
     at += kNTv2Header;
     file.SetSize(table, static_cast<int32_t>(columns), static_cast<int32_t>(rows), at, kNTv2Record);
-    table.values.resize(table.columns * table.rows * 2);
-    for (size_t row = 0; row < table.rows; ++row) {
-        for (size_t column = table.columns; column-- > 0; at += kNTv2Record) {  // from the east
-            float* node = &table.values[(row * table.columns + column) * 2];
-            node[0] = file.Get<float>(at + 4);
-            node[1] = file.Get<float>(at);
-        }
-    }
+    // Each row begins in the east, and each node with the latitude.
+    const size_t row = table.columns * kNTv2Record, west = at + row - kNTv2Record;
+    const auto values = [&](size_t first) {
+        return file.ValuesOf(table, first, -static_cast<ptrdiff_t>(kNTv2Record), row);
+    };
+    table.components = {values(west + 4), values(west)};
+    at += table.rows * row;
     return {NTv2Text(file, ValueAt(header, kName)), NTv2Text(file, ValueAt(header, kParent)), std::move(table)};
 }
 
@@ -159,34 +174,30 @@ std::shared_ptr<const Grid> ReadNTv2(File& file) {
     return grid;
 }
 
+std::shared_ptr<const Grid> OfOneTable(GridTable table, size_t components, const Grid::Values& factors,
+                                       Grid::Interpolation interpolation) {
+    if (std::abs(table.columns * table.columnWidth - 360) < 1e-6) {
+        table.isRoundGlobe = true;
+        ++table.columns;
+    }
+    std::vector<GridTable> tables;
+    tables.push_back(std::move(table));
+    return std::make_shared<Grid>(std::move(tables), 1, components, factors, interpolation);
+}
+
 // Several tables over the same nodes, one for each component, become one.
-std::shared_ptr<const Grid> Join(const File& file, std::vector<GridTable> parts, const Grid::Values& factors,
+std::shared_ptr<const Grid> Join(const File& file, const std::vector<GridTable>& parts, const Grid::Values& factors,
                                  Grid::Interpolation interpolation) {
     GridTable table = parts[0];
-    table.values.resize(parts[0].values.size() * parts.size());
-    for (size_t part = 0; part < parts.size(); ++part) {
+    for (size_t part = 1; part < parts.size(); ++part) {
         const GridTable& p = parts[part];
         if (p.west != table.west || p.south != table.south || p.columns != table.columns || p.rows != table.rows ||
             p.columnWidth != table.columnWidth || p.rowHeight != table.rowHeight) {
             file.Fail("its partner covers other places");
         }
-        for (size_t i = 0; i < p.values.size(); ++i) table.values[i * parts.size() + part] = p.values[i];
+        table.components[part] = p.components[0];
     }
-    // Round the globe, the first column follows the last.
-    if (std::abs(table.columns * table.columnWidth - 360) < 1e-6) {
-        std::vector<float> closed;
-        const size_t width = table.columns * parts.size();
-        for (size_t row = 0; row < table.rows; ++row) {
-            const auto start = table.values.begin() + row * width;
-            closed.insert(closed.end(), start, start + width);
-            closed.insert(closed.end(), start, start + parts.size());
-        }
-        table.values = std::move(closed);
-        ++table.columns;
-    }
-    std::vector<GridTable> tables;
-    tables.push_back(std::move(table));
-    return std::make_shared<Grid>(std::move(tables), 1, parts.size(), factors, interpolation);
+    return OfOneTable(std::move(table), parts.size(), factors, interpolation);
 }
 
 // One half of a pair .las, .los. Records have the length of a row with a number before it.
@@ -196,11 +207,7 @@ GridTable ReadLas(File& file) {
     GridTable table{file.Get<float>(76), file.Get<float>(84), file.Get<float>(80), file.Get<float>(88)};
     const size_t record = (size_t{4} * columns) + 4;
     file.SetSize(table, columns, rows, record, 4);
-    for (size_t row = 1; row <= table.rows; ++row) {
-        for (size_t column = 1; column <= table.columns; ++column) {
-            table.values.push_back(file.Get<float>(row * record + column * 4));
-        }
-    }
+    table.components[0] = file.ValuesOf(table, record + 4, 4, record);
     return table;
 }
 
@@ -226,11 +233,7 @@ GridTable ReadBinary(File& file) {
             GridTable table{file.Get<double>(mark + 8), file.Get<double>(mark), file.Get<double>(mark + 24),
                             file.Get<double>(mark + 16)};
             file.SetSize(table, columns, rows, start, 4);
-            for (size_t row = 0; row < table.rows; ++row) {
-                for (size_t column = 0; column < table.columns; ++column) {
-                    table.values.push_back(file.Get<float>(start + row * record + mark + column * 4));
-                }
-            }
+            table.components[0] = file.ValuesOf(table, start + mark, 4, record);
             return table;
         }
     }
@@ -241,7 +244,7 @@ GridTable ReadBinary(File& file) {
 std::shared_ptr<const Grid> ReadBinarySet(File& file) {
     std::string name = file.Path().filename().string();
     const size_t at = name.find(".lat.");
-    if (at == name.npos) return Join(file, {ReadBinary(file)}, {1}, Grid::Interpolation::Quadratic);
+    if (at == name.npos) return OfOneTable(ReadBinary(file), 1, {1}, Grid::Interpolation::Quadratic);
     const auto partner = [&](const char* kind) { return file.Path().parent_path() / name.replace(at + 1, 3, kind); };
     File longitudes(partner("lon"));
     std::vector<GridTable> parts{ReadBinary(longitudes), ReadBinary(file)};
@@ -249,7 +252,7 @@ std::shared_ptr<const Grid> ReadBinarySet(File& file) {
         File heightFile(heights);
         parts.push_back(ReadBinary(heightFile));
     }
-    return Join(file, std::move(parts), {kSecond, kSecond, 1}, Grid::Interpolation::Quadratic);
+    return Join(file, parts, {kSecond, kSecond, 1}, Grid::Interpolation::Quadratic);
 }
 
 std::shared_ptr<const Grid> ReadGtx(File& file) {
@@ -258,11 +261,9 @@ std::shared_ptr<const Grid> ReadGtx(File& file) {
     GridTable table{file.Get<double>(8), file.Get<double>(0), file.Get<double>(24), file.Get<double>(16)};
     const int32_t rows = file.Get<int32_t>(32), columns = file.Get<int32_t>(36);
     file.SetSize(table, columns, rows, kHeader, 4);
-    for (size_t i = 0; i < table.columns * table.rows; ++i) {
-        const float value = file.Get<float>(kHeader + i * 4);
-        table.values.push_back(value == -88.8888f ? kNoNode : value);
-    }
-    return Join(file, {std::move(table)}, {1}, Grid::Interpolation::Linear);
+    table.components[0] = file.ValuesOf(table, kHeader, 4, 4 * table.columns);
+    table.components[0].none = -88.8888f;
+    return OfOneTable(std::move(table), 1, {1}, Grid::Interpolation::Linear);
 }
 
 // A picture with 16 bits a pixel, whose comments say what a step of grey means. It begins at the north pole.
@@ -280,7 +281,7 @@ std::shared_ptr<const Grid> ReadPgm(File& file) {
         std::from_chars(line.data() + label.size(), line.data() + line.size(), number);
     };
     takeLine();
-    double offset = kNoNode, scale = kNoNode;
+    double offset = std::numeric_limits<double>::quiet_NaN(), scale = offset;
     std::string sizes = takeLine();
     for (; sizes.starts_with('#'); sizes = takeLine()) {
         numberAfter(sizes, "# Offset ", offset);
@@ -296,13 +297,13 @@ std::shared_ptr<const Grid> ReadPgm(File& file) {
     GridTable table{0, -90, 360. / columns, 180. / (rows - 1.)};
     file.SetSize(table, columns, rows, start, 2);
     file.SetBigEndian(true);
-    table.values.resize(table.columns * table.rows);
-    for (size_t i = 0; i < table.values.size(); ++i) {
-        const size_t row = table.rows - 1 - i / table.columns;
-        table.values[row * table.columns + i % table.columns] =
-            static_cast<float>(offset + scale * file.Get<uint16_t>(start + i * 2));
-    }
-    return Join(file, {std::move(table)}, {1}, Grid::Interpolation::Linear);
+    const size_t row = 2 * table.columns;
+    GridValues& heights = table.components[0];
+    heights = file.ValuesOf(table, start + (table.rows - 1) * row, 2, -static_cast<ptrdiff_t>(row),
+                            GridValues::Format::Unsigned16);
+    heights.offset = offset;
+    heights.scale = scale;
+    return OfOneTable(std::move(table), 1, {1}, Grid::Interpolation::Linear);
 }
 
 }  // namespace

@@ -76,10 +76,12 @@ Grid::Values Grid::At(double longitude, double latitude, double margin) const {
     for (size_t component = 0; component < components_; ++component) {
         double sum = 0;
         for (size_t j = 0; j < size; ++j) {
-            const float* node =
-                &table->values[((row.first + j) * table->columns + column.first) * components_ + component];
             double along = 0;
-            for (size_t i = 0; i < size; ++i) along += column.weights[i] * node[i * components_];
+            for (size_t i = 0; i < size; ++i) {
+                const size_t at = column.first + i;
+                const bool isFirstAgain = table->isRoundGlobe && at + 1 == table->columns;
+                along += column.weights[i] * table->components[component].At(row.first + j, isFirstAgain ? 0 : at);
+            }
             sum += row.weights[j] * along;
         }
         values[component] = sum * factors_[component];
@@ -139,12 +141,20 @@ std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
         throw std::runtime_error("There is no such file in " + folders + ".");
     }
 
+    // Whoever needs a file that is being read waits for it; others do not.
+    struct Slot {
+        std::mutex reading;
+        std::weak_ptr<const Grid> grid;
+    };
     static auto& mutex = *new std::mutex;  // threads may still ask when the process ends
-    static auto& grids = *new std::map<std::filesystem::path, std::weak_ptr<const Grid>>;
-    std::lock_guard lock(mutex);
-    std::weak_ptr<const Grid>& known = grids[path];
-    std::shared_ptr<const Grid> grid = known.lock();
-    if (!grid) known = grid = ReadGrid(path);
+    static auto& slots = *new std::map<std::filesystem::path, Slot>;
+    Slot& slot = [&]() -> Slot& {
+        const std::lock_guard lock(mutex);
+        return slots[path];
+    }();
+    const std::lock_guard lock(slot.reading);
+    std::shared_ptr<const Grid> grid = slot.grid.lock();
+    if (!grid) slot.grid = grid = ReadGrid(path);
     return grid;
 }
 

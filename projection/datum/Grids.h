@@ -9,13 +9,18 @@
 #include <string_view>
 #include <vector>
 
+#include "projection/datum/GridValues.h"
+
 namespace ZEPH::projection {
 
 // Degrees; longitudes count from Greenwich to the east. Rows run north from the first, columns east.
 struct GridTable {
+    static constexpr size_t kMaxComponents = 3;
+
     double west = 0, south = 0, columnWidth = 0, rowHeight = 0;
     size_t columns = 0, rows = 0;
-    std::vector<float> values{};  // all components of a node side by side; NaN where a node has none
+    std::array<GridValues, kMaxComponents> components{};
+    bool isRoundGlobe = false;    // the last column is the first one again
     std::vector<size_t> finer{};  // tables that lie within this one
 
     double East() const { return west + (columns - 1) * columnWidth; }
@@ -24,7 +29,7 @@ struct GridTable {
 
 class Grid {
 public:
-    static constexpr size_t kMaxComponents = 3;
+    static constexpr size_t kMaxComponents = GridTable::kMaxComponents;
     using Values = std::array<double, kMaxComponents>;
 
     enum class Interpolation { Linear, Quadratic };

@@ -123,7 +123,8 @@ bool GeodesicSeries::Close(Circle& c, double longitude) const {
             cosAzimuth0Squared > 0 ? std::clamp(c.cosArc - 2 * sines / cosAzimuth0Squared, -1., 1.) : 0;
         c.waves = SineDifferences<6>(cosSum, c.sinArc, c.cosArc);
         c.epsilon = Epsilon(secondEccentricity2_ * cosAzimuth0Squared);
-        if (std::abs(correction) < 1e-11) return true;
+        // A side of a centimetre has hardly any excess from the start, but an area below it that reaches to the equator.
+        if (step > 1 ? std::abs(correction) < 1e-11 : correction == 0) return true;
         const LongitudeTerms terms = Longitude(c.epsilon);
         double sum = c.arc;
         for (size_t k = 0; k < 5; ++k) sum += terms.sines[k] * c.waves[k];

@@ -1,12 +1,15 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "platform/xml/XmlStreams.h"
 #include "platform/xml/XmlValues.h"
 #include "serialize/RingWalk.h"
 #include "serialize/gml/GmlText.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Collections.h"
 #include "zeph/Polycurves.h"
 
@@ -147,10 +150,10 @@ private:
 }  // namespace
 
 // A copy without curves; the geometry itself stays as it is.
-static ComPtr<IGeometry> WithoutCurves(IGeometry& geometry) {
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    Check(RequiredInterface<IPolycurve>(copy)->Densify(-1, -1));
+static ComPtr<IGeometry> WithoutCurves(IGeometry& geometry, ISpatialReference* reference) {
+    const ToleranceScope tolerances(&geometry);
+    const ComPtr<IGeometry> copy(NewPolycurve(LinesForExport(ViewOf(geometry), false, tolerances), reference)->This());
+    Check(RequiredInterface<IPolycurve>(copy)->Densify(-1, -1));  // what the thread's program wants of long lines
     const auto operators = RequiredInterface<ITopologicalOperator2>(copy);
     Check(operators->Simplify());
     Check(operators->PutIsKnownSimple(VARIANT_TRUE));
@@ -173,7 +176,7 @@ std::string GmlOf(IGeometry& geometry, const GmlSettings& settings) {
         default: break;
     }
     const bool hasCurves = ViewOf(geometry).HasCurves();
-    const auto lines = hasCurves ? WithoutCurves(geometry) : ComPtr<IGeometry>(&geometry);
+    const auto lines = hasCurves ? WithoutCurves(geometry, reference.Get()) : ComPtr<IGeometry>(&geometry);
     return writer.WriteParts(ViewOf(*lines));
 }
 

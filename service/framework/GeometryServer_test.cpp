@@ -117,6 +117,7 @@ TEST(GeometryServer, AnswersSoap) {
          "not a geotransformation"},  // and not the default one
         {"<FindSRByWKID><WKID>4326</WKID></FindSRByWKID>", "<WKID>4326</WKID>"},
         {"<FindUnitsByWKID><WKID>9002</WKID></FindUnitsByWKID>", "0.3048"},
+        {"<FindUnitsByWKT><WKT>UNIT[]</WKT></FindUnitsByWKT>", "defines no unit of length"},
     };
     for (const auto& c : cases) {
         const std::string answer = Soap(*server, c.request);
@@ -174,6 +175,11 @@ TEST(GeometryServer, NamesTheLimitThatARequestMeets) {
     EXPECT_NE(Rest(*server, u"project", request).find("max-seconds"), std::string::npos);
     server->SetWorkLimits(30, 1000);
     EXPECT_EQ(Rest(*server, u"project", request).find("error"), std::string::npos);
+
+    server->SetWorkLimits(30, 50);
+    const std::string crossings = R"({"inSR":3857,"distances":[1],"geometries":{"geometryType":"zephGeometryPolyline",
+        "geometries":[{"paths":[[[0,0],[90,90],[90,0],[0,90],[0,50],[90,50],[90,40],[0,40],[0,30],[90,30]]]}]}})";
+    EXPECT_NE(Rest(*server, u"buffer", crossings).find("more than 50 vertices"), std::string::npos);
 
     server->SetWorkLimits(30, 12);  // pairs of points that have nothing to do with each other do not count
     EXPECT_EQ(Rest(*server, u"relation", R"({"sr":3857,"relation":"zephGeometryRelationIntersection",

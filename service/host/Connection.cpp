@@ -4,7 +4,21 @@ static constexpr std::chrono::seconds kLongestTransfer{30};
 
 void Host::End() {
     isEnding = true;
-    for (Connection* connection : std::set(connections)) connection->CloseIfIdle();
+    for (Connection* connection : connections) connection->CloseIfReading();
+}
+
+void Host::MakeRoomFor(uint64_t bytes) {
+    for (const Connection* connection : connections) bytes += connection->untaken_;
+    while (bytes > mostUntaken) {
+        Connection* oldest = nullptr;
+        for (Connection* connection : connections) {
+            if (connection->untaken_ == 0) continue;
+            if (!oldest || connection->answeredAt_ < oldest->answeredAt_) oldest = connection;
+        }
+        if (!oldest) return;
+        bytes -= std::exchange(oldest->untaken_, 0);
+        oldest->stream_.cancel();
+    }
 }
 
 Connection::Connection(Host& host, net::ip::tcp::socket socket) : host_(host), stream_(std::move(socket)) {
@@ -12,17 +26,18 @@ Connection::Connection(Host& host, net::ip::tcp::socket socket) : host_(host), s
     host_.connections.insert(this);
 }
 
-void Connection::CloseIfIdle() {
-    if (isWaiting_ && buffer_.size() == 0) stream_.cancel();
+void Connection::CloseIfReading() {
+    if (isReading_) stream_.cancel();
 }
 
 // Reading
 
 void Connection::ReadHead() {
+    if (host_.isEnding) return;
     parser_.emplace();
     parser_->header_limit(8 << 10);
     parser_->body_limit(host_.mostBytes);
-    isWaiting_ = true;
+    isReading_ = true;
     stream_.expires_after(kLongestTransfer);
     http::async_read_header(stream_, buffer_, *parser_,
                             [self = shared_from_this()](beast::error_code error, size_t) { self->OnHead(error); });
@@ -45,7 +60,6 @@ static std::optional<Refusal> RefusalFor(beast::error_code error) {
 }
 
 void Connection::OnHead(beast::error_code error) {
-    isWaiting_ = false;
     if (error) {
         if (const auto refusal = RefusalFor(error)) Refuse(*refusal, false);
         return;
@@ -61,6 +75,7 @@ void Connection::OnHead(beast::error_code error) {
 }
 
 void Connection::ReadBody() {
+    if (host_.isEnding) return;
     http::async_read(stream_, buffer_, *parser_,
                      [self = shared_from_this()](beast::error_code error, size_t) { self->OnBody(error); });
 }
@@ -78,6 +93,7 @@ static Bytes ErrorText(http::status status, const std::string& message) {
 }
 
 void Connection::Dispatch() {
+    isReading_ = false;
     stream_.expires_never();
     std::string path = RequestRules::PathOf(parser_->get());
     if (path == "/") return Answer({200, BytesOf(host_.description)});
@@ -90,8 +106,7 @@ void Connection::Dispatch() {
             const std::string& body = self->parser_->get().body();
             answer = path == "/soap" ? service.Soap(body) : service.Rest(path.substr(1), body);
         } catch (const std::exception&) {
-            constexpr const char* kNoMemory = "The answer needs more memory than this server has.";
-            answer = {500, ErrorText(http::status::internal_server_error, kNoMemory)};
+            answer = {500, nullptr};  // no memory, and none for words either
         }
         net::post(guard.get_executor(),
                   [self = std::move(self), answer = std::move(answer)]() mutable { self->Answer(std::move(answer)); });
@@ -112,12 +127,18 @@ void Connection::Refuse(const Refusal& refusal, bool keepsConnection) {
 }
 
 void Connection::Answer(ServiceAnswer answer) {
+    if (!answer.body) {
+        const Refusal noMemory{
+            http::status::internal_server_error, "The answer needs more memory than this server has.", {}};
+        return Refuse(noMemory, true);
+    }
     Response response(static_cast<http::status>(answer.status), 11);
     response.keep_alive(parser_->get().keep_alive());
     Send(std::move(response), std::move(answer.body));
 }
 
 void Connection::Send(Response response, Bytes body) {
+    isReading_ = false;
     const std::string_view text = TextIn(*body);
     const bool isXml = text.starts_with('<');
     response.set(http::field::content_type, isXml ? "text/xml; charset=utf-8" : "text/plain; charset=utf-8");
@@ -125,13 +146,17 @@ void Connection::Send(Response response, Bytes body) {
     if (host_.isEnding) response.keep_alive(false);
     response.content_length(text.size());
     if (parser_->get().method() != http::verb::head) response.body() = {text.data(), text.size()};
+    host_.MakeRoomFor(text.size());
     response_.emplace(std::move(response));
     body_ = std::move(body);
+    untaken_ = text.size();
+    answeredAt_ = std::chrono::steady_clock::now();
     stream_.expires_after(kLongestTransfer);
     http::async_write(stream_, *response_, [self = shared_from_this()](beast::error_code error, size_t) {
         const bool goesOn = !error && self->response_->keep_alive();
         self->response_.reset();
         self->body_.reset();
+        self->untaken_ = 0;
         if (goesOn) return self->ReadHead();
         if (error) return;
         beast::error_code ignored;
@@ -144,7 +169,7 @@ void Connection::Send(Response response, Bytes body) {
 // A client that is still sending would lose the answer if the connection closed at once.
 void Connection::PassOverRest() {
     buffer_.clear();
-    isWaiting_ = true;
+    isReading_ = true;
     stream_.async_read_some(buffer_.prepare(64 << 10), [self = shared_from_this()](beast::error_code error, size_t) {
         if (!error) self->PassOverRest();
     });

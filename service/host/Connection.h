@@ -6,6 +6,7 @@
 
 #include <boost/asio.hpp>
 #include <boost/beast.hpp>
+#include <chrono>
 #include <memory>
 #include <set>
 
@@ -22,11 +23,13 @@ struct Host {
     ServicePool& pool;
     const RequestRules& rules;
     const std::string description;
-    const uint64_t mostBytes;  // of a request's body
+    const uint64_t mostBytes;    // of a request's body
+    const uint64_t mostUntaken;  // of all answers that clients have not taken yet
     std::set<Connection*> connections;
     bool isEnding = false;
 
-    void End();  // closes connections that wait, and lets the others finish
+    void End();                        // lets go on only what a worker has begun
+    void MakeRoomFor(uint64_t bytes);  // drops the oldest answers that nobody takes
 };
 
 class Connection : public std::enable_shared_from_this<Connection> {
@@ -35,9 +38,10 @@ public:
     ~Connection() { host_.connections.erase(this); }
 
     void ReadHead();
-    void CloseIfIdle();
+    void CloseIfReading();
 
 private:
+    friend Host;
     using Response = http::response<http::span_body<const char>>;
 
     void OnHead(beast::error_code error);
@@ -54,6 +58,8 @@ private:
     beast::flat_buffer buffer_;
     std::optional<http::request_parser<http::string_body>> parser_;
     std::optional<Response> response_;
-    Bytes body_;             // of the response
-    bool isWaiting_ = true;  // for the client, without any work of its own
+    Bytes body_;          // of the response
+    size_t untaken_ = 0;  // bytes of it
+    std::chrono::steady_clock::time_point answeredAt_;
+    bool isReading_ = true;
 };

@@ -48,7 +48,9 @@ std::optional<Refusal> RequestRules::Check(const http::request_header<>& head) c
 
     const std::string path = PathOf(head);
     const bool isRoot = path == "/", isSoap = path == "/soap";
-    if (!isRoot && !isSoap && std::ranges::find(operations_, path.substr(1)) == operations_.end()) {
+    const bool isOperation =
+        path.starts_with('/') && std::ranges::find(operations_, path.substr(1)) != operations_.end();
+    if (!isRoot && !isSoap && !isOperation) {
         std::string names;
         for (const std::string& name : operations_) names += " " + name;
         return Refusal{http::status::not_found, "There is nothing here. The operations are:" + names, {}};

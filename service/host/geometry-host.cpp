@@ -4,7 +4,9 @@
 #include <charconv>
 #include <iomanip>
 #include <iostream>
+#include <list>
 #include <map>
+#include <sstream>
 
 #include "Connection.h"
 
@@ -49,6 +51,13 @@ struct Options {
         }
         return number;
     }
+
+    std::string UrlPrefix(const std::string& name) const {
+        const std::string& text = Text(name);
+        const size_t host = text.starts_with("http://") ? 7 : text.starts_with("https://") ? 8 : text.size();
+        if (!text.empty() && host == text.size()) throw std::runtime_error(name + " cannot be " + text);
+        return text;
+    }
 };
 
 static void Help() {
@@ -61,14 +70,54 @@ static void Help() {
     }
 }
 
-static void Accept(tcp::acceptor& acceptor, Host& host) {
+static tcp::acceptor Listen(net::io_context& context, const net::ip::address& address, uint16_t port) {
+    const tcp::endpoint endpoint(address, port);
+    try {
+        return {context, endpoint};
+    } catch (const boost::system::system_error& error) {
+        std::ostringstream text;
+        text << "cannot listen on " << endpoint;
+        throw boost::system::system_error(error.code(), text.str());
+    }
+}
+
+// On both of this machine's own addresses, so that "localhost" means this server whichever a client tries first.
+static std::vector<tcp::acceptor> ListenToThisMachine(net::io_context& context, uint16_t port) {
+    for (int triesLeft = 100;; --triesLeft) {
+        std::vector<tcp::acceptor> acceptors;
+        acceptors.push_back(Listen(context, net::ip::address_v4::loopback(), port));
+        try {
+            const uint16_t taken = acceptors[0].local_endpoint().port();
+            acceptors.push_back(Listen(context, net::ip::address_v6::loopback(), taken));
+        } catch (const boost::system::system_error& error) {
+            const bool hasIPv6 = error.code() == net::error::address_in_use;
+            if (hasIPv6 && port == 0 && triesLeft > 0) continue;  // a port that is free on one of them only
+            if (hasIPv6) throw;
+        }
+        return acceptors;
+    }
+}
+
+static void Accept(tcp::acceptor& acceptor, net::steady_timer& pause, Host& host) {
     acceptor.async_accept([&](beast::error_code error, tcp::socket socket) {
         if (!acceptor.is_open()) return;
-        constexpr size_t kMostConnections = 256;
-        if (!error && host.connections.size() < kMostConnections) {
-            std::make_shared<Connection>(host, std::move(socket))->ReadHead();
+        if (error) {
+            // Mostly there are no file descriptors, and trying again at once would fail at once.
+            pause.expires_after(std::chrono::milliseconds(100));
+            pause.async_wait([&](beast::error_code) {
+                if (acceptor.is_open()) Accept(acceptor, pause, host);
+            });
+            return;
         }
-        Accept(acceptor, host);
+        constexpr size_t kMostConnections = 256;
+        try {
+            if (host.connections.size() < kMostConnections) {
+                std::make_shared<Connection>(host, std::move(socket))->ReadHead();
+            }
+        } catch (const std::exception&) {
+            // This client has gone, or there is no memory for it. Others may have more luck.
+        }
+        Accept(acceptor, pause, host);
     });
 }
 
@@ -76,29 +125,29 @@ static void Serve(const Options& options) {
     const std::string& listen = options.Text("--listen");
     const ServiceLimits limits{options.Get("--max-seconds", 1e-3, 1e6),
                                options.Get("--max-vertices", uint32_t{1}, UINT32_MAX),
-                               options.Get("--max-memory", uint32_t{1}, UINT32_MAX), options.Text("--allow-url")};
+                               options.Get("--max-memory", uint32_t{16}, UINT32_MAX), options.UrlPrefix("--allow-url")};
     const auto port = options.Get("--port", uint16_t{0}, uint16_t{UINT16_MAX});
 
     net::io_context context(1);
     std::vector<tcp::acceptor> acceptors;
     if (listen.empty()) {
-        acceptors.emplace_back(context, tcp::endpoint(net::ip::address_v4::loopback(), port));
-        try {
-            acceptors.emplace_back(
-                context, tcp::endpoint(net::ip::address_v6::loopback(), acceptors[0].local_endpoint().port()));
-        } catch (const boost::system::system_error&) {
-            // Machines without IPv6 do without it.
-        }
+        acceptors = ListenToThisMachine(context, port);
     } else {
         std::cerr << "Warning: whoever reaches " << listen << " can use this server. Nothing is encrypted.\n";
-        acceptors.emplace_back(context, tcp::endpoint(net::ip::make_address(listen), port));
+        acceptors.push_back(Listen(context, net::ip::make_address(listen), port));
     }
 
     RequestBudget::CountXml();
     const RequestRules rules(Service::Operations());
     ServicePool pool(options.Get("--workers", 1u, 1024u), limits);
-    Host host{pool, rules, Service::Description(), options.Get("--max-body", uint64_t{1}, uint64_t{1} << 31), {}};
-    for (tcp::acceptor& acceptor : acceptors) Accept(acceptor, host);
+    Host host{pool,
+              rules,
+              Service::Description(),
+              options.Get("--max-body", uint64_t{1}, uint64_t{1} << 31),
+              uint64_t{limits.megabytes} << 20,
+              {}};
+    std::list<net::steady_timer> pauses;
+    for (tcp::acceptor& acceptor : acceptors) Accept(acceptor, pauses.emplace_back(context), host);
 
     net::signal_set signals(context, SIGTERM, SIGINT);
     signals.async_wait([&](beast::error_code, int) {
@@ -106,7 +155,14 @@ static void Serve(const Options& options) {
         host.End();
     });
     std::cout << "http://" << acceptors[0].local_endpoint() << std::endl;
-    context.run();
+    while (true) {
+        try {
+            context.run();
+            return;
+        } catch (const std::exception&) {
+            // The connection that it happened to has gone with its handler. The others go on.
+        }
+    }
 }
 
 int main(int count, char** arguments) {

@@ -1,5 +1,6 @@
 // How far apart two geometries are, in the plane and on the spheroid.
 
+#include <cmath>
 #include <limits>
 
 #include "service/framework/RestOperations.h"
@@ -7,6 +8,7 @@
 #include "service/operations/Units.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
+#include "zeph/Polycurves.h"
 
 namespace ZEPH {
 
@@ -24,7 +26,13 @@ static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeomet
 static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* reference, ISpatialReference* globe) {
     auto copy = CopyOf(geometry);
     Check(copy->PutSpatialReference(reference));
-    if (globe != reference) Check(copy->Project(globe));
+    if (globe == reference) return copy;
+    if (const auto curves = Query<IPolycurve>(copy)) {  // a projection lets the lines of curves stray by decimetres
+        double tolerance = 0;
+        Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
+        Check(curves->Densify(0, tolerance));
+    }
+    Check(copy->Project(globe));
     return copy;
 }
 
@@ -46,6 +54,7 @@ static double GeodesicDistance(ISpatialReference* given, IGeometry* first, IGeom
               ->ReturnGeodesicDistance(std::numeric_limits<double>::max(), globe.Get(), onGlobe.begin()[0].Get(),
                                        onGlobe.begin()[1].Get(), -1, nullptr, nullptr, VARIANT_TRUE,
                                        GeodeticType::Geodesic, GeodeticType::Geodesic, &meters));
+    if (!std::isfinite(meters)) Fail(kEmptyGeometry);
     return meters / metersPerUnit;
 }
 

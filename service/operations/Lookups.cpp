@@ -92,7 +92,6 @@ HRESULT GeometryServer::FindUnitsByWKID(const char16_t* authority, int32_t code,
     });
 }
 
-// A text that defines an angle is read as a length too.
 HRESULT GeometryServer::FindUnitsByWKT(const char16_t* text, IUnit** unit) {
     if (!text || !unit) return E_POINTER;
     *unit = nullptr;
@@ -100,7 +99,7 @@ HRESULT GeometryServer::FindUnitsByWKT(const char16_t* text, IUnit** unit) {
         CheckLength(text, kMostDefinition, kTextTooLong);
         const auto definition = NewObject<IZEPHSpatialReferenceGEN>(CLSID_LinearUnit);
         uint32_t read = 0;
-        Check(definition->ImportText(text, &read));
+        if (Failed(definition->ImportText(text, &read))) Fail(E_FAIL, u"The text defines no unit of length.");
         *unit = Query<IUnit>(definition).Detach();
         return S_OK;
     });

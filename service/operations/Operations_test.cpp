@@ -30,6 +30,9 @@ TEST(Operations, AnswerRest) {
         {u"distance",
          R"({"sr":4326,"geodesic":true,"distanceUnit":9036,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
          R"(\{"distance":111\.319490793[0-9]*\})"},
+        {u"distance",
+         R"({"sr":4326,"geodesic":true,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPolyline","geometry":{"paths":[]}}})",
+         R"(.*"code":400.*empty geometry.*)"},
 
         // A small circle on the globe, which once became a square
         {u"areasAndLengths", R"({"sr":4326,"polygons":[{"curveRings":[[[0.001,0],{"a":[[0.001,0],[0,0],0,1]}]]}]})",

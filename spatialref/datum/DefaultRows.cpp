@@ -1,5 +1,7 @@
 #include "spatialref/datum/DefaultRows.h"
 
+#include <system_error>
+
 #include "platform/json/JsonReader.h"
 #include "platform/os/Files.h"
 #include "projection/base/DataFiles.h"
@@ -10,7 +12,11 @@ std::optional<std::vector<std::vector<int32_t>>> ReadDefaultRows(const char* tab
     constexpr size_t kMostBytes = 1 << 24;
     const auto path = projection::FindDataFile(table, "json");
     if (path.empty()) return std::nullopt;
-    JsonReader reader(ReadFile(path, kMostBytes));
+    std::string text;
+    try {
+        text = ReadFile(path, kMostBytes);
+    } catch (const std::system_error&) { return std::nullopt; }
+    JsonReader reader(std::move(text));
     std::vector<std::vector<int32_t>> rows;
     std::vector<int32_t> row;
     for (JsonToken token; (token = reader.PeekToken()) != JsonToken::EndOfObject;) {

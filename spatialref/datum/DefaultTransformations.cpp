@@ -1,7 +1,6 @@
 #include "spatialref/datum/DefaultTransformations.h"
 
 #include <algorithm>
-#include <system_error>
 #include <tuple>
 
 #include "spatialref/datum/DefaultRows.h"
@@ -42,11 +41,7 @@ std::shared_ptr<const Table> Read() {
 std::shared_ptr<const Table> SharedTable() {
     static auto& shared = *new projection::SharedSlot<Table>;  // threads may still project when the process ends
     auto table = shared.Get();
-    if (table) return table;
-    try {
-        table = Read();
-    } catch (const std::system_error&) { return nullptr; }
-    shared.Set(table);
+    if (!table) shared.Set(table = Read());
     return table;
 }
 

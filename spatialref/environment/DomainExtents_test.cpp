@@ -83,6 +83,7 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
     EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), RectOf(extent.Get())));
     ASSERT_EQ(coarser(VARIANT_FALSE), S_OK);
     EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), RectOf(extent.Get())));
+    EXPECT_GE(PrecisionOf(back.Get()).grid.z.scale, 100) << "steps of the heights, of which the extent has none";
     extent->PutCoords(0, 0, 1e6, 1e6);
     EXPECT_EQ(coarser(VARIANT_TRUE), SPATIALREF_E_EXTENT_AT_LOW_PRECISION);
     extent->PutCoords(after.x, after.y, after.x + 10, after.y + 10);  // the new grid stays within the old one

@@ -154,13 +154,15 @@ void FitExtent(const Copy& copy, IEnvelope& extent) {
     for (const ValueAxis& axis : {kM, kZ}) {
         const ValueGrid old = copy.old.*axis.grid;
         if (!old) continue;
-        ValueRange values = old.Domain(GridAxis::kHighRange);
-        if (const auto range = axis.RangeOf(extent)) {
-            constexpr double kThousandths = 1000, kAnyPrecision = 0;
-            auto fitted = DomainOfValues(range->min, range->max, kThousandths);
-            if (!fitted) fitted = DomainOfValues(range->min, range->max, kAnyPrecision);
-            if (fitted) values = {fitted->min, fitted->max};
+        const auto range = axis.RangeOf(extent);
+        if (!range) {  // the old domain in so few steps would leave hundreds of metres between them
+            copy.SetDefaultResolution(axis);
+            continue;
         }
+        constexpr double kThousandths = 1000, kAnyPrecision = 0;
+        auto fitted = DomainOfValues(range->min, range->max, kThousandths);
+        if (!fitted) fitted = DomainOfValues(range->min, range->max, kAnyPrecision);
+        const ValueRange values = fitted ? ValueRange{fitted->min, fitted->max} : old.Domain(GridAxis::kHighRange);
         Check((*copy.reference.*axis.putDomain)(values.min, values.max));
     }
 }

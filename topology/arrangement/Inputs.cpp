@@ -164,7 +164,7 @@ Inputs::LineEnds Inputs::EndsOf(uint32_t line) const {
 
 bool Inputs::IsBesideGiven(const LineEnds& line, GridPoint p) const {
     const GridPoint from = grid_.ToGrid(CoordinatesOf(line.from)), to = grid_.ToGrid(CoordinatesOf(line.to));
-    return ProjectOnLine(p, from, to).squaredDistance <= grid_.Tolerance() * grid_.Tolerance();
+    return ProjectOnLine(p, from, to).squaredDistance <= grid_.Clearance() * grid_.Clearance();
 }
 
 Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {

@@ -26,6 +26,11 @@ struct alignas(16) Box {
 
     void Add(const Box& other) { *this = From(_mm_min_pd(Low(), other.Low()), _mm_max_pd(High(), other.High())); }
 
+    // Upside down where the two do not meet.
+    Box CommonWith(const Box& other) const {
+        return From(_mm_max_pd(Low(), other.Low()), _mm_min_pd(High(), other.High()));
+    }
+
     // Both directions at a time and without a branch on either: which of them fails cannot be foreseen.
     bool Meets(const Box& other) const {
         return _mm_movemask_pd(_mm_and_pd(_mm_cmple_pd(Low(), other.High()), _mm_cmple_pd(other.Low(), High()))) == 3;

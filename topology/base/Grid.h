@@ -53,7 +53,10 @@ public:
                 GridAxis(frame_.y0, frame_.units).Snap(near(frame_.y0, p.y + corner_.y))};
     }
 
-    double Tolerance() const { return tolerance_; }  // in grid units
+    // In grid units.
+    double Tolerance() const { return tolerance_; }
+    // What is farther apart than that as given still is when it has been rounded to the grid.
+    double Clearance() const { return tolerance_ + 1.5; }
 
 private:
     GridPoint FromOrigin(WKSPoint p) const {

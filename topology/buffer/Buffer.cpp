@@ -79,9 +79,18 @@ bool HasHolesInSeveralShells(const Shape& area) {
 BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastBend = HUGE_VAL) {
     std::vector<CurvePiece> pieces;
     pieces.reserve(shape.curves.size());
-    for (const CurvePiece& piece : shape.curves) {
+    for (CurvePiece piece : shape.curves) {
+        const Circle& circle = circles[piece.curve];
+        double turn = 0;  // of all lines: a short one may have been moved any way
+        for (uint32_t i = piece.first; i < piece.first + piece.count; ++i) {
+            turn += Cross(shape.points[i] - circle.centre, shape.points[i + 1] - circle.centre);
+        }
+        piece.from = turn > 0;
+        piece.to = 1 - piece.from;
+        // Where a circle is followed there and back, these are two arcs.
         CurvePiece* const last = pieces.empty() ? nullptr : &pieces.back();
-        if (last && last->first + last->count == piece.first && circles[last->curve] == circles[piece.curve]) {
+        const bool goesOn = last && last->first + last->count == piece.first && last->from == piece.from;
+        if (goesOn && circles[last->curve] == circle) {
             last->count += piece.count;
         } else {
             pieces.push_back(piece);
@@ -95,14 +104,8 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastB
     BufferShape result;
     result.circles.reserve(pieces.size());
     for (CurvePiece& piece : pieces) {
-        const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
-        double turn = 0;  // of all lines: a short one may have been moved any way
-        for (uint32_t i = piece.first; i < piece.first + piece.count; ++i) {
-            turn += Cross(shape.points[i] - circle.centre, shape.points[i + 1] - circle.centre);
-        }
+        result.circles.push_back(circles[piece.curve]);
         piece.curve = static_cast<int32_t>(result.circles.size() - 1);
-        piece.from = turn > 0;
-        piece.to = 1 - piece.from;
     }
     result.shape = std::move(shape);
     result.shape.curves = std::move(pieces);

@@ -109,8 +109,7 @@ private:
     Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
-    // What comes no nearer stays apart when it is rounded to the grid.
-    double Clearance() const { return Tolerance() + 1.5 / frame_.units; }
+    double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 

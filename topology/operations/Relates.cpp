@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "topology/base/Buckets.h"
-#include "topology/base/Raster.h"
-#include "topology/base/Watch.h"
+#include "topology/base/NearLines.h"
 #include "topology/operations/Relate.h"
 
 namespace ZEPH::topology {
@@ -15,14 +13,9 @@ namespace {
 // therefore still cross afterwards.
 constexpr double kFirm = 8;
 
-struct Line {
-    GridPoint from, to;
-};
-
 struct Linework {
-    std::vector<Line> lines;
+    std::vector<WideLine> lines;
     std::vector<GridPoint> ends;  // of paths that are lines
-    Box extent = Box::Empty();
 
     Linework(const Grid& grid, std::span<const Feature> features) {
         for (const Feature& feature : features) {
@@ -32,11 +25,12 @@ struct Linework {
     }
 
 private:
+    static constexpr double kRounding = 0.5;
+
     void Add(const Grid& grid, std::span<const WKSPoint> points, Kind kind) {
         if (!std::ranges::all_of(points, IsFinite)) throw kOutOfBounds;
         for (size_t i = 1; i < points.size(); ++i) {
-            lines.push_back({grid.ToGrid(points[i - 1]), grid.ToGrid(points[i])});
-            extent.Add(Box::Round(lines.back().from, lines.back().to, 0));
+            lines.push_back({grid.ToGrid(points[i - 1]), grid.ToGrid(points[i]), kRounding});
         }
         if (kind == Kind::Lines && !points.empty()) {
             ends.push_back(grid.ToGrid(points.front()));
@@ -45,7 +39,7 @@ private:
     }
 };
 
-bool PassesFirmly(const Line& line, const Line& across, double margin) {
+bool PassesFirmly(const WideLine& line, const WideLine& across, double margin) {
     const GridPoint along = line.to - line.from;
     const double from = Cross(along, across.from - line.from), to = Cross(along, across.to - line.from);
     const double least2 = margin * margin * SquaredLength(along);
@@ -59,35 +53,13 @@ public:
 
     // Whether there is a firm crossing; if it must be inside both, then away from all ends of lines.
     bool Finds(bool insideBoth, const Watch& watch) const {
-        const Box &a = first_.extent, &b = second_.extent;
-        const Box common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
-        if (!(common.x0 <= common.x1 && common.y0 <= common.y1)) return false;
-        const Raster raster(common, static_cast<double>(second_.lines.size()), margin_);
-        const auto forEachCell = [&](const Line& line, auto visit) {
-            if (Box::Round(line.from, line.to, 0).Meets(common)) raster.ForEachCell(line.from, line.to, 1, visit);
-        };
-        Buckets cells;
-        cells.Fill(raster.Cells(), [&](auto put) {
-            for (uint32_t i = 0; i < second_.lines.size(); ++i) {
-                watch.Spend(1);
-                forEachCell(second_.lines[i], [&](size_t cell) { put(cell, i); });
-            }
+        return !AllNearLines(first_.lines, second_.lines, watch, [&](uint32_t i, uint32_t k) {
+            return !CrossFirmly(first_.lines[i], second_.lines[k], insideBoth);
         });
-        bool found = false;
-        for (size_t i = 0; i < first_.lines.size() && !found; ++i) {
-            forEachCell(first_.lines[i], [&](size_t cell) {
-                if (found) return;
-                watch.Spend(cells[cell].size());
-                found = std::ranges::any_of(cells[cell], [&](uint32_t other) {
-                    return CrossFirmly(first_.lines[i], second_.lines[other], insideBoth);
-                });
-            });
-        }
-        return found;
     }
 
 private:
-    bool CrossFirmly(const Line& a, const Line& b, bool insideBoth) const {
+    bool CrossFirmly(const WideLine& a, const WideLine& b, bool insideBoth) const {
         if (!PassesFirmly(a, b, margin_) || !PassesFirmly(b, a, margin_)) return false;
         if (!insideBoth) return true;
         const GridPoint along = b.to - b.from;

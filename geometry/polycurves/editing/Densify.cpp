@@ -1,11 +1,15 @@
 #include "geometry/polycurves/editing/Densify.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
+#include "runtime/ThreadSettings.h"
 #include "runtime/WorkLimits.h"
 #include "zeph/Errors.h"
 
@@ -15,21 +19,25 @@ namespace ZEPH {
 static uint32_t AddLines(PolycurveData& data, const std::vector<SegmentPosition>& positions, const AnySegment& shape,
                          const SegmentAttributeBlock& attributes) {
     for (size_t i = 1; i < positions.size(); ++i) {
-        const bool isLast = i + 1 == positions.size();
-        const double ratio =
-            isLast ? 1 : std::visit([&](const auto& core) { return core.RatioAt(positions[i].parameter); }, shape);
-        data.Add(positions[i].point, isLast ? attributes.to : AttributesOfPiece(attributes, 0, ratio).to);
+        if (i + 1 == positions.size() || data.attributes == 0) {
+            data.Add(positions[i].point, attributes.to);
+            continue;
+        }
+        const double ratio = std::visit([&](const auto& core) { return core.RatioAt(positions[i].parameter); }, shape);
+        data.Add(positions[i].point, AttributesOfPiece(attributes, 0, ratio).to);
     }
     return static_cast<uint32_t>(positions.size() - 1);
 }
 
-static std::vector<SegmentPosition> EvenPositions(const AnySegment& shape, uint32_t count) {
+enum class Steps : bool { OfLength, OfParameter };
+static std::vector<SegmentPosition> EvenPositions(const AnySegment& shape, uint32_t count, Steps steps) {
     return std::visit(
         [&](const auto& core) {
             std::vector<SegmentPosition> positions{{0, core.from}};
             positions.reserve(count + size_t{1});
             for (uint32_t i = 1; i < count; ++i) {
-                const double parameter = core.ParameterAt(static_cast<double>(i) / count);
+                const double share = static_cast<double>(i) / count;
+                const double parameter = steps == Steps::OfLength ? core.ParameterAt(share) : share;
                 positions.push_back({parameter, core.PointAt(parameter)});
             }
             positions.push_back({1, core.to});
@@ -91,7 +99,8 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
             expected += count;
             limits.Add(count);
             if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
-            made.count = AddLines(data, EvenPositions(shape, static_cast<uint32_t>(count)), shape, attributes);
+            made.count =
+                AddLines(data, EvenPositions(shape, static_cast<uint32_t>(count), Steps::OfLength), shape, attributes);
         } else {
             data.AddCurve(shape, attributes.to);
             made.isKept = true;
@@ -129,6 +138,58 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
         }
     }
     return data;
+}
+
+double WidthOfPart(const PolycurveView& view, size_t part, const Tolerances& tolerances) {
+    const PolycurveView alone = view.PartView(part);
+    const double length = Length(alone, tolerances);
+    return view.areas ? std::abs(Area(alone, tolerances)) / length
+                      : length / (3 * static_cast<double>(alone.curves.size()));
+}
+
+// Lines that stray by d along all of a ring move its area by two thirds of d times its length. A path loses d / 3 for each
+// radian that it turns by, and a curve turns by one turn at most, or little more.
+double DeviationFor(double width, const Tolerances& tolerances) {
+    const double deviation = 1e-3 * width;
+    return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
+}
+
+PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
+    constexpr int kMostLinesOfCurve = 12000;
+    PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        data.StartPart();
+        if (view.PartEnd(part) == view.PartStart(part)) continue;
+        data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
+        double width = kNoValue;
+        for (const PolySegment& segment : Segments(view, part, part + 1)) {
+            const SegmentAttributeBlock attributes = AttributesOf(view, segment);
+            const AnySegment shape = CoreOf(segment, tolerances);
+            const bool isEmpty = std::visit([](const auto& core) { return core.IsEmpty(); }, shape);
+            if (segment.IsLine() || isEmpty) {
+                data.Add(segment.to, attributes.to);
+                continue;
+            }
+            if (!HasValue(width)) width = WidthOfPart(view, part, tolerances);
+            const Fineness fineness{.maxDeviation = DeviationFor(width, tolerances), .mostLines = kMostLinesOfCurve};
+            const auto [needed, length] =
+                std::visit([&](const auto& core) { return std::pair(core.LineCount(fineness), core.Length()); }, shape);
+            const auto lines = static_cast<uint32_t>((needed + 3) / 4 * 4);
+            curves.push_back({shape, data.points.size() - 1, lines, width / length});
+            AddLines(data, EvenPositions(shape, lines, Steps::OfParameter), shape, attributes);
+            WorkLimits::Current().Add(lines);
+        }
+    }
+    return data;
+}
+PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances) {
+    std::vector<DrawnCurve> curves;
+    return CurvesAsLines(view, tolerances, curves);
+}
+
+PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances) {
+    if (!byAngle && ThreadSettings::Current().defaultMaxDeviation == 0) return CurvesAsLines(view, tolerances);
+    return CurvesAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);
 }
 
 }  // namespace ZEPH

@@ -55,6 +55,7 @@ PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, 
     const HullCore inside(samples);
 
     PolycurveData data{.attributes = view.Attributes()};
+    const bool hasValues = view.Attributes() & (kVertexZ | kVertexM);
     data.StartPart();
     for (size_t i = 0; i < view.points.size(); ++i) data.Add(view.points[i], view.AttributesAt(i));
     for (const PolySegment& segment : Segments(view)) {
@@ -78,7 +79,9 @@ PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, 
                 }
                 for (int i = std::max(first, 1); i < last; ++i) {
                     const SegmentPosition at = positionAt(i);
-                    data.Add(at.point, AttributesOfPiece(attributes, 0, core.RatioAt(at.parameter)).to);
+                    // It takes the length of the curve. Without values, any between the ends will do.
+                    const double ratio = hasValues ? core.RatioAt(at.parameter) : 0.5;
+                    data.Add(at.point, AttributesOfPiece(attributes, 0, ratio).to);
                 }
                 WorkLimits::Current().Add(last - first);
             }

@@ -6,7 +6,6 @@
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Point.h"
-#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/base/Envelopes.h"
@@ -60,14 +59,14 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
 
 PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
     const ToleranceScope tolerances(&reference, kNoValue);
-    PolycurveData data =
-        view.HasCurves() ? CurvesAsLines(view, FinenessFor(0, 0, false, tolerances), tolerances) : CopyOf(view);
+    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
     const std::vector<WKSPoint> positions = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
     if (projection.Run(data.points) == data.points.size()) return data;
     data.points = positions;
     bool isKnownSimple = false;
-    ProjectPolycurve(data, isKnownSimple, reference, globe, {});
+    // Longitudes run on: the sides of a cut would count.
+    ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
     return data;
 }
 
@@ -192,7 +191,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         PolycurveData lines;
         if (View().HasCurves()) {
             const ToleranceScope tolerances(reference_.Get(), kNoValue);
-            lines = CurvesAsLines(View(), FinenessFor(0, 0, false, tolerances), tolerances);
+            lines = CurvesAsLines(View(), tolerances);
         }
         const PolycurveView view = View().HasCurves() ? lines.View() : View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
