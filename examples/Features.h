@@ -53,7 +53,7 @@ inline Feature ReadFeature(IJSONReader& reader) {
             Try(converter->GeoJSONToGeometry(&reader, 0, kAnyGeometryType, feature.geometry.Receive()));
         } else if (member == u"properties") {
             ForEachMember(reader, [&](std::u16string_view property) {
-                if (property != u"name") return SkipValue(reader);
+                if (property != u"name" || Next(reader) != JsonToken::String) return SkipValue(reader);
                 Text name;
                 Try(reader.ReadString(name.Receive()));
                 feature.name = name.Utf8();
@@ -65,14 +65,20 @@ inline Feature ReadFeature(IJSONReader& reader) {
     return feature;
 }
 
-// Those that lie somewhere.
+// Those that lie somewhere. Without a "crs" of the whole file, they are in longitude and latitude.
 inline std::vector<Feature> ReadFeatures(const std::string& path) {
     std::ifstream file(path);
     if (!file) throw std::runtime_error("cannot read " + path);
     const auto reader = New<IJSONReader>(CLSID_JSONReader);
     Try(reader->SetText(Text(std::string(std::istreambuf_iterator<char>(file), {}))));
+    const auto converter = New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry);
     std::vector<Feature> features;
+    ComPtr<ISpatialReference> reference;
     ForEachMember(*reader, [&](std::u16string_view member) {
+        if (member == u"crs") {
+            Try(converter->GeoJSONToSpatialReference(reader.Get(), 0, reference.Receive()));
+            return;
+        }
         if (member != u"features") return SkipValue(*reader);
         Try(reader->SkipToken());  // [
         while (Next(*reader) != JsonToken::EndOfArray) {
@@ -80,6 +86,9 @@ inline std::vector<Feature> ReadFeatures(const std::string& path) {
         }
         Try(reader->SkipToken());  // ]
     });
+    for (const Feature& feature : features) {
+        if (reference) Try(feature.geometry->PutSpatialReference(reference.Get()));
+    }
     return features;
 }
 

@@ -33,7 +33,11 @@ public:
     Text(std::u16string_view text) : text_(SysAllocStringLen(text.data(), static_cast<uint32_t>(text.size()))) {
         if (!text_) throw std::bad_alloc();
     }
-    Text(std::string_view utf8) : Text(std::u16string_view(Decoded(utf8))) {}
+    Text(std::string_view utf8) : text_(SysAllocStringLen(nullptr, static_cast<uint32_t>(utf8.size()))) {
+        if (!text_) throw std::bad_alloc();
+        const size_t units = Decode(utf8, text_);  // never more than there are bytes
+        if (units < utf8.size()) *this = Text(std::u16string_view(text_, units));
+    }
     Text(const char* utf8) : Text(std::string_view(utf8)) {}
     Text(const Text& other) : Text(other.View()) {}
     Text(Text&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}
@@ -55,12 +59,16 @@ public:
 
 private:
     // What is no text in either form becomes U+FFFD.
-    static std::u16string Decoded(std::string_view utf8) {
-        std::u16string text;
+    static size_t Decode(std::string_view utf8, char16_t* const text) {
+        char16_t* out = text;
         for (size_t i = 0; i < utf8.size();) {
             const auto lead = static_cast<uint8_t>(utf8[i++]);
+            if (lead < 0x80) {
+                *out++ = lead;
+                continue;
+            }
             const int more = lead < 0xC2 || lead > 0xF4 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
-            char32_t code = lead < 0x80 ? lead : more == 0 ? 0xFFFD : lead & (0x3F >> more);
+            char32_t code = more == 0 ? 0xFFFD : lead & (0x3F >> more);
             // The second byte tells overlong forms, surrogates and codes above U+10FFFF from characters.
             uint8_t lowest = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
             uint8_t highest = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
@@ -72,13 +80,16 @@ private:
                 }
                 code = code << 6 | (next & 0x3F);
             }
-            if (code < 0x10000) text += static_cast<char16_t>(code);
-            else text += {static_cast<char16_t>(0xD7C0 + (code >> 10)), static_cast<char16_t>(0xDC00 | (code & 0x3FF))};
+            if (code >= 0x10000) *out++ = static_cast<char16_t>(0xD7C0 + (code >> 10));
+            *out++ = static_cast<char16_t>(code < 0x10000 ? code : 0xDC00 | (code & 0x3FF));
         }
-        return text;
+        return static_cast<size_t>(out - text);
     }
     static std::string Encoded(std::u16string_view text) {
-        std::string utf8;
+        size_t most = text.size();
+        for (const char16_t unit : text) most += (unit >= 0x80) + (unit >= 0x800);
+        std::string utf8(most, '\0');
+        char* out = utf8.data();
         for (size_t i = 0; i < text.size(); ++i) {
             char32_t code = text[i];
             if ((code & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00) {
@@ -88,9 +99,10 @@ private:
             }
             const int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
             constexpr int kLead[] = {0, 0xC0, 0xE0, 0xF0};
-            utf8 += static_cast<char>(kLead[more] | code >> (6 * more));
-            for (int k = more; k-- > 0;) utf8 += static_cast<char>(0x80 | (code >> (6 * k) & 0x3F));
+            *out++ = static_cast<char>(kLead[more] | code >> (6 * more));
+            for (int k = more; k-- > 0;) *out++ = static_cast<char>(0x80 | (code >> (6 * k) & 0x3F));
         }
+        utf8.resize(static_cast<size_t>(out - utf8.data()));
         return utf8;
     }
 

@@ -32,7 +32,9 @@ size_t TreeSlot::BytesInUse() const {
     const Index* const index = index_.load(std::memory_order_acquire);
     if (!index) return 0;
     const AreaRaster* const raster = index->raster.load(std::memory_order_acquire);
-    return sizeof *index + index->tree.BytesInUse() + (raster ? sizeof *raster + raster->BytesInUse() : 0);
+    const Companion* const companion = index->companion.load(std::memory_order_acquire);
+    return sizeof *index + index->tree.BytesInUse() + (raster ? sizeof *raster + raster->BytesInUse() : 0) +
+           (companion ? companion->BytesInUse() : 0);
 }
 
 }  // namespace ZEPH

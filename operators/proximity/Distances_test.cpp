@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <functional>
+#include <numbers>
 #include <random>
 
 #include "geometry/formats/TestGeometries.h"
@@ -150,6 +153,42 @@ TEST(GeodesicDistances, EndAtCurves) {
                                               GeodeticType::Geodesic, GeodeticType::Geodesic, &distance),
                   S_OK);
         EXPECT_NEAR(distance, c.metres, 2e-3 + 2e-6 * c.metres) << c.name;
+    }
+}
+
+// What a coast keeps for the next ship goes when it changes.
+TEST(GeodesicDistances, FollowACoastThatChanges) {
+    for (const int code : {4326, 32633}) {
+        const bool isGlobe = code == 4326;
+        const WKSPoint center = isGlobe ? WKSPoint{15, 3} : WKSPoint{500000, 300000};
+        const double radius = isGlobe ? 1 : 1e5;
+        PolycurveData ring{.areas = true};
+        ring.StartPart();
+        for (int i = 0; i <= 300; ++i) {
+            const double angle = -2 * std::numbers::pi * (i % 300) / 300;
+            ring.Add(center + radius * WKSPoint{std::cos(angle), std::sin(angle)});
+        }
+        const auto coast = NewPolycurve(std::move(ring), Reference(code).Get());
+        const auto ship = FromText("POINT (18 3)", Reference(4326).Get());
+        const auto distanceTo = [&](IGeometry* geometry) {
+            double distance = -1;
+            operators::GeodesicDistance(-1, Reference(4326).Get(), ship.Get(), geometry, -1, nullptr, nullptr, true,
+                                        GeodeticType::Geodesic, GeodeticType::Geodesic, &distance);
+            return distance;
+        };
+        double last = 0;
+        const std::function<void()> changes[] = {[] {}, [&] { coast->Move(radius / 2, 0); },
+                                                 [&] { coast->PutSpatialReference(Reference(32632).Get()); }};
+        for (const auto& change : std::span(changes).first(isGlobe ? 2 : 3)) {
+            change();
+            ComPtr<IClone> copy;
+            coast->Clone(copy.Receive());
+            const double distance = distanceTo(coast->This());
+            EXPECT_EQ(distance, distanceTo(Query<IGeometry>(copy).Get()));
+            EXPECT_EQ(distance, distanceTo(coast->This()));
+            EXPECT_GT(std::abs(distance - last), 1000);
+            last = distance;
+        }
     }
 }
 

@@ -40,12 +40,8 @@ static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, p
     return GeodesicTree(frame.Ellipsoid(), std::move(segments));
 }
 
-// A geometry without a reference is in that of the question. Curves become lines that stray by the tolerance, or by a
-// millionth of their size.
-static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReference& reference,
-                                 ISpatialReference& globe) {
-    const auto stated = SpatialReferenceOf(geometry);
-    ISpatialReference& own = stated ? *stated : reference;
+// Curves become lines that stray by the tolerance, or by a millionth of their size.
+static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReference& own, ISpatialReference& globe) {
     const bool isThere = SpatialReferencesEqual(&own, &globe) || IsEmptyGeometry(geometry);
     if (type != Type::Point && type != Type::Multipoint) {
         const PolycurveView& view = ViewOf(geometry);
@@ -62,6 +58,79 @@ static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReferen
     Check(projected->PutSpatialReference(&own));
     Check(projected->Project(&globe));
     return projected;
+}
+
+namespace {
+
+// Lines in longitudes and latitudes, and their index.
+struct Drawing {
+    Drawing(PolycurveData&& lines, bool arePoints, const Tolerances& tolerances)
+        : data(std::move(lines)),
+          view(data.View()),
+          tree(arePoints ? SegmentTree(view.points) : SegmentTree(view, tolerances)) {}
+    Drawing(const Drawing&) = delete;
+
+    const PolycurveData data;
+    const PolycurveView view;
+    const SegmentTree tree;
+};
+
+// What questions on a globe make of a geometry.
+class GlobeForm final : public TreeSlot::Companion {
+public:
+    GlobeForm(IGeometry& geometry, Type type, ISpatialReference& reference, ISpatialReference& globe,
+              projection::CurveType segments)
+        : reference_(&reference), globe_(&globe), segments_(segments) {
+        const ComPtr<IGeometry> onGlobe = OnGlobe(geometry, type, reference, globe);
+        if (onGlobe.Get() == &geometry) return;  // which would keep itself
+        ExtentOf(onGlobe.Get());                 // now, as several threads may ask later
+        image_ = onGlobe;
+    }
+    ~GlobeForm() override {
+        delete drawing.load();
+        delete tree.load();
+    }
+
+    bool Serves(ISpatialReference& reference, ISpatialReference& globe, projection::CurveType segments) const {
+        return reference_.Get() == &reference && SpatialReferencesEqual(globe_.Get(), &globe) && segments_ == segments;
+    }
+    // Null when the geometry is there itself.
+    IGeometry* Image() const { return image_.Get(); }
+
+    size_t BytesInUse() const override {
+        const Drawing* const drawn = drawing.load();
+        const GeodesicTree* const made = tree.load();
+        return sizeof *this + (drawn ? sizeof *drawn + drawn->data.BytesInUse() + drawn->tree.BytesInUse() : 0) +
+               (made ? sizeof *made + made->BytesInUse() : 0);
+    }
+
+    mutable std::atomic<const Drawing*> drawing{nullptr};  // with vertices along its sides
+    mutable std::atomic<const GeodesicTree*> tree{nullptr};
+
+private:
+    const ComPtr<ISpatialReference> reference_, globe_;
+    const projection::CurveType segments_;
+    ComPtr<IGeometry> image_;
+};
+
+}  // namespace
+
+// Geometries with many vertices keep their form: many ships may ask how far off the same coast they are.
+static const GlobeForm& FormOf(IGeometry& geometry, Type type, ISpatialReference& asked, ISpatialReference& globe,
+                               projection::CurveType segments, std::unique_ptr<const GlobeForm>& held) {
+    constexpr size_t kMany = 256;
+    const auto stated = SpatialReferenceOf(geometry);
+    ISpatialReference& reference = stated ? *stated : asked;
+    const auto make = [&] { return std::make_unique<const GlobeForm>(geometry, type, reference, globe, segments); };
+    PolyBase* const own = OwnPolycurve(&geometry);
+    if (own && own->View().points.size() >= kMany) {
+        const ToleranceScope tolerances(own->This());
+        const auto& kept =
+            static_cast<const GlobeForm&>(own->Parts().Index().CompanionOf(own->View(), tolerances, make));
+        if (kept.Serves(reference, globe, segments)) return kept;
+    }
+    held = make();
+    return *held;
 }
 
 // The sides of areas as they run on the spheroid, drawn in longitudes and latitudes.
@@ -111,8 +180,8 @@ static void FoldDrawing(PolycurveData& drawing, bool arePoints, ISpatialReferenc
 
 // A point that they share when drawn, areas with their insides.
 static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpatialReference& globe, Operand& a,
-                                              Operand& b, bool densify, projection::CurveType type,
-                                              const Tolerances& tolerances) {
+                                              const GlobeForm& formA, Operand& b, const GlobeForm& formB, bool densify,
+                                              projection::CurveType type, const Tolerances& tolerances) {
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};
     const double half = HalfCircle(frame.RadiansPerUnit());
@@ -123,7 +192,7 @@ static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpati
             if (operand.ArePoints()) {
                 PolycurveData points{.points = {operand.Points().begin(), operand.Points().end()}};
                 if (mustFold) FoldDrawing(points, true, globe, half);
-                return points;
+                return std::make_unique<const Drawing>(std::move(points), true, tolerances);
             }
             PolycurveData drawing = mustFold ? ZEPH::OnGlobe(operand.View(), globe, globe) : PolycurveData{};
             for (size_t part = 0; part < drawing.partStarts.size(); ++part) {
@@ -133,15 +202,18 @@ static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpati
             }
             if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), type);
             if (mustFold) FoldDrawing(drawing, false, globe, half);
-            return drawing;
+            return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);
         };
-        const PolycurveData drawnA = draw(a), drawnB = draw(b);
-        const PolycurveView viewA = drawnA.View(), viewB = drawnB.View();
-        const auto treeOf = [&](const Operand& operand, const PolycurveView& view) {
-            return operand.ArePoints() ? SegmentTree(view.points) : SegmentTree(view, tolerances);
+        // Whether it must be folded depends on the other one.
+        std::unique_ptr<const Drawing> heldA, heldB;
+        const auto drawn = [&](Operand& operand, const GlobeForm& form, auto& held) -> const Drawing& {
+            if (!mustFold) return Settle(form.drawing, [&] { return draw(operand); });
+            held = draw(operand);
+            return *held;
         };
-        const SegmentTree treeA = treeOf(a, viewA), treeB = treeOf(b, viewB);
-        found = ClosestApproach({viewA, treeA, a.GetKind()}, {viewB, treeB, b.GetKind()}, contact, tolerances);
+        const Drawing &drawnA = drawn(a, formA, heldA), &drawnB = drawn(b, formB, heldB);
+        found = ClosestApproach({drawnA.view, drawnA.tree, a.GetKind()}, {drawnB.view, drawnB.tree, b.GetKind()},
+                                contact, tolerances);
     } else {
         found = ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), contact, tolerances);
     }
@@ -162,13 +234,16 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const auto geographic = GeographicSystemOf(reference);
         if (!geographic) return GEOMETRY_E_NO_SPATIAL_REFERENCE;
         const auto globe = Query<ISpatialReference>(geographic);
-        const auto onGlobeA = OnGlobe(*a, typeA, *reference, *globe), onGlobeB = OnGlobe(*b, typeB, *reference, *globe);
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto segments = static_cast<projection::CurveType>(segmentType);
         const auto way = static_cast<projection::CurveType>(distanceType);
-        const PlanarForm formA(*onGlobeA), formB(*onGlobeB);
-        Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
+        std::unique_ptr<const GlobeForm> heldA, heldB;
+        const GlobeForm& formA = FormOf(*a, typeA, *reference, *globe, segments, heldA);
+        const GlobeForm& formB = FormOf(*b, typeB, *reference, *globe, segments, heldB);
+        IGeometry &onGlobeA = formA.Image() ? *formA.Image() : *a, &onGlobeB = formB.Image() ? *formB.Image() : *b;
+        const PlanarForm planarA(onGlobeA), planarB(onGlobeB);
+        Operand first(planarA), second(planarB);
+        const ToleranceScope tolerances = CommonReference(planarA, planarB).Tolerances();
         // In the coordinates of the geometry that it lies on.
         const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
             if (!point || IsEmpty(position)) return;
@@ -179,25 +254,30 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
             Check(point->PutCoords(position.x, position.y));
         };
         const auto give = [&](double length, const WKSPoint& positionA, const WKSPoint& positionB) {
-            putPosition(onA, positionA, *a, *onGlobeA);
-            putPosition(onB, positionB, *b, *onGlobeB);
+            putPosition(onA, positionA, *a, onGlobeA);
+            putPosition(onB, positionB, *b, onGlobeB);
             return Give(distance, length);
         };
 
         const bool hasAreas = first.AreAreas() || second.AreAreas();
         if (hasAreas && disjointHint != kDisjoint) {
-            const auto shared = SharedPosition(frame, *globe, first, second, densify, segments, tolerances);
+            const auto shared =
+                SharedPosition(frame, *globe, first, formA, second, formB, densify, segments, tolerances);
             if (shared || disjointHint != kUnknown) {
                 const bool isPoint = first.ArePoints() || second.ArePoints();
                 const WKSPoint any = shared.value_or(kEmptyPoint);
-                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(*onGlobeA, *onGlobeB, any);
+                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(onGlobeA, onGlobeB, any);
                 return give(0, position, position);
             }
         }
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
         if (hasAreas && limit == 0) return give(kNoLimit, kEmptyPoint, kEmptyPoint);
-        const auto found = NearestOnEllipsoid(frame.Ellipsoid(), TreeOf(frame, first, segments),
-                                              TreeOf(frame, second, segments), way, limit);
+        const auto treeOf = [&](const Operand& operand, const GlobeForm& form) -> const GeodesicTree& {
+            return Settle(form.tree,
+                          [&] { return std::make_unique<const GeodesicTree>(TreeOf(frame, operand, segments)); });
+        };
+        const auto found =
+            NearestOnEllipsoid(frame.Ellipsoid(), treeOf(first, formA), treeOf(second, formB), way, limit);
         const auto back = [&](const WKSPoint& p) { return IsEmpty(p) ? p : frame.FromRadians(p); };
         return give(found.distance, back(found.first), back(found.second));
     });

@@ -19,6 +19,10 @@ public:
     // Points are segments whose ends are one.
     GeodesicTree(const projection::Ellipsoid& ellipsoid, std::vector<GeodeticSegment> segments);
 
+    size_t BytesInUse() const {  // nearly
+        return segments_.size() * (sizeof(GeodeticSegment) + sizeof(WKSEnvelopeZ) + sizeof(BoxTreeZ::Node));
+    }
+
     const BoxTreeZ& Boxes() const { return boxes_; }
     const GeodeticSegment& Segment(uint32_t i) const { return segments_[i]; }
 

@@ -19,11 +19,16 @@ struct LongitudeBand {
     // Where the next turn begins is no more of this one.
     static LongitudeBand From(double west, double turn) { return {west, std::nextafter(west + turn, west), turn}; }
 
-    // By whole turns. What rounding has put beyond the western edge belongs there, and not to the other side of the world.
+    // By one turn, and by further ones only where that is not enough: so 540 degrees are 180, and not -180. What rounding
+    // has put beyond the western edge belongs there, and not to the other side of the world.
     double Wrap(double x) const {
-        if (std::abs(x - west) > turn) x -= turn * std::floor((x - west) / turn);
-        if (x < west) return x >= west - 1e-12 * turn ? west : x + turn;
-        return x > east ? x - turn : x;
+        if (x < west) {
+            if (x >= west - 1e-12 * turn) return west;
+            x += turn;
+        } else if (x > east) {
+            x -= turn;
+        }
+        return x < west || x > west + turn ? x - turn * std::floor((x - west) / turn) : x;
     }
 };
 

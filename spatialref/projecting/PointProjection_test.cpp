@@ -90,6 +90,9 @@ TEST(PointProjection, LongitudesComeWithinTheRangeOfTheTarget) {
     positions[0] = {1090, 1};  // three turns away
     PointProjection(from.Get(), to.Get()).Run({positions, 1});
     EXPECT_EQ(positions[0], (WKSPoint{10, 1}));
+    positions[0] = {720, 1};  // a turn from the end of the range
+    PointProjection(from.Get(), to.Get()).Run({positions, 1});
+    EXPECT_EQ(positions[0], (WKSPoint{360, 1}));
     positions[0] = {-170, 1};
     PointProjection(from.Get(), to.Get(), {.keepsRange = false}).Run(positions);
     EXPECT_EQ(positions[0].x, -170);
