@@ -201,6 +201,23 @@ TEST_F(GridFiles, OtherFormats) {
     EXPECT_TRUE(std::isnan(heights[1]));
 }
 
+// A picture from the north pole on, whose last column lies beside the first.
+TEST_F(GridFiles, APictureGoesRoundTheGlobe) {
+    Bytes geoid(true);
+    geoid.text = "P5\n# Offset -5\n# Scale 0.5\n4 3\n65535\n";
+    for (const uint16_t grey : {0, 0, 0, 0, 10, 20, 30, 40, 90, 90, 90, 90}) geoid.Add(grey);
+    Write("geoid.pgm", geoid.text);
+    const auto grid = ReadGrid(folder_ / "geoid.pgm");
+    for (const auto& [longitude, latitude, height] : {std::tuple{90., 0., 5.},
+                                                      {45., 0., 2.5},
+                                                      {315., 0., 7.5},
+                                                      {-45., 0., 7.5},
+                                                      {10., 90., -5.},
+                                                      {0., -45., 20.}}) {
+        EXPECT_NEAR(grid->At(longitude, latitude)[0], height, 1e-12) << longitude << " " << latitude;
+    }
+}
+
 TEST_F(GridFiles, ProblemsNameTheFile) {
     const std::string whole = NTv2(false);
     std::string liar = whole;
