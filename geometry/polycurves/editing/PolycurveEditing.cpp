@@ -4,7 +4,6 @@
 
 #include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -45,16 +44,10 @@ static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::Cut
     return AtBoundary([&] {
         if (!polyline.Parts().IsMarkedSimple()) return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
         operators::CutSides sides = operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference());
-        const bool crossedNothing = polyline.Parts().GetSimplicity() == PolyBase::Simplicity::Known;
         const auto made = [&](PolycurveData& data) {
             data.PutAttributes(polyline.Awareness());
             auto side = NewPolycurve(std::move(data), polyline.Reference());
             Check(side->SimplifyNonPlanarKeepParts());
-            // Pieces of curves may come nearer to their neighbours than the whole ones did.
-            if (crossedNothing && side->View().HasCurves()) {
-                side->Parts().PutSimplicity(PolyBase::Simplicity::Known);
-                operators::DoubtBentCurves(*side);
-            }
             return side;
         };
         return GiveSides(left, right, *made(sides.left), *made(sides.right));
