@@ -114,8 +114,9 @@ HRESULT AffineTransformation2D::ReflectAcrossLine(ILine* line) {
         const auto from = NewPoint(), to = NewPoint();
         Check(line->QueryFromPoint(from.Get()));
         Check(line->QueryToPoint(to.Get()));
-        const WKSPoint start = PositionOf(from.Get());
-        return BeginAnewWith(Affine2::Reflect(start, Angle(PositionOf(to.Get()) - start)));
+        const auto here = [&](const ComPtr<IPoint>& p) { return PositionOf(PointIn(p.Get(), reference_.Get()).Get()); };
+        const WKSPoint start = here(from);
+        return BeginAnewWith(Affine2::Reflect(start, Angle(here(to) - start)));
     });
 }
 
@@ -123,9 +124,11 @@ HRESULT AffineTransformation2D::PutOrigin(IPoint* origin) {
     if (!origin) return E_POINTER;
     VARIANT_BOOL aware = VARIANT_FALSE;
     if (const auto heights = Query<IZAware>(origin)) heights->GetZAware(&aware);
-    origin_ = PositionOf(origin);
-    zOrigin_ = aware ? PositionZOf(origin).z : kNoValue;
-    return S_OK;
+    return AtBoundary([&] {
+        origin_ = PositionOf(PointIn(origin, reference_.Get()).Get());
+        zOrigin_ = aware ? PositionZOf(origin).z : kNoValue;
+        return S_OK;
+    });
 }
 
 HRESULT AffineTransformation2D::GetOrigin(IPoint** origin) {

@@ -6,6 +6,7 @@
 #include "math/base/Points.h"
 #include "runtime/Answers.h"
 #include "runtime/ClassTable.h"
+#include "runtime/GeometryAccess.h"
 #include "zeph/Points.h"
 
 namespace ZEPH {
@@ -200,8 +201,12 @@ static WKSPointZ CoordinatesOf(IPoint* point) {
 
 HRESULT Vector3D::ConstructFromPoints(IPoint* head, IPoint* tail) {
     if (!head || !tail) return E_POINTER;
-    v_ = CoordinatesOf(head) - CoordinatesOf(tail);
-    return S_OK;
+    return AtBoundary([&] {
+        ComPtr<ISpatialReference> reference;
+        tail->GetSpatialReference(reference.Receive());
+        v_ = CoordinatesOf(PointIn(head, reference.Get()).Get()) - CoordinatesOf(tail);
+        return S_OK;
+    });
 }
 
 HRESULT Vector3D::Rotate(double angle, IVector3D* axis) {

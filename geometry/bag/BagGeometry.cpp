@@ -111,7 +111,9 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         const bool force = hint & ProjectionHintForce;
         const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
         if (isSame && !force) return S_OK;
-        const auto isUnknown = [](ISpatialReference* reference) { return !GeographicSystemOf(reference); };
+        const auto isUnknown = [](ISpatialReference* reference) {
+            return !GeographicSystemOf(reference) && !ProjectsItself(reference);
+        };
         if (hint == ProjectionHintAssignOnly || isUnknown(target) || members_.empty()) {
             return PutSpatialReference(target);
         }

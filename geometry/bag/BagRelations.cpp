@@ -7,6 +7,7 @@
 #include "geometry/base/OperatorBodies.h"
 #include "math/base/Envelopes.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -23,12 +24,20 @@ HRESULT GeometryBag::TestMembers(Quantifier quantifier, IGeometry* other, VARIAN
             if (boxes_.size() != members_.size()) {
                 boxes_.clear();
                 for (const ComPtr<IGeometry>& member : members_) boxes_.push_back(ExtentOf(member.Get()));
+                const auto isAsFirst = [first = members_[0].Get()](const ComPtr<IGeometry>& member) {
+                    return SpatialReferencesMatch(first, member.Get());
+                };
+                sharesReference_ = std::ranges::all_of(members_, isAsFirst);
             }
-            const ToleranceScope tolerances(This(), other);
-            reach = Expanded(ExtentOf(other), 2 * tolerances.XYInForceOr(0));
+            // A member in another reference than the geometry refuses to answer, wherever it lies.
+            if (sharesReference_ && SpatialReferencesMatch(members_[0].Get(), other)) {
+                const ToleranceScope tolerances(This(), other);
+                reach = Expanded(ExtentOf(other), 2 * tolerances.XYInForceOr(0));
+            }
         }
         for (size_t i = 0; i < members_.size(); ++i) {
             if (!ZEPH::IsEmpty(reach) && ZEPH::Disjoint(boxes_[i], reach)) continue;
+            if (IsEmptyGeometry(*members_[i])) continue;  // by itself it lies within everything
             VARIANT_BOOL one = VARIANT_FALSE;
             Check(test(members_[i].Get(), &one));
             if (one != goesOn) {

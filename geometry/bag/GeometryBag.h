@@ -284,8 +284,9 @@ private:
     // Known until a change
     std::optional<WKSEnvelope> extent_;
     std::vector<WKSEnvelope> boxes_;  // of the members, when indexing is allowed
-    ComPtr<IGeometry> union_;
+    bool sharesReference_ = false;    // the same: all members have the one of the first
     UnionContent unionContent_ = UnionContent::None;
+    ComPtr<IGeometry> union_;
 };
 
 }  // namespace ZEPH

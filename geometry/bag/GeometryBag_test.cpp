@@ -72,6 +72,34 @@ TEST(GeometryBag, WithoutAReferenceLeavesItsMembersWhereTheyAre) {
     EXPECT_EQ(CodeOf(*loaded), 4326);
 }
 
+TEST(GeometryBag, AnswersAlikeWithAnIndex) {
+    const auto wgs84 =
+                   Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr})),
+               ed50 = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4230), nullptr}));
+    const struct {
+        const char *name, *member;
+        ISpatialReference* reference;
+        HRESULT within;
+    } cases[] = {
+        {"inside", "POINT (1 1)", wgs84.Get(), S_OK},
+        {"outside", "POINT (70 70)", wgs84.Get(), S_FALSE},
+        {"nowhere", "POINT EMPTY", wgs84.Get(), S_FALSE},
+        {"far away in another reference", "POINT (70 70)", ed50.Get(), GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES},
+    };
+    const auto area = FromText("POLYGON ((0 0, 0 2, 2 2, 2 0, 0 0))", wgs84.Get());
+    Check(Query<ITopologicalOperator>(area)->Simplify());
+    for (const auto& c : cases) {
+        for (const VARIANT_BOOL allows : {VARIANT_FALSE, VARIANT_TRUE}) {
+            const auto bag = BagOf({});
+            Check(bag->AddGeometry(FromText("POINT (50 50)", wgs84.Get()).Get(), nullptr, nullptr));
+            Check(bag->AddGeometry(FromText(c.member, c.reference).Get(), nullptr, nullptr));
+            Check(bag->PutAllowIndexing(allows));
+            VARIANT_BOOL isWithin = VARIANT_FALSE;
+            EXPECT_EQ(bag->Within(area.Get(), &isWithin), c.within) << c.name << allows;
+        }
+    }
+}
+
 TEST(GeometryBag, LeavesAStreamAsItWasWhenAMemberCannotBeSaved) {
     const auto inner = BagOf({"POINT (1 2)"}), outer = BagOf({"POINT (3 4)"});
     EXPECT_EQ(inner->AddGeometry(CreateObject<IGeometry>(CLSID_Line).Get(), nullptr, nullptr), S_OK);

@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "runtime/GeometryAccess.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
 #include "zeph/SpatialReferences.h"
@@ -12,7 +13,6 @@ namespace ZEPH {
 
 class GeometryView;
 
-ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference);
 WKSPoint PositionOf(IPoint* point, ISpatialReference* reference);
 WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference);
 GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference);

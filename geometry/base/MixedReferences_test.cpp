@@ -12,6 +12,7 @@
 #include "transform/AffineTransformation2D.h"
 #include "zeph/Collections.h"
 #include "zeph/Containers.h"
+#include "zeph/MultiPatches.h"
 #include "zeph/Operators.h"
 #include "zeph/Paths.h"
 #include "zeph/Polycurves.h"
@@ -140,6 +141,11 @@ TEST(MixedReferences, PointsInDegreesAreTakenForThePlacesThatTheyAre) {
                                                                                         7, VARIANT_TRUE));
              return SumOf(geometry);
          }},
+        {"SetCircle",
+         [](IGeometry& geometry, IPoint& place) {
+             Check(RequiredInterface<ISegmentCollection>(&geometry)->SetCircle(&place, 7));
+             return SumOf(geometry);
+         }},
         {"CenterAt",
          [](IGeometry& geometry, IPoint& place) {
              Check(RequiredInterface<IEnvelope>(&geometry)->CenterAt(&place));
@@ -192,6 +198,30 @@ TEST(MixedReferences, LinesInDegreesAreTakenForThePlacesThatTheyAre) {
     for (const char* const method : {"Reshape", "ConstructExtendedCopy"}) {
         EXPECT_NEAR(edit(inDegrees, method), edit(inMetres, method), 1e-5) << method;
     }
+}
+
+// A small extent in degrees covers about the same on the map.
+TEST(MixedReferences, ExtentsAndVectorsInDegreesAreTakenForWhatTheyAre) {
+    const auto zone = Reference(kZone), globe = Reference(kGlobe);
+    const auto extent = Create<Envelope>(WKSEnvelope{15, 45, 15.001, 45.001}, globe.Get());
+    const auto ring =
+        RequiredInterface<ISegmentCollection>(PartOf(FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))", zone.Get())));
+    EXPECT_EQ(ring->SetRectangle(extent.Get()), S_OK);
+    EXPECT_NEAR(ExtentOf(RequiredInterface<IGeometry>(ring).Get()).xMax, 500078.8, 0.1);
+
+    ComPtr<ISpatialReference> coarse;
+    auto& environment = SpatialReferenceEnvironment::OfThread();
+    Check(environment.ConstructLowPrecisionSpatialReference(VARIANT_FALSE, zone.Get(), extent.Get(), coarse.Receive()));
+    WKSEnvelope domain;
+    Check(coarse->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax));
+    EXPECT_TRUE(domain.xMin < 500000 && domain.xMax > 500078) << domain.xMin << ' ' << domain.xMax;
+
+    const auto east = Create<Line>(LineCore{{15, 45}, {15.001, 45}}, globe.Get());
+    Check(RequiredInterface<ISegment>(east)->PutAttributeValues(kVertexZ, 0, 9));
+    const auto area = FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", zone.Get());
+    const auto body = RequiredInterface<IConstructMultiPatch>(NewGeometry(CLSID_MultiPatch, zone.Get()));
+    EXPECT_EQ(body->ExtrudeAlongLine(RequiredInterface<ILine>(east).Get(), area.Get()), S_OK);
+    EXPECT_NEAR(ExtentOf(RequiredInterface<IGeometry>(body).Get()).xMax, 88.8, 0.1);
 }
 
 TEST(MixedReferences, WindowsAndCuttersInDegreesAreRefused) {

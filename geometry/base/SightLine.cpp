@@ -1,6 +1,8 @@
 #include "geometry/base/SightLine.h"
 
 #include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "geometry/points/Point.h"
 #include "math/base/Points.h"
@@ -17,6 +19,10 @@ SightLine ReadSightLine(IRay& ray) {
     Check(ray.GetVector(vector.Receive()));
     if (vector) Check(vector->QueryComponents(&line.direction.x, &line.direction.y, &line.direction.z));
     return {line.origin, Unit(line.direction)};
+}
+
+double TangentOf(double maxAngle) {
+    return maxAngle < std::numbers::pi / 2 ? std::tan(maxAngle) : std::numeric_limits<double>::infinity();
 }
 
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,

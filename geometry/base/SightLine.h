@@ -19,6 +19,9 @@ SightLine ReadSightLine(IRay& ray);
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,
                                     double tolerance);
 
+// By which what stands at the largest angle misses the line. At a right angle, all that is ahead is seen.
+double TangentOf(double maxAngle);
+
 struct Sighting {
     size_t index;
     WKSPointZ position;

@@ -21,6 +21,15 @@ HRESULT WayAlong(IVector3D* vector, WKSPointZ* way) {
     return IsEmpty(*way) || !HasValue(way->z) ? GEOMETRY_E_EMPTY : S_OK;
 }
 
+ComPtr<IEnvelope> EnvelopeIn(IEnvelope* envelope, ISpatialReference* reference) {
+    const auto own = envelope && reference ? SpatialReferenceOf(*envelope) : nullptr;
+    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(envelope);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(envelope)->Clone(copy.Receive()));
+    Check(RequiredInterface<IGeometry>(copy)->Project(reference));
+    return RequiredInterface<IEnvelope>(copy);
+}
+
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
     if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);

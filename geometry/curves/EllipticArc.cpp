@@ -264,16 +264,17 @@ HRESULT EllipticArc::Complement() {
 // From its top on, clockwise.
 HRESULT EllipticArc::ConstructEnvelope(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
-    WKSEnvelope rectangle = kEmptyEnvelope;
-    envelope->QueryWKSCoords(&rectangle);
-    if (ZEPH::IsEmpty(rectangle)) return Report<IConstructEllipticArc>(InvalidArgument(351));
-    const double width = Width(rectangle), height = Height(rectangle), size = std::max(width, height);
-    const ToleranceScope tolerances(reference_.Get(), size);
-    const bool isUpright = height > width;
-    const Ellipse ellipse = EllipseOf(Center(rectangle), size / 2, size > 0 ? std::min(width, height) / size : 1,
-                                      isUpright ? pi / 2 : 0, tolerances.xy);
-    core_ = ArcOfEllipse(ellipse, isUpright ? 0 : pi / 2, -2 * pi);
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSEnvelope rectangle = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
+        if (ZEPH::IsEmpty(rectangle)) return Report<IConstructEllipticArc>(InvalidArgument(351));
+        const double width = Width(rectangle), height = Height(rectangle), size = std::max(width, height);
+        const ToleranceScope tolerances(reference_.Get(), size);
+        const bool isUpright = height > width;
+        const Ellipse ellipse = EllipseOf(Center(rectangle), size / 2, size > 0 ? std::min(width, height) / size : 1,
+                                          isUpright ? pi / 2 : 0, tolerances.xy);
+        core_ = ArcOfEllipse(ellipse, isUpright ? 0 : pi / 2, -2 * pi);
+        return S_OK;
+    });
 }
 
 HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) {
@@ -310,8 +311,7 @@ HRESULT EllipticArc::ConstructTwoPointsEnvelope(IPoint* from, IPoint* to, IEnvel
                                                 ArcOrientation orientation) {
     if (!from || !to || !envelope) return E_POINTER;
     return AtBoundary([&] {
-        WKSEnvelope rectangle = kEmptyEnvelope;
-        envelope->QueryWKSCoords(&rectangle);
+        const WKSEnvelope rectangle = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
         const ToleranceScope tolerances(reference_.Get(), MaxDimension(rectangle));
         const auto arc = EllipticArcWithin(rectangle, PositionOf(from, reference_.Get()),
                                            PositionOf(to, reference_.Get()), orientation, tolerances.xy);

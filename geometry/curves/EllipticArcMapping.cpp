@@ -49,7 +49,7 @@ HRESULT EllipticArc::Scale(IPoint* origin, double sx, double sy) {
     return AtBoundary([&] {
         Check(UsableFactors(sx, sy));
         const WKSPointZ fixed = PositionIn(*origin, reference_.Get());
-        core_ = ImageAlongAxes(core_, Affine2::About({fixed.x, fixed.y}, Affine2::Scale(sx, sy)), Scope().xy);
+        core_.Map(Affine2::About({fixed.x, fixed.y}, Affine2::Scale(sx, sy)));
         return S_OK;
     });
 }
@@ -92,7 +92,7 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
     const HRESULT result = TransformVertices(direction, transformation, points, images);
     if (Failed(result)) return result;
     const Affine2 mapping = MappingOf(std::span(points).subspan(2), std::span(images).subspan(2));
-    core_ = ImageAlongAxes(core_, mapping, Scope().xy);
+    core_.Map(mapping);
     core_.PutEnds(images[0], images[1]);
     return S_OK;
 }

@@ -248,10 +248,11 @@ TEST(EllipticArc, Transformations) {
         const EllipticArcCore& image = arc->Core();
         EXPECT_LE(Distance(image.from, {2 * std::sqrt(3), 1}) + Distance(image.to, {-1, std::sqrt(0.75)}), 1e-14);
         EXPECT_TRUE(image.IsCounterClockwise() && image.ellipse.center == (WKSPoint{0, 0}));
-        // Off the axes: along the image of the major one, with the ratio that the ends tell.
-        EXPECT_NEAR(image.ellipse.semiMajor, std::sqrt(13), 1e-14);
-        EXPECT_NEAR(image.ellipse.rotation, 0.2810349, 1e-7);
-        EXPECT_NEAR(image.ellipse.ratio, 0.3140275, 1e-7);
+        // No image of an old axis is one of the new.
+        const double sum = 14.75, larger = (sum + std::sqrt(sum * sum - 64)) / 2;  // of the squared half axes
+        EXPECT_NEAR(image.ellipse.semiMajor, std::sqrt(larger), 1e-14);
+        EXPECT_NEAR(image.ellipse.rotation, std::atan2(3 * std::sqrt(3), 11.25) / 2, 1e-14);
+        EXPECT_NEAR(image.ellipse.ratio, 4 / larger, 1e-14);
     }
     // A circle has its axes where they are needed.
     const auto circle = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 2, 1, pi / 6}, 0, 2 * pi));
@@ -264,7 +265,7 @@ TEST(EllipticArc, Transformations) {
     ExpectArc(*arc, ArcOfEllipse(kLying, 0, -pi / 2), "mirrored");
     EXPECT_EQ(Create<EllipticArc>()->Move(1, 1), GEOMETRY_E_EMPTY);
 
-    // Where no ellipse along the images of the axes passes both ends, the arc does not become a line.
+    // A short arc does not become a line.
     const auto sheared = Create<EllipticArc>(ArcOfEllipse(slanted.ellipse, 0, -0.2));
     const WKSPoint middle = sheared->Core().PointAt(0.5);
     sheared->Scale(origin.Get(), 2, 1);

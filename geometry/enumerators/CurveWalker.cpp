@@ -67,7 +67,9 @@ public:
         });
     }
     HRESULT GetDistanceInSegment(double* distance) override { return Give(distance, distanceInSegment_); }
-    HRESULT GetDistanceAlong(double* distance) override { return Give(distance, start_ + distanceInSegment_); }
+    HRESULT GetDistanceAlong(double* distance) override {
+        return Give(distance, isPastEnd_ ? totalLength_ : start_ + distanceInSegment_);
+    }
     HRESULT GetPartIndex(int32_t* part) override { return Give(part, IsOnSegment() ? part_ : 0); }
     HRESULT GetSegmentIndex(int32_t* segment) override { return Give(segment, IsOnSegment() ? segment_ : 0); }
     HRESULT GetStopReason(CurveStopReason* reason) override { return Give(reason, reason_); }
@@ -162,7 +164,8 @@ private:
         if (!Exists()) GoToStart();  // the curve has got shorter on the way
         if (!hasSegment_ || std::abs(distance - start_ - distanceInSegment_) <= tolerance_) return;
         reason_ = CurveStopReason::None;
-        const double target = std::clamp(distance, 0.0, totalLength_);
+        // Steps back and forth leave the sum a little off, which must not keep the walker from the end.
+        const double target = distance >= totalLength_ ? HUGE_VAL : std::max(distance, 0.0);
         if (target < start_ + distanceInSegment_) {
             isPastEnd_ = false;
             distanceInSegment_ = 0;
@@ -172,6 +175,7 @@ private:
         SnapToVertices();
     }
     void WalkForwardTo(double target) {
+        if (isPastEnd_) reason_ = CurveStopReason::BeyondEnd;
         if (isPastEnd_) return;
         while (target >= start_ + segmentLength_) {
             const double left = segmentLength_ - distanceInSegment_;

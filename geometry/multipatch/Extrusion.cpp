@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/RectanglePolygon.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -137,8 +138,8 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     return {RequiredInterface<IGeometry>(copy), true};
 }
 
-ExtrusionSettings SettingsAlong(ILine& line) {
-    const GeometryView ends = ViewOf(line);
+ExtrusionSettings SettingsAlong(ILine& line, ISpatialReference* reference) {
+    const GeometryView ends = ViewOf(line, reference);
     if (ends.points.size() < 2) {
         throw FailedCall{PostError(MultiPatch::kClass, IConstructMultiPatch::Id, kEmptyGeometry)};
     }
@@ -180,8 +181,11 @@ HRESULT MultiPatch::ExtrudeToHeight(double toZ, IGeometry* geometry) {
     return Extrude({.base = FloorAt::OwnHeights, .top = RoofAt::Height, .topZ = toZ}, geometry);
 }
 HRESULT MultiPatch::ExtrudeAlongLine(ILine* line, IGeometry* geometry) {
-    if (!line) return E_POINTER;
-    return AtBoundary([&] { return Extrude(SettingsAlong(*line), geometry); });
+    if (!line || !geometry) return E_POINTER;
+    return AtBoundary([&] {
+        const auto reference = reference_ ? ComPtr<ISpatialReference>(reference_) : SpatialReferenceOf(*geometry);
+        return Extrude(SettingsAlong(*line, reference.Get()), geometry);
+    });
 }
 HRESULT MultiPatch::ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) {
     if (!vector) return E_POINTER;

@@ -20,7 +20,8 @@ struct PreparedGeometry {
 };
 PreparedGeometry PreparedForExtrusion(IGeometry& geometry, ISpatialReference* reference, bool trustsSimple = true);
 
-// The heights of the line's ends, whether or not it is Z-aware, are floor and roof. Throws FailedCall.
-ExtrusionSettings SettingsAlong(ILine& line);
+// For a geometry in this reference. The heights of the line's ends, whether or not it is Z-aware, are floor and roof. Throws
+// FailedCall.
+ExtrusionSettings SettingsAlong(ILine& line, ISpatialReference* reference);
 
 }  // namespace ZEPH

@@ -46,8 +46,8 @@ void PathBase::PutData(PolycurveData data) {
     Forget(PathChange::Anything);
 }
 
-void PathBase::Update(PolycurveData data) {
-    store_.Update(std::move(data));
+void PathBase::Update(PolycurveData data, const SegmentStore::EndsBeside& ends) {
+    store_.Update(std::move(data), ends);
     Forget(PathChange::Anything);
 }
 
@@ -165,11 +165,12 @@ void PathBase::TakeFrom(IGeometry& source) {
     PathBase* const own = OwnPath(&source);
     if (own == this) return;
     const auto reference = SpatialReferenceOf(source);
-    PolycurveData data;
     const uint32_t awareness = AttributeAwareness(&source);
     if (own) {
-        data = CopyOf(own->ViewOfAll());
+        store_.TakeFrom(own->Store());
+        Forget(PathChange::Anything);
     } else {
+        PolycurveData data;
         const auto segments = RequiredInterface<ISegmentCollection>(&source);
         const auto points = RequiredInterface<IPointCollection>(&source);
         int32_t count = 0;
@@ -192,8 +193,8 @@ void PathBase::TakeFrom(IGeometry& source) {
             Check(points->QueryPoints(0, 1, positions));
             data.Add(point->Position(), point->Attributes());
         }
+        PutData(std::move(data));
     }
-    PutData(std::move(data));
     store_.PutAwareness(awareness & kAllVertexAttributes);
     Check(PutSpatialReference(reference.Get()));
 }

@@ -96,7 +96,8 @@ public:
     PolycurveView ViewOfAll();  // with values that it is not aware of now
     // The data takes the place of all segments. Its parts become runs of one path.
     void PutData(PolycurveData data);
-    void Update(PolycurveData data);  // the same segments, changed
+    // The same segments, changed; see SegmentStore.
+    void Update(PolycurveData data, const SegmentStore::EndsBeside& ends = SegmentStore::EndsBeside());
     // What becomes of the path, for a change of many that may yet fail. The path must have a vertex.
     SegmentStore::Draft DraftOfSnap();
     SegmentStore::Draft DraftOfTransform(TransformDirection direction, ITransformation& transformation);
@@ -112,7 +113,7 @@ public:
         return revision_;
     }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
-    size_t placeHint = 0;  // in the polycurve that has looked for it last
+    size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
 
     const WKSEnvelope& Extent();
     double Length(Measure measure);
@@ -296,7 +297,7 @@ public:
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 protected:
-    explicit PathBase(bool isRing) : isRing_(isRing) {}
+    explicit PathBase(bool isRing) : store_(reference_, isRing), isRing_(isRing) {}
     ~PathBase() = default;
 
     void TakeFrom(IGeometry& source);  // a path or ring of any implementation
@@ -307,7 +308,7 @@ protected:
     HRESULT Explain(HRESULT result) const;
     template <class I, class Work>
     HRESULT Ask(Work&& work) const;
-    // The caches go whether the work succeeds or not: some of it may have been done.
+    // When the work fails, some of it may have been done: what counts is whether it has changed anything.
     template <class I, class Work>
     HRESULT Change(PathChange change, Work&& work);
 
@@ -319,7 +320,7 @@ protected:
     }
     size_t LastVertex() const { return store_.SegmentCount(); }
 
-    SegmentStore store_{reference_};
+    SegmentStore store_;
     DistancesAlong distances_;  // over View()
     TreeSlot index_;            // the same
 
@@ -353,6 +354,8 @@ private:
     HRESULT StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2, IPoint& target);
     template <class MapVertices>
     HRESULT RebuildInSpace(MapVertices&& map);
+    template <class Edit>
+    void UpdateInReference(Edit&& edit);
     struct BezierWindow;
 
     void Announce() {
@@ -399,11 +402,14 @@ HRESULT PathBase::Ask(Work&& work) const {
 
 template <class I, class Work>
 HRESULT PathBase::Change(PathChange change, Work&& work) {
-    const HRESULT result = AtBoundary([&] {
-        work();
-        return S_OK;
+    HRESULT result = S_OK;
+    const bool isChanged = store_.Changes([&] {
+        result = AtBoundary([&] {
+            work();
+            return S_OK;
+        });
     });
-    Forget(change);
+    if (isChanged) Forget(change);
     return Explain<I>(result);
 }
 

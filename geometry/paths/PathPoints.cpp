@@ -160,7 +160,11 @@ HRESULT PathBase::UpdatePoint(int32_t index, IPoint* point) {
         const VertexRecord vertex = VertexOf(*point);
         if (LastVertex() == 1 && IsJointOfRing(i)) {
             const auto segment = store_.SegmentAt(0);
-            if (const auto curve = Query<ICurve2>(segment)) return Check(curve->PutEndPoints(point, point));
+            if (const auto curve = Query<ICurve2>(segment)) {
+                Check(curve->PutEndPoints(point, point));
+                store_.VertexAt(i);  // takes notice
+                return;
+            }
         }
         PutVertex(i, vertex);
     });

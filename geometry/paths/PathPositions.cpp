@@ -87,7 +87,7 @@ HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
     return AtBoundary([&] {
         if (asRatio) distance *= Length(measure);
         const PolycurveView view = View();
-        return ZEPH::AskSegmentAt(view, distances_.PositionAt(view, distance, measure, CurrentTolerances()),
+        return ZEPH::AskSegmentAt(view, distances_.PositionAt(view, distance, measure, CurrentTolerances()), measure,
                                   reference_.Get(), question);
     });
 }
@@ -128,6 +128,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     if (store_.PointCount() == 0) return nearest ? EmptyResult(nearest) : Report<ICurve>(kEmptyGeometry);
     return AtBoundary([&] {
         const WKSPointZ p = PositionZOf(query, reference_.Get());
+        if (measure == Measure::Space && !HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
         if (store_.SegmentCount() == 0) {
             const VertexRecord v = store_.VertexAt(0);
             if (distanceAlong) *distanceAlong = 0;
@@ -147,6 +148,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             extends || measure == Measure::Space || !HasValue(p.x + p.y)
                 ? *NearestPointOn(view, p, extends ? extension : ExtendNowhere, measure, tolerances)
                 : NearestInPlane(view, index_, distances_, {p.x, p.y}, distanceAlong != nullptr, tolerances);
+        if (measure == Measure::Space && !HasValue(found.distance)) return Report<ICurve3D>(kMissingZ);
         return answers.Tell(view, found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
     });
 }

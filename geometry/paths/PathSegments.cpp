@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"
 #include "geometry/paths/PathBase.h"
@@ -186,7 +187,10 @@ HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
 }
 
 HRESULT PathBase::SegmentsChanged() {
-    return Change<ISegmentCollection>(PathChange::Anything, [&] { store_.TakeNews(); });
+    return AtBoundary([&] {
+        NoticeChanges();
+        return S_OK;
+    });
 }
 
 // What a vertex has on one side only, it gets on the other.
@@ -226,7 +230,7 @@ HRESULT PathBase::SetCircle(IPoint* center, double radius) {
     return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         constexpr double kPi = std::numbers::pi;
         const auto circle = Create<CircularArc>();
-        Check(circle->PutCoordsByAngle(center, kPi / 2, -2 * kPi, radius));
+        Check(circle->PutCoordsByAngle(PointIn(center, reference_.Get()).Get(), kPi / 2, -2 * kPi, radius));
         PolycurveData data;
         data.Add(circle->Core().from);
         data.AddCurve(circle->Core());
@@ -238,7 +242,7 @@ HRESULT PathBase::SetCircle(IPoint* center, double radius) {
 // ones.
 HRESULT PathBase::SetRectangle(IEnvelope* envelope) {
     return !envelope ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        const WKSEnvelope e = RectOf(envelope);
+        const WKSEnvelope e = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
         const uint32_t common = Awareness() & AttributeAwareness(envelope);
         VertexAttributeRecord low, high;
         if (common & kVertexZ) {

@@ -131,6 +131,7 @@ HRESULT PathBase::PutBezierTangents(int32_t vertexIndex, IPoint* before, IPoint*
                 return;
             const auto curve = RequiredInterface<IBezierCurve>(store_.SegmentAt(static_cast<size_t>(segment)));
             Check((curve.Get()->*ask)(tangent, ToVariantBool(tangent != nullptr)));
+            store_.ShapeAt(static_cast<size_t>(segment));  // takes notice
         };
         put(window.before, before, &IBezierCurve::PutToTangent);
         put(window.after, after, &IBezierCurve::PutFromTangent);

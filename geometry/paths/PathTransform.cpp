@@ -6,6 +6,7 @@
 #include "geometry/paths/PathBase.h"
 #include "math/base/Points.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "geometry/segments/SegmentTransform.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -18,17 +19,28 @@ namespace ZEPH {
 
 // Spatial references. When a step fails, the path stays what it was.
 
+// edit(data) answers the reference that the path is in from then on: the new shapes need its tolerance.
+template <class Edit>
+void PathBase::UpdateInReference(Edit&& edit) {
+    PolycurveData data = CopyOf(View());
+    SegmentStore::EndsBeside ends = store_.GetEndsBeside();
+    const auto reference = edit(data);
+    if (!ends.vertices.empty()) edit(ends.points);
+    reference_ = Query<ISpatialReference2>(reference);
+    Update(std::move(data), ends);
+}
+
 HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            PolycurveData data = CopyOf(View());
-            ProjectPath(data, *reference_, *target);
-            Update(std::move(data));
+            UpdateInReference([&](PolycurveData& data) {
+                ProjectPath(data, *reference_, *target);
+                return ComPtr<ISpatialReference>(target);
+            });
         }
         return S_OK;
     });
-    Forget(PathChange::Anything);
     return Failed(result) ? result : PutSpatialReference(target);
 }
 
@@ -53,6 +65,7 @@ HRESULT PathBase::SnapToSpatialReference() {
 // ITransform2D
 
 HRESULT PathBase::Move(double dx, double dy) {
+    if (dx == 0 && dy == 0) return S_OK;
     if (const HRESULT result = UsableSteps(dx, dy); Failed(result)) return result;
     return Change<ITransform2D>(PathChange::Move, [&] { store_.Move(dx, dy); });
 }
@@ -96,9 +109,16 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
             TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
         });
     } else {
+        const bool stretches = StretchesCircles(transformation);
         draft = store_.DraftSegments([&](ISegment& segment) {
-            return RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+            return stretches ? S_OK : RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
         });
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        for (size_t i = 0; i < draft.segments.size() && stretches; ++i) {
+            ComPtr<ISegment>& segment = draft.segments[i];
+            segment = StretchedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
+                                       reference_.Get(), tolerances);
+        }
     }
     draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());
     return draft;
@@ -107,15 +127,14 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
     return !transformation ? E_POINTER : Change<ITransform2D>(PathChange::Anything, [&] {
         if (store_.PointCount() == 0) return;
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
-            PolycurveData data = CopyOf(View());
-            ComPtr<ISpatialReference> globe(reference_);
-            if (Query<IProjectedCoordinateSystem>(reference_)) {
-                globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
-                ProjectPath(data, *reference_, *globe);
-            }
-            const auto end = ShiftPolycurve(data, globe.Get(), direction, *transformation);
-            Update(std::move(data));
-            return Check(PutSpatialReference(end.Get()));
+            return UpdateInReference([&](PolycurveData& data) {
+                ComPtr<ISpatialReference> globe(reference_);
+                if (Query<IProjectedCoordinateSystem>(reference_)) {
+                    globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
+                    ProjectPath(data, *reference_, *globe);
+                }
+                return ShiftPolycurve(data, globe.Get(), direction, *transformation);
+            });
         }
         store_.TakeOver(DraftOfTransform(direction, *transformation));
     });

@@ -9,6 +9,8 @@
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/Envelopes.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/GeometryInternals.h"
 
@@ -28,7 +30,7 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
 // Segment objects
 
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
-    HeldSegment held{index, std::move(object), {}};
+    HeldSegment held{index, std::move(object), {}, {}};
     const auto recognise = [&]<class Class>(std::type_identity<Class>) {
         Class* const own = Own<Class>(held.object);
         if (own && !own->OwnIdentity().Outer()) held.own = own;
@@ -37,6 +39,7 @@ SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> obje
     recognise(std::type_identity<CircularArc>());
     recognise(std::type_identity<BezierCurve>());
     recognise(std::type_identity<EllipticArc>());
+    NoteSeen(held);
     return held;
 }
 
@@ -124,11 +127,14 @@ VertexRecord SegmentStore::End(size_t segment) {
 
 // A curve that callers hold is what its object says: the arrays tell it less exactly.
 AnySegment SegmentStore::Shape(size_t segment) {
+    const HeldSegment* const held = CurveAt(segment) ? objects_.Find(segment) : nullptr;
+    return held && IsAsRead(*held) ? ShapeOf(*held->object) : ShapeInArrays(segment);
+}
+
+AnySegment SegmentStore::ShapeInArrays(size_t segment) {
     const CurveRecord* const curve = CurveAt(segment);
     const WKSPoint from = vertices_.positions[segment], to = PositionOf(End(segment));
     if (!curve) return LineCore{from, to};
-    const HeldSegment* const held = objects_.Find(segment);
-    if (held && IsAsRead(*held)) return ShapeOf(*held->object);
     const ToleranceScope tolerances(reference_.Get(), Distance(from, to));
     return CoreOf({.from = from, .to = to, .curve = curve}, tolerances);
 }
@@ -139,16 +145,44 @@ SegmentAttributeBlock SegmentStore::Values(size_t segment) {
     return values;
 }
 
-bool SegmentStore::HasGaps() const {
-    return std::ranges::any_of(ends_.All(),
-                               [this](const LooseEnd& end) { return !SamePosition(end.record, Vertex(end.index)); });
+bool SegmentStore::Meet(const WKSPoint& a, const WKSPoint& b) const {
+    if (a == b || (IsEmpty(a) && IsEmpty(b))) return true;
+    double tolerance = kNoValue;
+    if (const auto own = Query<ISpatialReferenceTolerance>(reference_)) own->GetXYTolerance(&tolerance);
+    if (!HasValue(tolerance)) tolerance = DefaultXYTolerance(EnvelopeOf(a, b));
+    return tolerance >= Distance(a, b);
+}
+
+bool SegmentStore::HasGaps() {
+    if (gaps_ == Gaps::Unknown) {
+        const auto isGap = [this](const LooseEnd& end) {
+            return end.index < SegmentCount() && !Meet(PositionOf(end.record), vertices_.positions[end.index]);
+        };
+        gaps_ = std::ranges::any_of(ends_.All(), isGap) ? Gaps::Some : Gaps::None;
+    }
+    return gaps_ == Gaps::Some;
+}
+
+// Where the last segment of a ring ends beside the start of the first one, the last vertex is that start. A single arc
+// would become a full circle.
+void SegmentStore::JoinRing() {
+    const size_t last = SegmentCount();
+    if (!isRing_ || last < 2) return;
+    const VertexRecord end = End(last - 1);
+    const WKSPoint start = vertices_.positions[0];
+    ends_.Replace(last, 1, 1);
+    vertices_.positions[last] = PositionOf(end);
+    if (start == PositionOf(end) || IsEmpty(start) || !Meet(PositionOf(end), start)) return;
+    vertices_.positions[last] = start;
+    ends_.Add({last, end});
 }
 
 void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
-    const auto from = static_cast<int32_t>(first), end = static_cast<int32_t>(first + removed);
-    std::erase_if(curves_, [&](const CurveRecord& curve) { return curve.start >= from && curve.start < end; });
-    for (CurveRecord& curve : curves_) {
-        if (curve.start >= end) curve.start += static_cast<int32_t>(inserted) - static_cast<int32_t>(removed);
+    const auto curveFrom = [&](size_t segment) {
+        return std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
+    };
+    for (auto later = curves_.erase(curveFrom(first), curveFrom(first + removed)); later != curves_.end(); ++later) {
+        later->start += static_cast<int32_t>(inserted) - static_cast<int32_t>(removed);
     }
 }
 
@@ -185,27 +219,42 @@ struct SegmentStore::News : Account {
 };
 
 template <class Core>
-bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values) {
+bool SegmentStore::Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values,
+                          const CurveContent* curve) {
     const auto hasEnds = [&](const WKSPoint& from, const WKSPoint& to) {
         return Same(RecordOf(from, values.from), Vertex(segment)) && Same(RecordOf(to, values.to), End(segment));
     };
     // A line to a vertex without a position is empty, and has done nothing to its other end.
     if (!hasEnds(core.from, core.to) && !(core.IsEmpty() && hasEnds(kEmptyPoint, kEmptyPoint))) return false;
-    const CurveRecord* const curve = CurveAt(segment);
     if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return !curve;
-    return curve && curve->content == ZEPH::RecordOf(core, segment).content;
+    return curve && *curve == ZEPH::RecordOf(core, segment).content;
 }
 
-bool SegmentStore::IsAsRead(const HeldSegment& held) {
+bool SegmentStore::Says(const HeldSegment& held, const CurveContent* curve) {
     return std::visit(
         [&]<class Own>(Own own) {
             if constexpr (!std::is_same_v<Own, std::monostate>) {
-                return Agrees(held.index, own->Core(), own->Attributes());
+                return Agrees(held.index, own->Core(), own->Attributes(), curve);
             } else {
                 const Account account = AccountOf(held.index, *held.object);
                 const SegmentAttributeBlock values{ValuesOf(account.from), ValuesOf(account.to)};
-                return std::visit([&](const auto& core) { return Agrees(held.index, core, values); }, account.shape);
+                return std::visit([&](const auto& core) { return Agrees(held.index, core, values, curve); },
+                                  account.shape);
             }
+        },
+        held.own);
+}
+
+void SegmentStore::NoteSeen(HeldSegment& held) {
+    const auto note = [&]<class Core>(const Core& core) {
+        if (Core::kType == GeometryTypeCode::Line || core.IsEmpty()) return held.seen.reset();
+        if (!held.seen) held.seen = std::make_unique<CurveContent>();
+        *held.seen = ZEPH::RecordOf(core, 0).content;
+    };
+    std::visit(
+        [&]<class Own>(Own own) {
+            if constexpr (!std::is_same_v<Own, std::monostate>) note(own->Core());
+            else std::visit(note, ShapeOf(*held.object));
         },
         held.own);
 }
@@ -250,9 +299,9 @@ static VertexRecord Changed(VertexRecord now, const VertexRecord& before, const 
 }
 
 // The other side of a vertex shares what was the same on both sides. A segment that has lost its position leaves alone.
-static VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) {
+VertexRecord SegmentStore::Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const {
     if (IsEmpty(PositionOf(after)) && !IsEmpty(PositionOf(before))) return other;
-    if (SamePosition(other, before)) {
+    if (!SamePosition(before, after) && Meet(PositionOf(other), PositionOf(before))) {
         other.x = after.x;
         other.y = after.y;
     }
@@ -271,6 +320,7 @@ void SegmentStore::Take(const News& news) {
     joints[1].end = Changed(to, news.oldTo, news.to);
     joints[1].start = i + 1 < SegmentCount() ? Following(Vertex(i + 1), to, joints[1].end) : joints[1].end;
     PutJoints(i, joints, &news);
+    JoinRing();
 }
 
 // Gives neighbouring vertices new values, and the segments there follow. One of them may have brought its own shape.
@@ -289,10 +339,10 @@ void SegmentStore::PutJoints(size_t first, std::span<const Joint> joints, const 
         attributes |= AttributesWithValues(ValuesOf(joint.end)) | AttributesWithValues(ValuesOf(joint.start));
     }
     vertices_.MakeColumns(attributes);
-    ends_.MakeRoomFor(joints.size());
+    ends_.MakeRoomFor(joints.size() + 1);
     MakeRoom(curves_, curves_.size() + 1);
 
-    shown_.reset();
+    Touch();
     ends_.Replace(first, joints.size(), joints.size());
     for (size_t i = 0; i < joints.size(); ++i) {
         const auto& [before, after] = joints[i];
@@ -308,17 +358,22 @@ void SegmentStore::PutJoints(size_t first, std::span<const Joint> joints, const 
 
 void SegmentStore::Show(size_t segment, const AnySegment& shape) {
     HeldSegment* const held = objects_.Find(segment);
-    if (!held || IsAsRead(*held)) return;
+    if (!held) return;
+    const bool isCurve = !std::holds_alternative<LineCore>(shape) && !IsEmpty(shape);
+    const CurveContent content =
+        isCurve ? std::visit([](const auto& core) { return ZEPH::RecordOf(core, 0).content; }, shape) : CurveContent();
+    if (Says(*held, isCurve ? &content : nullptr)) return NoteSeen(*held);
     const SegmentAttributeBlock values = Values(segment);
     if (held->own.index() == shape.index() + 1) {
         PutSegment(*held->object, shape, values);
-        return PutCurve(segment, shape);
+        return NoteSeen(*held);
     }
     if (held->own.index() > 0) return objects_.Replace(segment, 1, 1);  // it cannot be what the segment has become
     const auto made = NewSegment(shape, reference_.Get(), values);
     if (GeometryTypeOf(*held->object) != GeometryTypeOf(*made)) return objects_.Replace(segment, 1, 1);
     Check(RequiredInterface<IClone>(held->object)->Assign(RequiredInterface<IClone>(made).Get()));
     Adopt(*held->object);
+    NoteSeen(*held);
 }
 
 void SegmentStore::ShowAll() {
@@ -367,14 +422,14 @@ PolycurveView SegmentStore::ViewOfAll() {
     static constexpr int32_t kOnePart[] = {0};
     PolycurveView view{};
     if (vertices_.Count() == 0) return view;
-    if (!ends_.IsEmpty() && HasGaps()) {
+    if (HasGaps()) {
         if (!shown_) {
             PolycurveData runs{.attributes = kVertexZ * !vertices_.zs.empty() | kVertexM * !vertices_.ms.empty() |
                                              kVertexID * !vertices_.ids.empty()};
             runs.points.reserve(PointCount() + ends_.All().size());
             for (size_t i = 0; i < SegmentCount(); ++i) {
                 const LooseEnd* const end = i > 0 ? ends_.Find(i) : nullptr;
-                const bool isApart = end && !SamePosition(end->record, Vertex(i));
+                const bool isApart = end && !Meet(PositionOf(end->record), vertices_.positions[i]);
                 if (isApart) runs.Add(PositionOf(end->record), ValuesOf(end->record));
                 if (isApart || i == 0) runs.StartPart();
                 if (const CurveRecord* const curve = CurveAt(i)) {
@@ -398,7 +453,7 @@ PolycurveView SegmentStore::ViewOfAll() {
 
 PolycurveView SegmentStore::View(uint32_t awareness) {
     // What the path is aware of has an array, even when no vertex has a value.
-    if (vertices_.MakeColumns(awareness)) shown_.reset();
+    if (vertices_.MakeColumns(awareness)) Touch();
     PolycurveView view = ViewOfAll();
     if (!(awareness & kVertexZ)) view.zs = {};
     if (!(awareness & kVertexM)) view.ms = {};
@@ -414,7 +469,7 @@ void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves
     curves_ = std::move(curves);
     ends_.Clear();
     objects_.Clear();
-    shown_.reset();
+    Touch();
 }
 
 void SegmentStore::Assign(PolycurveData data) {
@@ -445,13 +500,49 @@ void SegmentStore::Assign(PolycurveData data) {
     ends_ = std::move(ends);
 }
 
-void SegmentStore::Update(PolycurveData data) {
+void SegmentStore::TakeFrom(SegmentStore& other) {
+    other.ReadObjects();
+    Assign(other.vertices_, other.curves_);
+    ends_ = other.ends_;
+}
+
+SegmentStore::EndsBeside SegmentStore::GetEndsBeside() {
+    ReadObjects();
+    EndsBeside beside;
+    for (const LooseEnd& end : ends_.All()) {
+        const WKSPoint vertex = vertices_.positions[end.index];
+        if (end.index < SegmentCount() && !Meet(PositionOf(end.record), vertex)) continue;
+        beside.vertices.push_back(end.index);
+        beside.points.Add(vertex, ValuesOf(end.record));
+    }
+    if (!beside.vertices.empty()) beside.points.partStarts = {0};
+    return beside;
+}
+
+void SegmentStore::Update(PolycurveData data, const EndsBeside& ends) {
     SparseList<HeldSegment> objects = std::exchange(objects_, {});
     const size_t count = PointCount();
     Assign(std::move(data));
-    if (PointCount() != count) return;
+    const bool hasSameVertices = PointCount() == count;
+    const auto findFrom = [this](size_t first, const WKSPoint& position) {
+        while (first < PointCount() && !(vertices_.positions[first] == position)) ++first;
+        return first;
+    };
+    for (size_t i = 0, next = 0; i < ends.points.points.size(); ++i) {
+        // Where curves have become lines, vertices are found by where they lie.
+        const size_t vertex = hasSameVertices ? ends.vertices[i] : findFrom(next, ends.points.points[i]);
+        if (vertex == 0 || vertex >= PointCount()) continue;
+        next = vertex;
+        const VertexRecord end = RecordOf(vertices_.positions[vertex], ends.points.View().AttributesAt(i));
+        if (!Same(end, Vertex(vertex))) ends_.Add({vertex, end});
+    }
+    if (!hasSameVertices) return;
     objects_ = std::move(objects);
-    ShowAll();
+    for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
+    for (size_t i = objects_.All().size(); i-- > 0;) {
+        const size_t segment = objects_.All()[i].index;
+        Show(segment, ShapeInArrays(segment));
+    }
 }
 
 PolycurveData SegmentStore::Release() {
@@ -484,7 +575,7 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     if (endsEarlier) vertices_.MakeColumns(AttributesWithValues(ValuesOf(last)));
     vertices_.Replace(first, removed, std::move(inserted));
 
-    shown_.reset();
+    Touch();
     if (removed > 0) {
         // Of the segments that reach into the gap, one line is left, if it has two ends.
         const size_t firstSegment = std::max<size_t>(first, 1) - 1, endSegment = std::min(end, count - 1),
@@ -533,12 +624,12 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
         objects.push_back(Held(first + i, std::move(inserted[i])));
     }
     if (end == count) vertices.push_back(ends.back());
-    ends_.MakeRoomFor(ends.size());
+    ends_.MakeRoomFor(ends.size() + 1);
     objects_.MakeRoomFor(added);
     MakeRoom(curves_, curves_.size() + added);
     vertices_.Replace(first, end == count ? PointCount() - first : removed, VertexArrays(vertices));
 
-    shown_.reset();
+    Touch();
     ends_.Replace(first, removed + 1, added + 1);
     for (size_t i = 0; i < ends.size(); ++i) {
         const size_t vertex = first + i + (first > 0 ? 0 : 1);
@@ -549,6 +640,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
                    curves.begin(), curves.end());
     objects_.Replace(first, removed, added);
     for (HeldSegment& object : objects) objects_.Add(std::move(object));
+    JoinRing();
 }
 
 // Changes of what is there
@@ -556,6 +648,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
 void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
     ReadObjects(i > 0 ? i - 1 : 0, i + 1);
     if (curves_.empty() && objects_.IsEmpty() && ends_.IsEmpty()) {
+        Touch();
         vertices_.PutAttributes(i, ValuesOf(vertex));
         vertices_.positions[i] = PositionOf(vertex);
         return;
@@ -565,7 +658,10 @@ void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
 
 void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
     ReadObjects(i > 0 ? i - 1 : 0, i + 1);
-    if (objects_.IsEmpty() && ends_.IsEmpty()) return vertices_.PutAttribute(i, type, value);
+    if (objects_.IsEmpty() && ends_.IsEmpty()) {
+        Touch();
+        return vertices_.PutAttribute(i, type, value);
+    }
     const auto put = [&](VertexRecord vertex) {
         VertexArrays one(std::vector{PositionOf(vertex)});
         one.PutAttributes(0, ValuesOf(vertex));
@@ -573,13 +669,13 @@ void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value
         return RecordOf(PositionOf(vertex), one.AttributesAt(0));
     };
     const VertexRecord start = put(Vertex(i));
-    PutJoints(i, std::array{Joint{i > 0 && i < SegmentCount() ? put(End(i - 1)) : start, start}});
+    PutJoints(i, std::array{Joint{i > 0 ? put(End(i - 1)) : start, start}});
 }
 
 void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
     ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
     MakeRoom(curves_, curves_.size() + 1);
-    shown_.reset();
+    Touch();
     PutCurve(segment, shape);
     Show(segment, shape);
 }
@@ -595,8 +691,11 @@ void SegmentStore::Reverse() {
         std::visit([](auto& core) { core.Reverse(); }, shape);
         shapes.emplace_back(count - 1 - segment, std::move(shape));
     }
-    shown_.reset();
-    // Beside a vertex where segments do not meet, the other end is kept.
+    Touch();
+    const VertexRecord last = End(count - 1);
+    ends_.Replace(count, 1, 1);
+    vertices_.positions[count] = PositionOf(last);
+    // Beside a vertex where the ends differ, the other one is kept.
     for (LooseEnd& end : ends_.All()) {
         const VertexRecord start = std::exchange(end.record, Vertex(end.index));
         vertices_.PutAttributes(end.index, ValuesOf(start));
@@ -610,6 +709,7 @@ void SegmentStore::Reverse() {
     curves_.clear();
     for (const auto& [segment, shape] : shapes) PutCurve(segment, shape);
     objects_.Reverse(count - 1);
+    JoinRing();
     for (const auto& [segment, shape] : shapes) Show(segment, shape);
     ShowAll();
 }
@@ -623,7 +723,7 @@ void SegmentStore::Move(double dx, double dy) {
         std::visit([=](auto& core) { core.Move(dx, dy); }, shape);
         shapes.emplace_back(segment, std::move(shape));
     }
-    shown_.reset();
+    Touch();
     for (WKSPoint& position : vertices_.positions) position = position + WKSPoint{dx, dy};
     for (LooseEnd& end : ends_.All()) {
         end.record.x += dx;
@@ -639,9 +739,18 @@ bool SegmentStore::IsPlain() {
     return curves_.empty() && ends_.IsEmpty();
 }
 
+static bool HasSameBits(const auto& a, const auto& b) {
+    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0;
+}
+
+// What changes nothing is no change.
 void SegmentStore::TakeOver(Draft draft) {
     if (draft.segments.empty()) {
-        shown_.reset();
+        const VertexArrays& now = draft.vertices;
+        const bool isSame = HasSameBits(now.positions, vertices_.positions) && HasSameBits(now.zs, vertices_.zs) &&
+                            HasSameBits(now.ms, vertices_.ms) && HasSameBits(now.ids, vertices_.ids);
+        if (isSame && !draft.turnsRound) return;
+        Touch();
         vertices_ = std::move(draft.vertices);
         ShowAll();
     } else {
@@ -656,12 +765,17 @@ void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed
     std::vector<CurveRecord> curves;
     std::vector<AnySegment> shapes;
     SparseList<LooseEnd> ends = ends_;
+    const std::vector<size_t> beside = GetEndsBeside().vertices;
     for (size_t i = 0; i < changed.size(); ++i) {
         const Account account = AccountOf(i, *changed[i]);
         vertices.push_back(account.from);
         if (i + 1 == changed.size()) vertices.push_back(account.to);
-        else if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
+        if (LooseEnd* const end = ends.Find(i + 1)) end->record = account.to;
         shapes.push_back(account.shape);
+    }
+    for (const size_t vertex : beside) {
+        ends.Find(vertex)->record.x = vertices[vertex].x;
+        ends.Find(vertex)->record.y = vertices[vertex].y;
     }
     for (size_t i = 0; i < shapes.size(); ++i) {
         const LooseEnd* const end = ends.Find(i + 1);
@@ -671,10 +785,11 @@ void SegmentStore::TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed
         curves.push_back(std::visit([&](const auto& core) { return ZEPH::RecordOf(core, i); }, shapes[i]));
     }
     VertexArrays arrays(vertices);
-    shown_.reset();
+    Touch();
     vertices_ = std::move(arrays);
     curves_ = std::move(curves);
     ends_ = std::move(ends);
+    JoinRing();
     const std::span<HeldSegment> held = objects_.All();
     for (size_t i = held.size(); i-- > 0;) Show(held[i].index, shapes[held[i].index]);
 }
@@ -685,6 +800,7 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 }
 
 void SegmentStore::ShareReference() {
+    Touch();  // by another tolerance, other ends meet
     for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
 }
 

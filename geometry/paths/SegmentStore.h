@@ -2,8 +2,11 @@
 // as anybody else holds it: whoever changes it changes the path, and it shows what the path has become. Then it goes.
 //
 // Neighbouring segments share a vertex, and when a caller moves the end of one of them, the other follows by the rule of
-// its kind. Only segments that do not meet when they are brought keep their own ends: the vertex is where the later one
-// starts, and the end of the other is kept beside it.
+// its kind. Segments whose ends differ when they are brought keep them: the vertex is where the later one starts, and the
+// end of the other is kept beside it. The first segment of a ring comes after the last one.
+//
+// Within the XY tolerance of the reference, such ends still are one joint, as whoever computes each segment by itself gets
+// none that agree to the last digit. Only what lies farther apart is a gap.
 //
 // Whoever asks for anything is told how things are now. That costs a look at each object that callers hold, and leaves the
 // arrays where they are, unless one has changed.
@@ -33,7 +36,7 @@ class EllipticArc;
 class SegmentStore {
 public:
     // The reference is the owner's; every segment object shares it.
-    explicit SegmentStore(const ComPtr<ISpatialReference2>& reference) : reference_(reference) {}
+    SegmentStore(const ComPtr<ISpatialReference2>& reference, bool isRing) : reference_(reference), isRing_(isRing) {}
     SegmentStore(const SegmentStore&) = delete;
     SegmentStore& operator=(const SegmentStore&) = delete;
 
@@ -41,7 +44,9 @@ public:
     size_t SegmentCount() const noexcept { return PointCount() > 0 ? PointCount() - 1 : 0; }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     bool HasObjects() const { return !objects_.IsEmpty(); }
-    bool HasLooseEnds() const { return !ends_.IsEmpty(); }
+    bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ
+    bool HasGaps();                                         // and some of these do not meet
+    bool Meet(const WKSPoint& a, const WKSPoint& b) const;
     bool HasCurves();
 
     // As the path was when TakeNews last looked, with the attributes that it is aware of, and a part for each run of segments
@@ -65,8 +70,16 @@ public:
     void Assign(PolycurveData data);
     void Assign(VertexArrays vertices, std::vector<CurveRecord> curves = {});
     void Clear() { Assign(VertexArrays()); }
-    // The same segments, changed. Those that callers hold stay theirs.
-    void Update(PolycurveData data);
+    void TakeFrom(SegmentStore& other);  // copies, with all ends
+    // The same segments, changed. Those that callers hold stay theirs. Where two that meet have other values there, the
+    // data tells only those of the later one, and the earlier one gets them too, unless the change has taken its end along.
+    struct EndsBeside {
+        std::vector<size_t> vertices;
+        PolycurveData points{.attributes = kAllVertexAttributes};
+    };
+    void Update(PolycurveData data, const EndsBeside& ends);
+    void Update(PolycurveData data) { Update(std::move(data), EndsBeside()); }
+    EndsBeside GetEndsBeside();
     // All there is, for a path without loose ends whose segments nobody holds.
     PolycurveData Release();
 
@@ -87,7 +100,7 @@ public:
     template <class Edit>
     void EditAttributes(Edit&& edit) {
         ReadObjects();
-        shown_.reset();
+        Touch();
         edit(vertices_);
         for (LooseEnd& end : ends_.All()) {
             VertexArrays one(std::vector{WKSPoint()});
@@ -134,15 +147,29 @@ public:
     // Answers whether anything has changed since it was last asked, other than by this interface.
     bool TakeNews();
 
+    // Calls work(), and answers whether it has changed anything. It must not throw.
+    template <class Work>
+    bool Changes(Work&& work) {
+        const bool before = std::exchange(isTouched_, false);
+        work();
+        const bool isChanged = isTouched_;
+        isTouched_ |= before;
+        return isChanged;
+    }
+
     uint64_t MemoryInUse() const;
 
 private:
     // None for those of other implementations, which do not tell who holds them.
     using OwnSegment = std::variant<std::monostate, Line*, CircularArc*, BezierCurve*, EllipticArc*>;
+    using CurveContent = std::array<uint8_t, 48>;  // of a CurveRecord
     struct HeldSegment {
         size_t index;
         ComPtr<ISegment> object;
         OwnSegment own;
+        // What its object said when the path last looked, if that is a curve: the arrays tell it less exactly, and are not
+        // to take their own rounding for what a caller has done.
+        std::unique_ptr<CurveContent> seen;
     };
     // Where the segment before a vertex ends, if not there or with other values.
     struct LooseEnd {
@@ -175,6 +202,7 @@ private:
     VertexRecord Vertex(size_t i) const { return RecordOf(vertices_.positions[i], vertices_.AttributesAt(i)); }
     VertexRecord End(size_t segment);
     AnySegment Shape(size_t segment);
+    AnySegment ShapeInArrays(size_t segment);
     SegmentAttributeBlock Values(size_t segment);
     const CurveRecord* CurveAt(size_t segment) const;
     ComPtr<ISegment> CopyOf(size_t segment);
@@ -183,10 +211,13 @@ private:
     // Answers whether there are objects that nobody else holds.
     bool ReadObjects() { return ReadObjects(0, SegmentCount()); }
     bool ReadObjects(size_t first, size_t end);
-    bool IsAsRead(const HeldSegment& held);
+    bool IsAsRead(const HeldSegment& held) { return Says(held, held.seen.get()); }
+    bool Says(const HeldSegment& held, const CurveContent* curve);  // and its ends are those in the arrays
     template <class Core>
-    bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values);
+    bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values, const CurveContent* curve);
+    static void NoteSeen(HeldSegment& held);
     void Take(const News& news);
+    VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const;
     void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);
     void PutCurve(size_t segment, const AnySegment& shape);
     void Show(size_t segment, const AnySegment& shape);
@@ -196,11 +227,18 @@ private:
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
-    bool HasGaps() const;
+    void JoinRing();
+    void Touch() {  // before each change
+        shown_.reset();
+        gaps_ = Gaps::Unknown;
+        isTouched_ = true;
+    }
 
     const ComPtr<ISpatialReference2>& reference_;
+    const bool isRing_;
+    bool hasNews_ = false, isTouched_ = false;
+    enum class Gaps : uint8_t { Unknown, None, Some } gaps_ = Gaps::None;
     uint32_t awareness_ = 0;
-    bool hasNews_ = false;
     VertexArrays vertices_;
     std::vector<CurveRecord> curves_;
     SparseList<LooseEnd> ends_;

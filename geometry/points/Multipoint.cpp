@@ -69,10 +69,11 @@ HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** verti
         if (!query) throw FailedCall{E_POINTER};
         const auto window = Create<Envelope>();
         Check(query->QueryEnvelope(window.Get()));
+        const WKSEnvelope here = RectOf(EnvelopeIn(window.Get(), reference_.Get()).Get());
         // Like the index, the arrays are up to date unless a point has changed behind the multipoint's back.
         const std::vector<WKSPoint>& positions = (index_ ? store_.Vertices(0, 0) : store_.Vertices()).positions;
         if (!index_) index_ = std::make_unique<PointGrid>(positions);
-        return EnumerateVertices(store_, *This(), index_->Within(window->Rectangle(), positions));
+        return EnumerateVertices(store_, *This(), index_->Within(here, positions));
     });
 }
 

@@ -100,16 +100,17 @@ void PartStore::Accept(HeldPart& part) {
     part.revision = part.object->LastRevision();
     part.isRead = isCurrent_ = false;
     hasOpenParts_ |= part.object->Store().HasObjects();
-    seenChanges_ = PathBase::Changes();
+    if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
 
-// Of what callers have done to the parts that they hold.
-void PartStore::TakeNotice() {
+// Of what callers have done to the parts that they hold, or to single segments of these.
+void PartStore::TakeNotice(Look look) {
     const uint64_t changes = PathBase::Changes();
-    if (!HasObjects() || (changes == seenChanges_ && !hasOpenParts_)) return;
+    const bool looksDeep = look == Look::AtSegments && hasOpenParts_;
+    if (!HasObjects() || (changes == seenChanges_ && !looksDeep)) return;
     bool hasNews = false, hasOpenParts = false;
     for (HeldPart& part : parts_.All()) {
-        if (part.object->Revision() != part.revision) {
+        if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
             if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
             Accept(part);
         }
@@ -233,17 +234,23 @@ void PartStore::Changed(PolycurveChange change) {
     ringsGrouped = false;
 }
 
-void PartStore::BeginEdit() {
+// Where an edit leaves nothing known, what callers have done to single segments may wait for a question. So a line grows in
+// linear time while they hold all of its segments.
+void PartStore::BeginEdit(PolycurveChange change) {
     firstEdited_ = UINT32_MAX;
     endEdited_ = 0;
-    TakeNotice();
+    TakeNotice(change == PolycurveChange::Anything ? Look::AtParts : Look::AtSegments);
 }
 
 void PartStore::EndEdit(PolycurveChange change) {
-    if (firstEdited_ < endEdited_) {
-        for (HeldPart& part : parts_.Within(firstEdited_, endEdited_)) Accept(part);
+    if (firstEdited_ >= endEdited_) return;
+    bool isChanged = false;
+    for (HeldPart& part : parts_.Within(firstEdited_, endEdited_)) {
+        if (part.object->LastRevision() == part.revision) continue;
+        isChanged = true;
+        Accept(part);
     }
-    Changed(change);
+    if (isChanged) Changed(change);
 }
 
 void PartStore::Assign(PolycurveData data) {
@@ -279,14 +286,29 @@ void PartStore::TakeFrom(PartStore& other) {
     const PartStore& known = other;
     const auto extent = known.extent_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
-    std::vector<ComPtr<PathBase>> parts;  // where segments do not meet, only objects tell which parts they belong to
-    for (size_t i = 0; other.firstRuns_ && i < other.PartCount(); ++i) {
-        parts.push_back(NewPart(CopyOf(other.PartAt(i)->ViewOfAll()), nullptr, other.awareness_));
+    SparseList<HeldPart> parts;  // where segments have ends of their own, the arrays do not tell all
+    for (const HeldPart& part : other.parts_.All()) {
+        if (!part.object->Store().HasLooseEnds()) continue;
+        const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
+        copy->Store().TakeFrom(part.object->Store());
+        copy->placeHint = part.index;
+        parts.Add({part.index, copy, copy->LastRevision(), static_cast<uint32_t>(copy->Store().PointCount()), true});
     }
+    auto firstRuns = known.firstRuns_ ? std::make_unique<const std::vector<int32_t>>(*known.firstRuns_) : nullptr;
+    const bool isAlone = !parts.IsEmpty() && other.PartCount() == 1;
+    if (isAlone) data = {.attributes = data.attributes, .areas = areas_, .partStarts = {0}};
     Assign(std::move(data));
     awareness_ = known.awareness_;
     Show();
-    if (!parts.empty()) ReplaceParts(0, PartCount(), std::move(parts));
+    parts_ = std::move(parts);
+    firstRuns_ = std::move(firstRuns);
+    pointCount_ = known.pointCount_;
+    segmentCount_ = known.segmentCount_;
+    hasOpenParts_ = false;
+    if (isAlone) {
+        parts_.All()[0].isRead = isCurrent_ = false;
+        View();
+    }
     extent_ = extent;
     summary_ = std::move(summary);
     simplicity_ = known.simplicity_;
@@ -315,10 +337,16 @@ void PartStore::PutBack(PolycurveData data) noexcept {
 
 void PartStore::PutData(PolycurveData changed, PolycurveChange change) {
     TakeNotice();
-    Put(std::move(changed), change, false);
+    Put(std::move(changed), change, nullptr);
 }
 
-void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameSegments) {
+std::vector<SegmentStore::EndsBeside> PartStore::GetEndsBeside() {
+    std::vector<SegmentStore::EndsBeside> ends;
+    for (const HeldPart& part : parts_.All()) ends.push_back(part.object->Store().GetEndsBeside());
+    return ends;
+}
+
+void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends) {
     changed.PutAttributes(changed.attributes | awareness_);
     const size_t runs = RunOf(PartCount());
     if (changed.partStarts.size() != runs) {
@@ -343,7 +371,8 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameS
     }
     for (size_t i = 0; i < contents.size(); ++i) {
         HeldPart& part = parts_.All()[i];
-        if (hasSameSegments) part.object->Update(std::move(contents[i]));
+        if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
+        if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
         else part.object->PutData(std::move(contents[i]));
         Accept(part);
         part.isRead = !isAlone;
@@ -383,8 +412,16 @@ void PartStore::DropAttributes() {
     Show();
 }
 
+// By another tolerance, segments may meet that did not, or the other way round.
 void PartStore::ShareReference() {
-    for (const HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference_.Get()));
+    for (HeldPart& part : parts_.All()) {
+        SegmentStore& segments = part.object->Store();
+        const bool hadGaps = segments.HasGaps();
+        Check(part.object->PutSpatialReference(reference_.Get()));
+        if (segments.HasGaps() == hadGaps) continue;
+        Accept(part);
+        Changed(PolycurveChange::Anything);
+    }
 }
 
 // Counts and points
@@ -586,7 +623,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
     }
-    TakeNotice();
+    TakeNotice(Look::AtParts);
     CopyBorrowed();
     if (firstRuns_) MakeAllObjects();
     if (parts_.IsDueForSweep()) DropLetGo();
@@ -602,6 +639,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     ReplaceByEmpty(data_, first, removed, inserted.size());
     parts_.Replace(first, removed, inserted.size());
     for (size_t i = 0; i < inserted.size(); ++i) {
+        hasTwins_ = hasTwins_ || (inserted[i]->placeHint != SIZE_MAX && Find(*inserted[i]));
         inserted[i]->placeHint = first + i;
         Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false}));
     }

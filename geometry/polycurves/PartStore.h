@@ -15,6 +15,7 @@
 #include "geometry/base/SparseList.h"
 #include "geometry/base/VertexArrays.h"
 #include "geometry/enumerators/CurveSource.h"
+#include "geometry/paths/SegmentStore.h"
 #include "math/polycurves/DistanceIndex.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
@@ -84,17 +85,28 @@ public:
     void TakeFrom(PartStore& other);  // copies, with all that is known of them
     void Clear();                     // keeps the awareness
 
-    // The same parts, with other vertices: changed as arrays, then in the objects.
-    template <class Edit>
-    void EditData(PolycurveChange change, Edit&& edit) {
+    // The same parts, with other vertices: changed as arrays, then in the objects. Where neighbouring segments have other
+    // values at the vertex between them, editEnds(points) does the same to those of the earlier ones. If the edit succeeds, it
+    // may give the owner another reference.
+    template <class Edit, class EditEnds>
+    void EditData(PolycurveChange change, Edit&& edit, EditEnds&& editEnds) {
         PolycurveData changed = TakeData();
+        std::vector<SegmentStore::EndsBeside> ends = GetEndsBeside();
         try {
+            for (SegmentStore::EndsBeside& beside : ends) {
+                if (!beside.vertices.empty()) editEnds(beside.points);
+            }
             edit(changed);
         } catch (...) {
             PutBack(std::move(changed));
             throw;
         }
-        Put(std::move(changed), change, true);
+        Put(std::move(changed), change, &ends);
+    }
+    // Without it, they share the values that the vertex gets.
+    template <class Edit>
+    void EditData(PolycurveChange change, Edit&& edit) {
+        EditData(change, edit, [](PolycurveData& ends) { ends.points.clear(); });
     }
     // As EditData, with data made elsewhere: segments are new ones, and where the number of parts differs, these are too.
     void PutData(PolycurveData changed, PolycurveChange change);
@@ -121,8 +133,8 @@ public:
     void ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances);
 
     // Around changes of parts that PartAt and its like answer in the meantime.
-    void BeginEdit();
-    void EndEdit(PolycurveChange change);
+    void BeginEdit(PolycurveChange change = PolycurveChange::Attributes);
+    void EndEdit(PolycurveChange change);  // forgets nothing when no part has changed
     void Changed(PolycurveChange change);
 
     // Kept until the parts change
@@ -159,7 +171,8 @@ private:
         bool isRead;        // the arrays say what it says
     };
 
-    void TakeNotice();
+    enum class Look : uint8_t { AtParts, AtSegments };
+    void TakeNotice(Look look = Look::AtSegments);
     void Accept(HeldPart& part);
     void Read();
     bool ReadInPlace(HeldPart& part);
@@ -173,7 +186,9 @@ private:
     void MakeAllObjects();
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;
-    void Put(PolycurveData changed, PolycurveChange change, bool hasSameSegments);
+    std::vector<SegmentStore::EndsBeside> GetEndsBeside();  // of the parts that are objects
+    // With `ends`, the segments are the same.
+    void Put(PolycurveData changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends);
     PolycurveData WithoutVertices(size_t parts) const;
     void CopyBorrowed();
     void Show();  // the arrays, through the view
@@ -188,6 +203,7 @@ private:
     bool isBorrowed_ = false;
     bool isCurrent_ = true;      // the arrays say what all parts say
     bool hasOpenParts_ = false;  // callers hold segments of some part, and can change it without its knowing
+    bool hasTwins_ = false;      // some object is more than one part
     Simplicity simplicity_ = Simplicity::Known;
     uint32_t awareness_ = 0;
     PolycurveData data_;  // of borrowed arrays, part starts and curves

@@ -869,7 +869,7 @@ template <class I, class Work>
 HRESULT PolyBase::EditParts(Work&& work, PolycurveChange change) {
     isEditForm_ = true;
     const HRESULT result = AtBoundary([&] {
-        store_.BeginEdit();
+        store_.BeginEdit(change);
         return work();
     });
     store_.EndEdit(change);

@@ -121,6 +121,17 @@ TEST(PolyBase, PartsWithoutVertices) {
     EXPECT_EQ(copied, count);
 }
 
+TEST(Polygon, RingsWithoutVerticesAreNoneOfItsOwn) {
+    const auto polygon = Made("POLYGON EMPTY");
+    for (int i = 0; i < 3; ++i) polygon->AddGeometry(Create<Ring>().Get(), nullptr, nullptr);
+    int32_t exteriors = 7, parts = 7;
+    EXPECT_EQ(polygon->GetExteriorRingCount(&exteriors), S_OK);
+    EXPECT_EQ(exteriors, 0);
+    EXPECT_EQ(polygon->Simplify(), S_OK);
+    polygon->GeometryCount(&parts);
+    EXPECT_EQ(parts, 0);
+}
+
 TEST(PolyBase, MorePartsTakeThePlaceOfOne) {
     const auto two = Made("MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))"), one = Made("LINESTRING (8 8, 9 9)");
     EXPECT_EQ(one->SetGeometryCollection(two.Get()), S_OK);

@@ -7,6 +7,8 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/KahanSum.h"
+#include "math/polycurves/PolycurveEnds.h"
 #include "math/search/IndexedShape.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -19,20 +21,20 @@ namespace {
 struct NearPoint {
     PolySegment segment;
     WKSPoint point;
-    double ratio;         // along the segment; beyond its ends on an extension
-    double segmentStart;  // from the start of the polycurve
-    double segmentLength;
+    double ratio;  // along the segment; beyond its ends on an extension
+    SegmentSpan span;
     bool right;
     bool marked = false;  // all up to the next point is just as near
 
-    double Along() const { return segmentStart + ratio * segmentLength; }
+    double Along() const { return span.At(ratio); }
 };
 
 }  // namespace
 
 // A curve that is nearest where it starts may be as near again later on, or all the way: an arc seen from its centre is.
 // Its own search tells.
-static void AddLaterPoints(std::vector<NearPoint>& positions, const WKSPoint& from, const Tolerances& tolerances) {
+static void AddLaterPoints(std::vector<NearPoint>& positions, const PolycurveView& view, const WKSPoint& from,
+                           const Tolerances& tolerances) {
     const NearPoint start = positions.back();
     const auto curve = RequiredInterface<ICurve3>(NewSegment(CoreOf(start.segment, tolerances), nullptr));
     ComPtr<IEnumPointAndDistance> found;
@@ -54,6 +56,10 @@ static void AddLaterPoints(std::vector<NearPoint>& positions, const WKSPoint& fr
         NearPoint later = start;
         later.point = PositionOf(point.Get());
         later.ratio = ratio;
+        VARIANT_BOOL isRight = VARIANT_FALSE;
+        Check(found->IsRightSide(&isRight));
+        const NearestPosition there{later.point, ratio, Distance(from, later.point), isRight != VARIANT_FALSE};
+        later.right = IsRightOf(view, start.segment, there, from, tolerances);
         positions.push_back(later);
     }
 }
@@ -73,14 +79,8 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
 
         const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         double least = FindNearest(shape, from, ReachOf(searchRadius) + tolerance, tolerances).distance;
-        // The outer ends may run on.
-        const PolySegment first = *Segments(view).begin();
-        PolySegment last = first;
-        for (size_t part = view.PartCount(); part-- > 0;) {
-            if (view.SegmentCountOfPart(part) == 0) continue;
-            last = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
-            break;
-        }
+        const PolySegment first = OuterSegment(view, false, Measure::Plane, tolerances),
+                          last = OuterSegment(view, true, Measure::Plane, tolerances);
         const auto beyond = [&](const PolySegment& segment, uint32_t ends) {
             return VisitCore(segment, tolerances, [&](const auto& core) {
                 const NearestPosition position = core.Nearest(from, extension & ends, tolerances);
@@ -95,18 +95,21 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         if (!(least < kNoLimit)) return S_OK;
 
         std::vector<NearPoint> positions;
-        double length = 0;  // up to the segment
+        SegmentSpan span;
+        KahanSum along;
         const WKSEnvelope window = Expanded({from.x, from.y, from.x, from.y}, least + tolerance);
         const std::vector<uint32_t> near = ElementsNear(shape, window);
         auto next = near.begin();
         for (const PolySegment& segment : Segments(view)) {
             VisitCore(segment, tolerances, [&](const auto& core) {
-                const double own = core.Length();
+                span = {.start = span.end, .length = core.Length()};
+                along += span.length;
+                span.end = along.Value();
                 const auto add = [&](const NearestPosition& position) {
                     if (!(position.distance <= least + tolerance)) return;
-                    positions.push_back(
-                        {segment, position.point, core.RatioAt(position.parameter), length, own, position.right});
-                    if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, from, tolerances);
+                    positions.push_back({segment, position.point, core.RatioAt(position.parameter), span,
+                                         IsRightOf(view, segment, position, from, tolerances)});
+                    if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, view, from, tolerances);
                 };
                 if (segment.vertex == first.vertex) add(before);
                 if (next != near.end() && *next == segment.vertex) {
@@ -116,7 +119,6 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
                     if (position.parameter < 1 || segment.isLast) add(position);
                 }
                 if (segment.vertex == last.vertex) add(after);
-                length += own;
             });
         }
         // Where segments are shorter than the tolerance, several of their points are one.
@@ -125,6 +127,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         };
         positions.erase(std::unique(positions.begin(), positions.end(), isSame), positions.end());
 
+        const double length = span.end;
         std::vector<FoundPoint> found;
         for (const NearPoint& position : positions) {
             const double ratio = std::clamp(position.ratio, 0.0, 1.0);

@@ -1,5 +1,6 @@
 // A polyline or polygon as a list of paths or rings: the caller's own objects, and those that it asks for.
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/polycurves/ViewOf.h"
@@ -169,12 +170,13 @@ HRESULT PolyBase::SetFromGeometryArray(int32_t count, IGeometry* const* geometri
     if (count == 0) return S_OK;
     if (!geometries || count < 0) return E_POINTER;
     return Done([&] {
+        if (!geometries[0]) throw FailedCall{E_POINTER};
         PolycurveData data{.areas = isPolygon_};
+        const auto reference = SpatialReferenceOf(*geometries[0]);
         for (IGeometry* const geometry : std::span(geometries, static_cast<size_t>(count))) {
             if (!geometry) throw FailedCall{E_POINTER};
-            data.Append(ViewOf(*geometry));
+            data.Append(ViewOf(*geometry, reference.Get()));
         }
-        const auto reference = SpatialReferenceOf(*geometries[0]);
         store_.Assign(std::move(data));
         Check(PutSpatialReference(reference.Get()));
     });

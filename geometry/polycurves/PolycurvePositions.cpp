@@ -35,7 +35,8 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         const ToleranceScope tolerances(This());
         const auto window = NewEnvelope();
         Check(query->QueryEnvelope(window.Get()));
-        const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        const WKSEnvelope near =
+            Expanded(RectOf(EnvelopeIn(window.Get(), reference_.Get()).Get()), tolerances.XYInForceOr(0));
         const PolycurveView& view = View();
         const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         std::vector<SegmentIndexPair> found;
@@ -130,8 +131,12 @@ HRESULT PolyBase::PutToPoint(IPoint* point) {
 // There is no one shape to be kept through several parts: only single segments move both of their ends at once.
 HRESULT PolyBase::PutEndPoints(IPoint* from, IPoint* to) { return from && to ? E_NOTIMPL : E_POINTER; }
 
+// Who reads a file asks for the very numbers, and who edits segments whether these meet.
 HRESULT PolyBase::IsClosed(VARIANT_BOOL* isClosed) {
-    return AtBoundary([&] { return AnswerOptional(isClosed, AllPartsClosed(View())); });
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        return AnswerOptional(isClosed, AllPartsClosed(View(), isEditForm_ ? tolerances.XYInForceOr(0) : 0));
+    });
 }
 
 // The last part comes first.
@@ -162,7 +167,7 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
         }
         if (asRatio) distance *= store_.Length(measure);
         const auto position = store_.Distances().PositionAt(view, distance, measure, CurrentTolerances());
-        return ZEPH::AskSegmentAt(view, position, reference_.Get(), ask);
+        return ZEPH::AskSegmentAt(view, position, measure, reference_.Get(), ask);
     });
 }
 
@@ -197,6 +202,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     isEditForm_ = true;
     return AtBoundary([&] {
         const WKSPointZ p = PositionZOf(query, reference_.Get());
+        if (measure == Measure::Space && !HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
@@ -209,14 +215,13 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
+        if (!HasValue(found->distance)) return Report<ICurve3D>(kMissingZ);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
         if (extension && isOpen) {
-            double before = 0;
-            for (const PolySegment& s : Segments(view, 0, part)) before += LengthOf(view, s, measure, tolerances);
             found = NearestPointOn(view.PartView(part), p, extension, measure, tolerances);
             found->segment = SegmentAt(view, part, found->segment.index);
-            found->distanceAlong += before;
+            found->span = SpanOf(view, found->segment, measure, tolerances);
         }
         const double length = answers.distanceAlong ? store_.Length(measure) : 0;
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
@@ -228,12 +233,11 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         if (isAt(0)) {
             found->segment = *Segments(view).begin();
             found->point = view.points.front();
-            found->ratio = found->distanceAlong = 0;
+            found->ratio = found->span.start = 0;
         } else if (isAt(view.points.size() - 1) && view.PartEnd(part) == view.points.size()) {
             found->segment = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
             found->point = view.points.back();
-            found->length = LengthOf(view, found->segment, measure, tolerances);
-            found->distanceAlong = length - found->length;
+            found->span.end = length;
             found->ratio = 1;
         }
         return answers.Tell(view, *found, asRatio ? length : 1, reference_.Get(), tolerances);
@@ -339,7 +343,7 @@ HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (view.PartStart(part) == view.PartEnd(part)) continue;
             const WKSPointZ first = view.PointZ(view.PartStart(part)), last = view.PointZ(view.PartEnd(part) - 1);
-            const bool meet = first.x == last.x && first.y == last.y;
+            const bool meet = tolerances.XYInForceOr(0) >= Distance(WKSPoint{first.x, first.y}, {last.x, last.y});
             if (!meet || !(tolerances.ForAttribute(kVertexZ) >= std::abs(first.z - last.z))) return S_FALSE;
         }
         return Answer(isClosed, true);

@@ -3,9 +3,9 @@
 #include "geometry/base/PolycurveProjection.h"
 
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/Comparison.h"
@@ -33,6 +33,24 @@ static void OrAsItWas(PolycurveData& data, Change&& change) {
         throw;
     }
     if (original.points.size() <= kMostVerticesKept) kept = std::move(original);
+}
+
+// Ends and middle of the longest line. Its image bends most.
+static std::array<WKSPoint, 3> LongestLine(const PolycurveView& view, double maxLength) {
+    std::array<WKSPoint, 2> ends{};
+    double squaredLength = -1;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> points = view.Part(part);
+        for (size_t i = 1; i < points.size(); ++i) {
+            const double squared = SquaredDistance(points[i - 1], points[i]);
+            if (!(squared > squaredLength)) continue;
+            squaredLength = squared;
+            ends = {points[i - 1], points[i]};
+        }
+    }
+    const double share = maxLength > 0 ? std::min(1.0, maxLength / std::sqrt(squaredLength)) : 1;
+    const WKSPoint end = ends[0] + share * (ends[1] - ends[0]);
+    return {ends[0], Midpoint(ends[0], end), end};
 }
 
 // A projection that fails leaves the polycurve as it was, and so does a trial.
@@ -68,24 +86,34 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
         const Simplicity simplicity = store_.GetSimplicity();
         bool isKnownSimple = simplicity != Simplicity::Unknown;
-        const bool hadCurves = View().HasCurves();
         if (isTrial) {
             constexpr HRESULT kTrialAnswers = 628;
             PolycurveData trial = CopyOf(View());
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
         }
-        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+        bool keepsForm = !View().HasCurves();
+        std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
+        const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             });
-        });
-        store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
-                             : simplicity == Simplicity::Unknown ? Simplicity::Known
-                                                                 : simplicity);
-        const HRESULT result = PutSpatialReference(target);
-        if (hadCurves) operators::DoubtBentCurves(*this);
-        return result;
+            reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
+        };
+        store_.EditData(PolycurveChange::Anything, project,
+                        [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
+        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth.
+        if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
+            PointProjection(source.Get(), target, choices).Run(longest);
+            const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
+            keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
+        }
+        // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
+        store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown             ? Simplicity::Known
+                             : simplicity == Simplicity::Known && !keepsForm ? Simplicity::Assumed
+                                                                             : simplicity);
+        return PutSpatialReference(target);
     });
 }
 
@@ -96,13 +124,16 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
         if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
-        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+        const auto fold = [&](PolycurveData& data) {
+            PolycurveData folded = data;
             if (data.View().HasCurves()) {
                 const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                data = CurvesAsLines(data.View(), tolerances);
+                folded = CurvesAsLines(data.View(), tolerances);
             }
-            FoldIntoTurn(data, *reference_, reference, distance);
-        });
+            FoldIntoTurn(folded, *reference_, reference, distance);
+            data = std::move(folded);
+        };
+        store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
         return S_OK;
     });
 }

@@ -72,7 +72,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
 
         std::optional<RayHit> best;
         PolySegment bestSegment;
-        const double reach = std::tan(maxAngle);
+        const double reach = TangentOf(maxAngle);
         for (const PolySegment& segment : Segments(view)) {
             const auto seen = HitTestSegment(PositionOf(view, segment.vertex), PositionOf(view, segment.vertex + 1),
                                              line.origin, PointAhead(line), tolerances);

@@ -43,6 +43,10 @@ HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
 // On failure it stays as it was.
 static void SimplifyPlanar(PolyBase& polycurve) {
     PartStore& parts = polycurve.Parts();
+    if (parts.PartCount() > 0 && polycurve.View().IsEmpty()) {
+        return polycurve.Become({.attributes = polycurve.Awareness(), .areas = polycurve.View().areas},
+                                Simplicity::Known);
+    }
     if (parts.GetSimplicity() == Simplicity::Known) return;
     PolycurveData joined;
     PolycurveView view = polycurve.View();

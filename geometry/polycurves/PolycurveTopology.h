@@ -16,8 +16,6 @@ class PolyBase;
 namespace ZEPH::operators {
 
 NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference);
-// Curves that have become others, or lines, may cross what they did not cross before. Then the mark of being simple goes.
-void DoubtBentCurves(PolyBase& polycurve);
 // Nothing for what is simple as it stands.
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference);
 

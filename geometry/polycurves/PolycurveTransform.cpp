@@ -5,7 +5,6 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -24,7 +23,7 @@ template <class I, class EditArrays, class EditAll>
 HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts) {
     return Explain<I>(AtBoundary([&] {
         if (!View().HasCurves()) {
-            store_.EditData(change, editArrays);
+            store_.EditData(change, editArrays, editArrays);
             return S_OK;
         }
         const Simplicity simplicity = store_.GetSimplicity();
@@ -105,11 +104,15 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
         const double cut = longitude + half - (above > 0 ? std::ceil(above / (2 * half)) * 2 * half : 0);
         if (extent.xMin >= -half && !(extent.xMin < cut && cut < extent.xMax)) return S_OK;
         const Simplicity simplicity = store_.GetSimplicity();
-        store_.EditData(PolycurveChange::Shape, [&](PolycurveData& data) {
-            if (RaiseLongitudes(data, cut, half, CurrentTolerances())) return;
-            throw FailedCall{PostOperatorError(
-                IGeometry::Id, E_FAIL, u"The geometry lies across the longitude at which its turn would begin.")};
-        });
+        const auto raise = [&](PolycurveData& data) {
+            PolycurveData raised = data;
+            if (!RaiseLongitudes(raised, cut, half, CurrentTolerances())) {
+                throw FailedCall{PostOperatorError(
+                    IGeometry::Id, E_FAIL, u"The geometry lies across the longitude at which its turn would begin.")};
+            }
+            data = std::move(raised);
+        };
+        store_.EditData(PolycurveChange::Shape, raise, [](PolycurveData&) {});
         store_.PutSimplicity(simplicity);
         return S_OK;
     });
@@ -143,8 +146,9 @@ HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& appe
         Check(transformation->Move(-o.x, -o.y));
         Check(append(*transformation));
         Check(transformation->Move(o.x, o.y));
+        const Simplicity simplicity = store_.GetSimplicity();
         Check(Transform(TransformDirection::Forward, transformation.Get()));
-        if (!keepsSimple) store_.PutSimplicity(Simplicity::Unknown);
+        store_.PutSimplicity(keepsSimple ? simplicity : Simplicity::Unknown);
         return S_OK;
     });
 }
@@ -159,23 +163,21 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
-// Circles stay circles.
-static bool KeepsShapes(const Affine2& mapping) {
-    const WKSPoint x{mapping.m00, mapping.m01}, y{mapping.m10, mapping.m11};
-    const double slack = 1e-12 * SquaredLength(x);
-    return std::abs(Dot(x, y)) <= slack && std::abs(SquaredLength(x) - SquaredLength(y)) <= slack;
-}
-
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
             ComPtr<ISpatialReference> end;
-            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+            const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
                 end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
                 data = std::move(image);
-            });
+            };
+            const auto shiftAll = [&](PolycurveData& data) {
+                shift(data);
+                reference_ = Query<ISpatialReference2>(end);  // segments that callers hold need its tolerance
+            };
+            store_.EditData(PolycurveChange::Anything, shiftAll, shift);
             return PutSpatialReference(end.Get());
         }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
@@ -192,8 +194,6 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform, AllOrNone(draft)));
         if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
-        const auto affine = hasCurves ? AffineOf(transformation) : std::nullopt;
-        if (affine && !KeepsShapes(*affine)) operators::DoubtBentCurves(*this);
         return S_OK;
     });
 }

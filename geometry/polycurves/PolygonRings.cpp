@@ -49,7 +49,7 @@ HRESULT PolyBase::GetExteriorRingCount(int32_t* count) {
     *count = 0;
     return Done([&] {
         RequireSimple();
-        *count = static_cast<int32_t>(Rings().exteriorCount);
+        if (!View().IsEmpty()) *count = static_cast<int32_t>(Rings().exteriorCount);
     });
 }
 

@@ -63,7 +63,7 @@ std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const
     if (const auto met = FirstHit(surface, line.origin, line.direction, tolerances)) {
         return Sighting{0, *met, Distance(line.origin, *met)};
     }
-    const auto beside = NearestEdge(surface, line.origin, line.direction, std::tan(maxAngle), tolerances);
+    const auto beside = NearestEdge(surface, line.origin, line.direction, TangentOf(maxAngle), tolerances);
     return beside ? std::optional(Sighting{0, beside->onSegment, beside->miss}) : std::nullopt;
 }
 

@@ -82,12 +82,14 @@ HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL co
         SetEmpty();
         const CurveShape shape = ShapeOf({CurveMeasure::Radius, radius}, measured, tolerances.xy);
         const bool isLength = measured.measure == CurveMeasure::Length;
-        if (shape.outcome != Outcome::Arc || shape.angle > 2 * pi + 1e-9 ||
+        // The radius is no finer than the coordinates that it comes from: of a metre in degrees, a millionth is rounding.
+        const double rounding = 1e-9 + 1e-14 * (std::abs(p.x) + std::abs(p.y)) / radius;
+        if (shape.outcome != Outcome::Arc || shape.angle > 2 * pi + rounding ||
             (!isLength && tolerances.xy >= shape.chord)) {
             return Report<IConstructCircularArc>(isLength ? kUnsuitableParameters : kNoSuchChord);
         }
         const double angle = minor ? shape.angle : 2 * pi - shape.angle;
-        const bool isFull = angle > 2 * pi - 1e-9;
+        const bool isFull = angle > 2 * pi - rounding;
         const WKSPoint toEnd = angle == pi ? c - p : ZEPH::Rotate(p - c, Signed(angle, counterClockwise));
         const WKSPoint to = isFull ? p : c + toEnd;
         return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);

@@ -78,14 +78,15 @@ WKSPoint HintBetweenLines(const LineCore& a, const LineCore& b, const Tolerances
 
 // Between points a little way along both from the one end that they share. Their tangents would not do: in a cusp they
 // are one.
-WKSPoint HintAtCommonEnd(const auto& a, const auto& b) {
+WKSPoint HintAtCommonEnd(const auto& a, const auto& b, const Tolerances& tolerances) {
+    const double rounding = 1e-15 * (Length(a.from) + Length(b.from) + a.Size() + b.Size());
     const double step = 0.01 * std::min(a.Size(), b.Size());
     const auto near = [&](const auto& core, double end) { return core.PointAt(std::abs(end - step / core.Length())); };
     WKSPoint hint = kEmptyPoint;
     int shared = 0;
     for (const double endA : {0.0, 1.0}) {
         for (const double endB : {0.0, 1.0}) {
-            if (a.PointAt(endA) != b.PointAt(endB)) continue;
+            if (!(std::fmax(rounding, tolerances.xy) >= Distance(a.PointAt(endA), b.PointAt(endB)))) continue;
             ++shared;
             hint = Midpoint(near(a, endA), near(b, endB));
         }
@@ -115,7 +116,7 @@ std::optional<Corner> CornerOf(const LineOrArc& first, const LineOrArc& second, 
     if (IsEmpty(hint)) {
         hint = std::visit(
             [&](const auto& a, const auto& b) {
-                if (CircleOf(first) || CircleOf(second)) return HintAtCommonEnd(a, b);
+                if (CircleOf(first) || CircleOf(second)) return HintAtCommonEnd(a, b, tolerances);
                 return HintBetweenLines({a.from, a.to}, {b.from, b.to}, tolerances);
             },
             first, second);

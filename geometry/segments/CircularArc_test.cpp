@@ -310,6 +310,11 @@ TEST(CircularArc, Constructions) {
          S_OK, ArcOfAngles({0, 5}, 5, -pi / 2, -3 * pi / 2)},
         {"all the way", [&](Arc& a) { return a.ConstructFromCenterStartAndLength(c, p, yes, 10 * pi); }, S_OK,
          ArcOfAngles({0, 5}, 5, -pi / 2, 2 * pi)},
+        {"all the way, where a radius has few digits",
+         [&](Arc& a) {
+             return a.ConstructFromCenterStartAndLength(At(100, 0).Get(), At(100.00001, 0).Get(), yes, 2e-5 * pi);
+         },
+         S_OK, FullCircle({100, 0}, {100.00001, 0}, true)},
 
         {"on from a line", [&](Arc& a) { return a.ConstructTangentRadiusLength(s, no, yes, 5, 5 * pi / 2); }, S_OK,
          ArcOfAngles({0, 5}, 5, -pi / 2, pi / 2)},

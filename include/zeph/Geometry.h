@@ -132,6 +132,7 @@ struct ITransform2D : Interface<ITransform2D> {
 
     virtual HRESULT Move(double dx, double dy) = 0;
     virtual HRESULT MoveVector(ILine* vector) = 0;  // from its start to its end
+    // With unequal factors, circular arcs of lines and areas become elliptic. A single one stays circular.
     virtual HRESULT Scale(IPoint* origin, double sx, double sy) = 0;
     virtual HRESULT Rotate(IPoint* origin, double angle) = 0;  // radians, counter-clockwise
     virtual HRESULT Transform(TransformDirection direction, ITransformation* transformation) = 0;

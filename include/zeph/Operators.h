@@ -184,7 +184,7 @@ struct IHitTest3D : Interface<IHitTest3D> {
     virtual HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
                               double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
     // What lies within an angle (radians) of the line of sight. `hitDistance` counts from the ray for a vertex, from its
-    // origin for the surface; for the boundary it is a ratio along the segment. `hit` is 1, and not VARIANT_TRUE.
+    // origin for the surface; for the boundary it is the tangent of the angle. `hit` is 1, and not VARIANT_TRUE.
     virtual HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
 };

@@ -99,7 +99,13 @@ TEST(EllipticArcCore, NearestPointPairs) {
         {"seen from the other half", lower, {0, 0.2}, ExtendNowhere, 0.5, 1.2, true},
         {"beyond the end", upper, {-3, -1}, ExtendNowhere, 1, std::sqrt(2), true},
         {"on round the ellipse", upper, {0, -3}, ExtendCurveAtEnd, 1.5, 2, true},
-        {"back along the tangent", upper, {2.5, -3}, ExtendTangentAtStart, -3 / upper.Length(), 0.5, true},
+        {"back along the tangent",
+         upper,
+         {2.5, -3},
+         ExtendTangentAtStart,
+         upper.ParameterAt(-3 / upper.Length()),
+         0.5,
+         true},
         {"at the centre of a circle", circle, {0, 0}, ExtendNowhere, 0, 2, false},
         {"beside a line that turns back", line, {-1.5, 1}, ExtendNowhere, (std::acos(-0.75) - pi / 2) / pi, 1, true},
         {"over a needle",
@@ -314,10 +320,11 @@ TEST(EllipticArcCore, StretchesToItsEnds) {
         WKSPoint center;
         double semiMajor, ratio;
     } cases[] = {
-        {"moved, seen from the minor axis", WithEndAt(quarter, {0, -2}, true, 1e-9), {0, -0.5}, 1.5, 2 / 3.0},
+        {"one end moved along the minor axis", WithEndAt(quarter, {0, -2}, true, 1e-9), {0, -0.5}, 3, 0.5},
+        {"a full ellipse opened", WithEndAt(quarter.Whole(), {1, 0}, false, 1e-9), {1.5, std::sqrt(15) / 4}, 2, 0.5},
         {"moved as a whole", WithEnds(quarter.Whole(), {3, 0}, {3, 0}), {1, 0}, 2, 0.5},
         {"closed", WithEnds(ArcOfEllipse(quarter.ellipse, 0, 5), {3, 0}, {3, 0}), {0, 0}, 3, 0.5},
-        {"level ends at unequal heights of it", within({-2, -1, 2, 1}, {1, 2}, {5, 2}), {3, 2}, 2, 0},
+        {"with its ends beside it", within({-2, -1, 2, 1}, {1, 2}, {5, 2}), {3, 2}, 2, 0.5},
         {"ends along a flat rectangle", within({-2, 0, 2, 0}, {1, 0}, {-4, 0}), {-2 / 3.0, 0}, 10 / 3.0, 0},
         {"one end in a flat rectangle", within({-2, 0, 2, 0}, {1, 0}, {1, 0}), {-0.5, 0}, 1.5, 0},
     };
@@ -326,6 +333,30 @@ TEST(EllipticArcCore, StretchesToItsEnds) {
         EXPECT_LE(Distance(c.arc.ellipse.center, c.center), 1e-14);
         EXPECT_NEAR(c.arc.ellipse.semiMajor, c.semiMajor, 1e-14);
         EXPECT_NEAR(c.arc.ellipse.ratio, c.ratio, 1e-14);
+    }
+}
+
+// As points come from a map, a little beside the ellipse.
+TEST(EllipticArcCore, HardlyChangesForATouch) {
+    const Ellipse ellipse{{50, 30}, 50, 0.6, 0};
+    for (double start = 0; start < 6; start += 0.3) {
+        for (const double sweep : {0.4, 2.0, 5.5}) {
+            const EllipticArcCore arc = ArcOfEllipse(ellipse, start, sweep);
+            const WKSPoint end = arc.to + WKSPoint{0.003, -0.004};
+            for (const EllipticArcCore& changed :
+                 {WithEndAt(arc, end, false, 1e-9),
+                  EllipticArcWithin({0, 0, 100, 60}, arc.from, end, ArcOrientation::CounterClockwise, 1e-9)}) {
+                EXPECT_NEAR(changed.Length() / arc.Length(), 1, 0.03) << start << ' ' << sweep;
+            }
+        }
+    }
+}
+
+// No vast ellipse takes the place of an arc whose end comes across the tangent at the other one.
+TEST(EllipticArcCore, CrossesTheTangentAsALine) {
+    const EllipticArcCore quarter = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi / 2);
+    for (const double x : {9.999, 10.0, 10.001}) {
+        EXPECT_NEAR(WithEndAt(quarter, {x, 7}, false, 1e-9).Length(), 7, 1e-6) << x;
     }
 }
 
@@ -356,7 +387,12 @@ TEST(FitEllipticArc, WhatPointsTell) {
         {"four on a slanted one alone", {{0, 0}, {4, 4}, {2, 1.5}, {1, 1.5}}, 0xF, kEmptyPoint, 0, 0},
         // The base is the major axis, and the third point the highest over it.
         {"four on a half of a slanted one", {{8, 6}, {-8, -6}, {2.4, 6.8}, {6.84, 6.88}}, 0xF, {0, 0}, 10, 0.5},
-        {"no ellipse with the fifth", {{8, 6}, {-8, -6}, {-2, 3.5}, {-5.2, -1.4}}, 0x7, kEmptyPoint, 0, 0},
+        {"no ellipse with the fifth that usually decides",
+         {{8, 6}, {-8, -6}, {-2, 3.5}, {-5.2, -1.4}},
+         0xF,
+         kEmptyPoint,
+         0,
+         0},
         {"three on a circle", {{1, 0}, {-1, 0}, {0, 1}}, 0x7, {0, 0}, 1, 1},
         {"three in line, the last one farthest", {{0, 0}, {1, 0}, {3, 0}}, 0x7, {1.5, 0}, 1.5, 0},
         {"the fourth within the others", {{0, 0}, {2, 0}, {1, 2}, {1, 0.5}}, 0x7, {1, 0.75}, 1.25, 1},

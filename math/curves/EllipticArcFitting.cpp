@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "math/curves/CircularArcConstructions.h"
 #include "math/curves/CurvePositions.h"
 #include "math/base/Numbers.h"
 
@@ -92,7 +93,9 @@ std::optional<Ellipse> SlantedThrough(const std::array<WKSPoint, 4>& points) {
     const WKSPoint& top = points[std::abs(height(one)) >= std::abs(height(other)) ? one : other];
     const WKSPoint fifth = top - (2 * Dot(top - middle, base) / SquaredLength(base)) * base;
     const auto isKnown = [&](const WKSPoint& p) { return 1e-9 * Length(base) >= Distance(p, fifth); };
-    return std::ranges::any_of(points, isKnown) ? std::nullopt : conics.Through(fifth);
+    std::optional<Ellipse> found;
+    if (std::ranges::none_of(points, isKnown)) found = conics.Through(fifth);
+    return found ? found : conics.Roundest();
 }
 
 // To and fro along a line: from the first point past the third to the second.
@@ -195,25 +198,52 @@ static EllipticArcCore ScaledAround(Ellipse ellipse, const WKSPoint& p, bool isC
     return ArcOfEllipse(ellipse, p, p, OrientationOf(isCounterClockwise));
 }
 
-// Moved and stretched along its axes until its nearest positions to the points have come to lie there. None where that
-// would leave nothing of an axis, or take endless stretching.
-static std::optional<Ellipse> StretchedThrough(const WKSPoint& center, WKSPoint radii, double rotation,
-                                               const WKSPoint& from, const WKSPoint& to, double tolerance) {
-    const Ellipse ellipse = EllipseOfRadii({0, 0}, radii, 0);
-    const WKSPoint p = Rotate(from - center, -rotation), q = Rotate(to - center, -rotation);
-    const WKSPoint nearP = PointOnEllipse(ellipse, AngleOfNearest(ellipse, p));
-    const WKSPoint nearQ = PointOnEllipse(ellipse, AngleOfNearest(ellipse, q));
-    tolerance = std::fmax(tolerance, 1e-14 * (Length(center) + ellipse.semiMajor));
-    WKSPoint shift;
-    for (const auto axis : {&WKSPoint::x, &WKSPoint::y}) {
-        const double distance = p.*axis - q.*axis, before = nearP.*axis - nearQ.*axis;
-        const bool fits = tolerance >= std::abs(distance - before);
-        if (!fits && !(std::abs(distance) > tolerance && std::abs(before) > tolerance)) return std::nullopt;
-        const double scale = fits ? 1 : distance / before;
-        shift.*axis = (p.*axis + q.*axis - scale * (nearP.*axis + nearQ.*axis)) / 2;
-        radii.*axis *= std::abs(scale);
+// As seen where the ellipse is the circle with radius 1 about (0, 0).
+static WKSPoint OnUnitCircle(const Ellipse& ellipse, const WKSPoint& p) {
+    const WKSPoint v = Rotate(p - ellipse.center, -ellipse.rotation);
+    return {v.x / ellipse.semiMajor, v.y / ellipse.SemiMinor()};
+}
+
+// Of an ellipse without a minor axis: stretched along its line, until its nearest points have come to lie at the ends.
+static std::optional<Ellipse> LineStretchedThrough(const Ellipse& line, const WKSPoint& from, const WKSPoint& to,
+                                                   double tolerance) {
+    const WKSPoint p = Rotate(from - line.center, -line.rotation), q = Rotate(to - line.center, -line.rotation);
+    const double nearP = Clamp(p.x, -line.semiMajor, line.semiMajor),
+                 nearQ = Clamp(q.x, -line.semiMajor, line.semiMajor);
+    const double scale = std::abs((p.x - q.x) / (nearP - nearQ));
+    if (!(tolerance >= std::abs(p.y) && tolerance >= std::abs(q.y) && std::isfinite(scale))) return std::nullopt;
+    const double shift = (p.x + q.x - scale * (nearP + nearQ)) / 2;
+    return Ellipse{line.center + Rotate({shift, 0}, line.rotation), scale * line.semiMajor, 0, line.rotation};
+}
+
+// An ellipse like the given one that passes both points: stretched along its axes where the points tell by how much, else
+// moved, and larger only where they are too far apart for it. None where the given one is a line that leads to neither.
+static std::optional<Ellipse> FittedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to,
+                                            double tolerance) {
+    tolerance = std::fmax(tolerance, 1e-14 * (Length(ellipse.center) + ellipse.semiMajor));
+    const auto passes = [&](const Ellipse& e) {
+        return tolerance >= DistanceFromEllipse(e, from) && tolerance >= DistanceFromEllipse(e, to);
+    };
+    if (passes(ellipse)) return ellipse;
+    if (!(ellipse.SemiMinor() > tolerance)) return LineStretchedThrough(ellipse, from, to, tolerance);
+
+    const WKSPoint p = OnUnitCircle(ellipse, from), q = OnUnitCircle(ellipse, to);
+    // Points on one level, or on opposite sides, say little about one of the axes: a touch would stretch it without end.
+    const WKSPoint squareP{p.x * p.x, p.y * p.y}, squareQ{q.x * q.x, q.y * q.y};
+    const double spread = Cross(squareP, squareQ);
+    const WKSPoint radii{std::sqrt(spread / (squareQ.y - squareP.y)), std::sqrt(spread / (squareP.x - squareQ.x))};
+    if (std::abs(spread) > 0.1 && std::min(radii.x, radii.y) > 0.499 && std::max(radii.x, radii.y) < 2.001) {
+        const WKSPoint stretched{radii.x * ellipse.semiMajor, radii.y * ellipse.SemiMinor()};
+        return EllipseOfRadii(ellipse.center, stretched, ellipse.rotation);
     }
-    return EllipseOfRadii(center + Rotate(shift, rotation), radii, rotation);
+    const double half = Distance(p, q) / 2, depth = half < 1 ? std::sqrt((1 - half) * (1 + half)) : 0;
+    const WKSPoint middle = Midpoint(p, q), across = LeftNormal(Unit(q - p));
+    const WKSPoint shift = middle + std::copysign(depth, -Dot(middle, across)) * across;
+    Ellipse moved = ellipse;
+    moved.center =
+        ellipse.center + Rotate({shift.x * ellipse.semiMajor, shift.y * ellipse.SemiMinor()}, ellipse.rotation);
+    moved.semiMajor *= std::max(half, 1.0);
+    return moved;
 }
 
 static EllipticArcCore ArcOrLine(const std::optional<Ellipse>& ellipse, const WKSPoint& from, const WKSPoint& to,
@@ -239,8 +269,8 @@ EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& 
     if (IsEmpty(rectangle)) return {};
     const bool isCounterClockwise = orientation == ArcOrientation::CounterClockwise;
     if (from == to) return WholeWithin(rectangle, from, isCounterClockwise, tolerance);
-    const WKSPoint radii{Width(rectangle) / 2, Height(rectangle) / 2};
-    const auto ellipse = StretchedThrough(Center(rectangle), radii, 0, from, to, tolerance);
+    const Ellipse inscribed = EllipseOfRadii(Center(rectangle), {Width(rectangle) / 2, Height(rectangle) / 2}, 0);
+    const auto ellipse = FittedThrough(inscribed, from, to, tolerance);
     return ellipse ? ArcOfEllipse(*ellipse, from, to, orientation) : StraightEllipticArc(from, to, isCounterClockwise);
 }
 
@@ -277,35 +307,16 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
         const WKSPoint center = isAtTip ? WKSPoint{p.x, f.y} : WKSPoint{f.x, p.y};
         return ArcOfEllipse(EllipseOfRadii(inPlane(center), radii, ellipse.rotation), from, to, orientation);
     }
-    // The ellipse is scaled about the fixed end, then stretched to the other. The heights count against the widths in
-    // the divisor, as they always have for callers; so scaling alone reaches that end only from the major axis.
-    const WKSPoint pc{p.x * ellipse.ratio, p.y}, fc{f.x * ellipse.ratio, f.y}, back = fc - pc;
-    const double divisor = 2 * (fc.x * back.x - fc.y * back.y), scale = 1 - Dot(back, fc + pc) / divisor;
-    if (!(std::abs(scale) < 1e9)) {
-        return ArcOrLine(EllipseThrough(Midpoint(from, to), from, to, ellipse.rotation, ellipse.ratio, tolerance), from,
-                         to, arc.IsCounterClockwise());
-    }
-    const double semiMinor = std::abs(scale) * Length(fc);
-    return ArcOrLine(StretchedThrough(inPlane((1 - scale) * f), {semiMinor / ellipse.ratio, semiMinor},
-                                      ellipse.rotation, from, to, tolerance),
-                     from, to, arc.IsCounterClockwise());
-}
-
-EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance) {
-    EllipticArcCore image = arc;
-    image.Map(mapping);
-    auto [major, minor] = arc.ImagesOfAxes(mapping);
-    if (Length(minor) > Length(major)) std::swap(major, minor);
-    const bool standSquare = std::abs(Dot(major, minor)) <= 1e-12 * SquaredLength(major);
-    // A circle has axes in all directions.
-    if (image.IsEmpty() || standSquare || arc.ellipse.ratio == 1 || image.IsLine()) return image;
-
-    const auto ellipse = EllipseThrough(image.ellipse.center, image.from, image.to, Angle(major),
-                                        Length(minor) / Length(major), tolerance);
-    if (!ellipse) return image;
-    const bool isNoWay = image.from == image.to && image.IsMinor();
-    return ArcOfEllipse(*ellipse, image.from, image.to,
-                        isNoWay ? ArcOrientation::Minor : OrientationOf(image.IsCounterClockwise()));
+    // As the circular arc does that the ellipse is an image of: the tangent at the other end stays.
+    const CircularArcCore circle = ArcAbout({0, 0}, OnUnitCircle(ellipse, arc.from), OnUnitCircle(ellipse, arc.to),
+                                            arc.IsCounterClockwise(), arc.IsMinor());
+    EllipticArcCore image =
+        EllipticArcOf(WithEndAt(circle, OnUnitCircle(ellipse, end), movesFrom, tolerance / ellipse.semiMajor));
+    image.Map(Affine2::Scale(ellipse.semiMajor, ellipse.SemiMinor())
+                  .Then(Affine2::Rotate(ellipse.rotation))
+                  .Then(Affine2::Move(ellipse.center.x, ellipse.center.y)));
+    image.PutEnds(from, to);
+    return image;
 }
 
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance) {
@@ -321,10 +332,7 @@ EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const
     } else if (tolerance >= Distance(from, to)) {
         return ScaledAround(arc.ellipse, from, arc.IsCounterClockwise());
     } else {
-        const Ellipse& old = arc.ellipse;
-        return ArcOrLine(
-            StretchedThrough(old.center, {old.semiMajor, old.SemiMinor()}, old.rotation, from, to, tolerance), from, to,
-            arc.IsCounterClockwise());
+        return ArcOrLine(FittedThrough(arc.ellipse, from, to, tolerance), from, to, arc.IsCounterClockwise());
     }
     moved.PutEnds(from, to);
     return moved;

@@ -29,18 +29,13 @@ EllipticArcFit FitEllipticArc(std::span<const WKSPoint> points, bool isFull, boo
 // A quarter of an ellipse along the axes. Between points on one line along an axis, half of it becomes a line.
 EllipticArcCore QuarterEllipse(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double tolerance);
 
-// The ellipse inscribed in the rectangle, stretched along its axes until it passes both points; the line between them
-// when that leads nowhere. Empty for an empty rectangle.
+// The ellipse inscribed in the rectangle, stretched along its axes or moved until it passes both points. In a rectangle
+// without an area, the line between them may be all there is. Empty for an empty rectangle.
 EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to,
                                   ArcOrientation orientation, double tolerance);
 
 // The end slides along the ellipse, or takes it along, scaled and stretched along its axes.
 EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance);
-
-// The image that callers have always been given. The images of the axes are its axes, which is exact as long as they
-// stand square on one another. Otherwise the ratio is fitted to the ends; where none fits, the image is the exact one
-// of EllipticArcCore::Map.
-EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance);
 
 // Turned and scaled with its chord. Where it opens or closes, it is stretched or scaled to its new ends.
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance = 0);

@@ -132,7 +132,10 @@ NearestPosition EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, 
         }
     }
     nearest.right = Cross(DirectionAt(nearest.parameter), p - nearest.point) < 0;
-    return OrOnTangents(nearest, *this, p, extension);
+    NearestPosition found = OrOnTangents(nearest, *this, p, extension);
+    // Elsewhere beyond the ends, the parameter counts the angle.
+    if (found.distance < nearest.distance) found.parameter = ParameterAt(found.parameter);
+    return found;
 }
 
 FarthestPoint EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {

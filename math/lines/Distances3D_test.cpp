@@ -81,10 +81,10 @@ TEST(Intersections3D, Rays) {
         WKSPointZ onSegment;
     } cases[] = {
         {"through the inside", {5, -1, 0}, {5, 1, 0}, 0, {5, 0, 0}},
-        {"past an end", {4, 3, 0}, {4, 9, 0}, 0.6, {4, 3, 0}},
+        {"past an end", {4, 3, 0}, {4, 9, 0}, 0.75, {4, 3, 0}},
         {"behind", {-5, -1, 0}, {-5, 1, 0}, kNoValue, {}},
         {"straight ahead, in the ray", {5, 0, 0}, {9, 0, 0}, 0, {5, 0, 0}},
-        {"beside the ray, in its direction", {0, 3, 0}, {4, 3, 0}, 0.6, {4, 3, 0}},
+        {"beside the ray, in its direction", {0, 3, 0}, {4, 3, 0}, 0.75, {4, 3, 0}},
         {"from the ray's start backwards", {0, 0, 0}, {-4, 0, 0}, kNoValue, {}},
     };
     for (const auto& c : cases) {

@@ -49,7 +49,8 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
     const WKSPointZ u = p1 - p0, v = q1 - q0, w = p0 - q0;
     const double a = Dot(u, u), b = Dot(u, v), c = Dot(v, v), d = Dot(w, u), e = Dot(w, v), f = Dot(w, w);
     const double tolerance = std::max(NotNaN(tolerances.xy), NotNaN(tolerances.z));
-    const auto hitAt = [&](const WKSPointZ& onSegment, double t) {
+    const auto hitAt = [&](const WKSPointZ& onSegment) {
+        const double t = Dot(onSegment - q0, v) / c;
         const WKSPointZ onRay = q0 + t * v;
         return RayHit{Distance(onSegment, onRay) / (t * std::sqrt(c)), onSegment, onRay};
     };
@@ -61,16 +62,14 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
         std::abs(determinant) >= std::max(tolerance * tolerance, 1e-14 * (std::abs(c * a) + 1 + b * b));
     if (hasMinimum) {
         const double s = (e * d - f * b) / determinant, t = (d * d - f * a) / determinant;
-        if (0 <= s && s <= 1 && t > 0) return hitAt(p0 + s * u, t);
+        if (0 <= s && s <= 1 && t > 0) return hitAt(p0 + s * u);
     }
-    // Otherwise an end: what lies ahead is seen at right angles to the line of sight. An end at the ray's start has no
-    // direction.
+    // Otherwise an end. One at the ray's start has no direction.
     std::optional<RayHit> best;
     for (const WKSPointZ& end : {p0, p1}) {
         const WKSPointZ sight = end - q0;
-        const double ahead = Dot(sight, v), squaredDistance = SquaredLength(sight);
-        if (!(ahead > 0) || (!hasMinimum && tolerance * tolerance >= squaredDistance)) continue;
-        const RayHit hit = hitAt(end, squaredDistance / ahead);
+        if (!(Dot(sight, v) > 0) || (!hasMinimum && tolerance * tolerance >= SquaredLength(sight))) continue;
+        const RayHit hit = hitAt(end);
         // Of equals the end counts; of a segment that lies in the ray, the start.
         if (!best || hit.miss < best->miss || (hasMinimum && hit.miss == best->miss)) best = hit;
     }

@@ -11,11 +11,10 @@ namespace ZEPH {
 
 // How well a ray from q0 through q1 hits a segment.
 struct RayHit {
-    double miss;  // the distance of both points, as a part of the way to the one on the ray
+    double miss;  // the tangent of the angle at which the ray passes the segment
     WKSPointZ onSegment, onRay;
 };
-// The least miss, which for small angles is the tangent of the angle between the ray and the line of sight. None when
-// the segment lies behind the ray's start.
+// The least miss. None when the segment lies behind the ray's start.
 std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, const WKSPointZ& q0, const WKSPointZ& q1,
                                      const Tolerances& tolerances);
 

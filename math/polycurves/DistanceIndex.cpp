@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "math/base/KahanSum.h"
 #include "math/polycurves/PolycurveMeasures.h"
 
 namespace ZEPH {
@@ -9,12 +10,13 @@ namespace ZEPH {
 DistanceIndex::DistanceIndex(const PolycurveView& view, Measure measure, const Tolerances& tolerances)
     : measure_(measure) {
     distances_.reserve(view.points.size());
-    double before = 0;
+    KahanSum before;
     for (const PolySegment& segment : Segments(view)) {
-        distances_.resize(segment.vertex + 1, before);  // with the end of the last part, and parts without segments
+        distances_.resize(segment.vertex + 1,
+                          before.Value());  // with the end of the last part, and parts without segments
         before += LengthOf(view, segment, measure, tolerances);
     }
-    distances_.resize(view.points.size(), before);
+    distances_.resize(view.points.size(), before.Value());
 }
 
 PositionOnSegment DistanceIndex::PositionAt(const PolycurveView& view, double distance,
@@ -64,8 +66,15 @@ const DistanceIndex* DistancesAlong::Index(const PolycurveView& view, Measure me
     constexpr size_t kFewVertices = 100;
     if (view.points.size() < kFewVertices) return nullptr;
     auto& index = known_[static_cast<size_t>(measure)].index;
-    if (!index) index = std::make_unique<const DistanceIndex>(view, measure, tolerances);
+    if (!index) index = std::make_unique<DistanceIndex>(view, measure, tolerances);
     return index.get();
+}
+
+void DistancesAlong::Insert(Measure measure, size_t vertex, size_t count, double distance) {
+    Forget(measure == Measure::Plane ? Measure::Space : Measure::Plane);
+    if (DistanceIndex* const index = known_[static_cast<size_t>(measure)].index.get()) {
+        index->Insert(vertex, count, HasValue(distance) ? distance : index->OfVertex(vertex - 1));
+    }
 }
 
 PositionOnSegment DistancesAlong::PositionAt(const PolycurveView& view, double distance, Measure measure,

@@ -15,6 +15,9 @@ public:
     DistanceIndex(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
 
     double OfVertex(size_t vertex) const { return distances_[vertex]; }
+    void Insert(size_t vertex, size_t count, double distance) {
+        distances_.insert(distances_.begin() + static_cast<std::ptrdiff_t>(vertex), count, distance);
+    }
     // As PositionAtDistance and Subcurve, of a view with segments.
     PositionOnSegment PositionAt(const PolycurveView& view, double distance, const Tolerances& tolerances) const;
     PolycurveData Subcurve(const PolycurveView& view, double from, double to, double tolerance,
@@ -38,11 +41,14 @@ public:
                            const Tolerances& tolerances);
 
     void Forget(Measure measure) { known_[static_cast<size_t>(measure)] = {}; }
+    // Instead, where all that has changed is new vertices at one distance, or without one at that of the vertex before them.
+    // What the other measure knows is forgotten.
+    void Insert(Measure measure, size_t vertex, size_t count, double distance);
 
 private:
     struct Known {
         double length = kNoValue;
-        std::unique_ptr<const DistanceIndex> index;
+        std::unique_ptr<DistanceIndex> index;
     };
     Known known_[2];
 };

@@ -30,13 +30,11 @@ static bool FillFrom(VertexAttributeRecord& values, const VertexAttributeRecord&
     return lacks;
 }
 
-ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments, const Tolerances& tolerances) {
+ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments,
+                        const std::function<bool(const WKSPoint&, const WKSPoint&)>& meet) {
     ChainFault fault = ChainFault::None;
     const auto note = [&](ChainFault found) {
         if (fault == ChainFault::None) fault = found;
-    };
-    const auto meet = [&](const WKSPoint& a, const WKSPoint& b) {
-        return a == b || tolerances.XYInForceOr(0) >= Distance(a, b);
     };
     std::vector<size_t> starts{0};
     for (size_t i = 1; i < segments.size(); ++i) {

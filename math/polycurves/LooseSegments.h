@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "math/polycurves/PolycurveData.h"
@@ -18,8 +19,9 @@ struct LooseSegment {
 enum class ChainFault : uint8_t { None, AgainstPart, MissingValue, Gap };
 
 // Appends the segments as one part, or several: a new one begins at each gap. Segments that run against the others are
-// turned. Answers the first fault that it found.
-ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments, const Tolerances& tolerances);
+// turned. meet(a, b) tells whether two ends do. Answers the first fault that it found.
+ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments,
+                        const std::function<bool(const WKSPoint&, const WKSPoint&)>& meet);
 
 // Segments no longer than the tolerance go, unless they rise, and parts that have no others.
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances);

@@ -83,7 +83,10 @@ public:
 private:
     // The source
 
-    bool IsClosed(size_t part) const { return view_.areas || view_.Part(part).front() == view_.Part(part).back(); }
+    bool IsClosed(size_t part) const {
+        const std::span<const WKSPoint> points = view_.Part(part);
+        return view_.areas || tolerance_ >= Distance(points.front(), points.back());
+    }
 
     void ReadPart(size_t part) {
         pieces_.clear();

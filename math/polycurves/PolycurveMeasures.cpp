@@ -2,6 +2,7 @@
 
 #include "math/base/KahanSum.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/PolycurvePositions.h"
 
 namespace ZEPH {
 
@@ -22,21 +23,23 @@ WKSEnvelope EnvelopeOf(const PolycurveView& view, const Tolerances& tolerances) 
     return extent;
 }
 
+// Summed up segment by segment, as all distances along the way are, so that the last of these is the length.
 double Length(const PolycurveView& view, const Tolerances& tolerances) {
     KahanSum length;
-    for (size_t part = 0; part < view.PartCount(); ++part) length += PathLength(view.Part(part));
-    ForEachCurve(view, tolerances, [&](const auto& core, const PolySegment& segment) {
-        length += core.Length();
-        length += -Distance(segment.from, segment.to);
-    });
+    if (view.HasCurves()) {
+        for (const PolySegment& segment : Segments(view)) length += LengthOf(view, segment, Measure::Plane, tolerances);
+        return length.Value();
+    }
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> path = view.Part(part);
+        for (size_t i = 1; i < path.size(); ++i) length += Distance(path[i - 1], path[i]);
+    }
     return length.Value();
 }
 
 double Length3D(const PolycurveView& view) {
     KahanSum length;
-    for (const PolySegment& segment : Segments(view)) {
-        length += Distance(view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1));
-    }
+    for (const PolySegment& segment : Segments(view)) length += LengthOf(view, segment, Measure::Space, {});
     return length.Value();
 }
 
@@ -112,11 +115,12 @@ WKSPoint CentroidOfLines(const PolycurveView& view) {
     return origin + WKSPoint{x.Value() / total, y.Value() / total};
 }
 
-bool AllPartsClosed(const PolycurveView& view) {
+bool AllPartsClosed(const PolycurveView& view, double tolerance) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const std::span<const WKSPoint> points = view.Part(part);
         if (points.empty()) continue;
-        if (points.size() == 1 || !(points.front() == points.back())) return false;
+        const bool meet = points.front() == points.back() || tolerance >= Distance(points.front(), points.back());
+        if (points.size() == 1 || !meet) return false;
     }
     return true;
 }

@@ -26,7 +26,8 @@ AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& toleran
 // The centre of gravity of the lines; of the vertices when these have no length. Curves count as their chords.
 WKSPoint CentroidOfLines(const PolycurveView& view);
 
-// Every part ends where it begins, bit for bit. Parts without vertices are passed over, one of a single vertex is open.
-bool AllPartsClosed(const PolycurveView& view);
+// Every part ends where it begins: within the tolerance, or bit for bit. Parts without vertices are passed over, one of a
+// single vertex is open.
+bool AllPartsClosed(const PolycurveView& view, double tolerance = 0);
 
 }  // namespace ZEPH

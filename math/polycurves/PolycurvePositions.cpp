@@ -3,6 +3,9 @@
 #include <cmath>
 #include <limits>
 
+#include "math/base/KahanSum.h"
+#include "math/polycurves/PolycurveEnds.h"
+
 namespace ZEPH {
 
 static double LengthInSpace(const PolycurveView& view, const PolySegment& segment) {
@@ -18,12 +21,12 @@ double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure m
 std::optional<PositionOnSegment> PositionAtDistance(const PolycurveView& view, double distance, Measure measure,
                                                     const Tolerances& tolerances) {
     std::optional<PositionOnSegment> last;
-    double before = 0;
+    KahanSum along;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
-        last = {segment, distance - before, length};
-        if (before + length >= distance) break;
-        before += length;
+        last = {segment, distance - along.Value(), length};
+        along += length;
+        if (along.Value() >= distance) break;
     }
     return last;
 }
@@ -49,43 +52,6 @@ static NearestPosition NearestOn(const PolycurveView& view, const PolySegment& s
     });
 }
 
-static WKSPoint DirectionAt(const PolySegment& segment, double end, const Tolerances& tolerances) {
-    return VisitCore(segment, tolerances, [end](const auto& core) { return core.DirectionAt(end); });
-}
-
-// At a vertex where the two segments disagree about the side, the point lies beyond the outside of a turn: to the right
-// of a left turn.
-static std::optional<bool> SideAtVertex(const PolycurveView& view, const NearestOnPolycurve& found, const WKSPointZ& p,
-                                        Measure measure, const Tolerances& tolerances) {
-    const size_t part = found.segment.part, count = view.SegmentCountOfPart(part);
-    const bool isClosed = view.Part(part).front() == view.Part(part).back(), atEnd = found.ratio == 1;
-    // The next segment with a length, in one direction.
-    const auto neighbour = [&](bool forward) -> std::optional<PolySegment> {
-        size_t i = found.segment.index;
-        for (size_t steps = 1; steps < count; ++steps) {
-            const bool isLast = forward ? i + 1 == count : i == 0;
-            if (isLast && !isClosed) return std::nullopt;
-            i = isLast ? (forward ? 0 : count - 1) : forward ? i + 1 : i - 1;
-            const PolySegment next = SegmentAt(view, part, i);
-            if (LengthOf(view, next, Measure::Plane, tolerances) > 0) return next;
-        }
-        return std::nullopt;
-    };
-    const auto other = neighbour(atEnd);
-    if (!other) return std::nullopt;
-    const NearestPosition there = NearestOn(view, *other, p, ExtendNowhere, measure, tolerances);
-    if (!(there.distance <= found.distance + tolerances.XYInForceOr(0)) || there.right == found.right)
-        return std::nullopt;
-    const PolySegment &first = atEnd ? found.segment : *other, &second = atEnd ? *other : found.segment;
-    return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
-}
-
-static void SettleSide(const PolycurveView& view, NearestOnPolycurve& found, const WKSPointZ& p, Measure measure,
-                       const Tolerances& tolerances) {
-    if (found.ratio != 0 && found.ratio != 1) return;
-    if (const auto right = SideAtVertex(view, found, p, measure, tolerances)) found.right = *right;
-}
-
 // Whether the line lies farther away than a known distance, by its rectangle alone.
 static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squaredDistance) {
     const auto [xMin, xMax] = std::minmax(line.from.x, line.to.x);
@@ -94,39 +60,41 @@ static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squared
     return dx * dx + dy * dy > squaredDistance;
 }
 
-// Summed up as PositionAtDistance does, so that the point is found again: rounding must not move the end of one part to the
-// start of the next.
-static double LengthBefore(const PolycurveView& view, const PolySegment& end, Measure measure,
-                           const Tolerances& tolerances) {
-    double length = 0;
-    for (const PolySegment& segment : Segments(view)) {
-        if (segment.vertex == end.vertex) break;
-        length += LengthOf(view, segment, measure, tolerances);
+SegmentSpan SpanOf(const PolycurveView& view, const PolySegment& segment, Measure measure,
+                   const Tolerances& tolerances) {
+    KahanSum along;
+    for (const PolySegment& before : Segments(view)) {
+        if (before.vertex == segment.vertex) break;
+        along += LengthOf(view, before, measure, tolerances);
     }
-    return length;
+    SegmentSpan span{.start = along.Value(), .length = LengthOf(view, segment, measure, tolerances)};
+    along += span.length;
+    span.end = along.Value();
+    return span;
 }
 
 std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances) {
     std::optional<NearestOnPolycurve> best;
     double squaredBest = std::numeric_limits<double>::infinity();
-    const size_t count = extension ? view.SegmentCount() : 0;
-    size_t i = 0;
+    const bool extends = extension && view.SegmentCount() > 0;
+    const uint32_t first = extends ? OuterSegment(view, false, measure, tolerances).vertex : 0,
+                   last = extends ? OuterSegment(view, true, measure, tolerances).vertex : 0;
     for (const PolySegment& segment : Segments(view)) {
         uint32_t ownExtension = ExtendNowhere;
-        if (extension && i == 0) ownExtension |= extension & 3;
-        if (extension && i + 1 == count) ownExtension |= extension & 12;
-        ++i;
+        if (extends && segment.vertex == first) ownExtension |= extension & (ExtendTangentAtStart | ExtendCurveAtStart);
+        if (extends && segment.vertex == last) ownExtension |= extension & (ExtendTangentAtEnd | ExtendCurveAtEnd);
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
         const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
-        if (best && !(found.distance < best->distance)) continue;
-        best = {segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-        squaredBest = found.distance * found.distance * (1 + 1e-9);
+        const bool isNearer = !best || found.distance < best->distance || !HasValue(best->distance);
+        if (!isNearer || (best && !HasValue(found.distance))) continue;  // without heights, it is nowhere in space
+        best = {segment, found.point, found.parameter, {}, found.distance, found.right};
+        if (HasValue(found.distance)) squaredBest = found.distance * found.distance * (1 + 1e-9);
     }
     if (!best) return best;
-    best->length = LengthOf(view, best->segment, measure, tolerances);
-    best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
-    if (!extension) SettleSide(view, *best, p, measure, tolerances);
+    best->right =
+        IsRightOf(view, best->segment, {best->point, best->ratio, best->distance, best->right}, {p.x, p.y}, tolerances);
+    best->span = SpanOf(view, best->segment, measure, tolerances);
     return best;
 }
 
@@ -136,10 +104,9 @@ NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t verte
     const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
     const WKSPointZ asking{p.x, p.y, kNoValue};
     const NearestPosition found = NearestOn(view, segment, asking, ExtendNowhere, Measure::Plane, tolerances);
-    NearestOnPolycurve position{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-    position.length = LengthOf(view, segment, Measure::Plane, tolerances);
-    if (wantsDistanceAlong) position.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
-    SettleSide(view, position, asking, Measure::Plane, tolerances);
+    const bool right = IsRightOf(view, segment, found, p, tolerances);
+    NearestOnPolycurve position{segment, found.point, found.parameter, {}, found.distance, right};
+    if (wantsDistanceAlong) position.span = SpanOf(view, segment, Measure::Plane, tolerances);
     return position;
 }
 

@@ -17,6 +17,20 @@ enum class Measure : uint8_t { Plane, Space };
 
 double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure measure, const Tolerances& tolerances);
 
+// Where a segment lies along a polycurve. All distances are sums over the segments in their order, so that the end of one is
+// the start of the next, and that of the last one is the length, to the last bit.
+struct SegmentSpan {
+    double start = 0, end = 0;
+    double length = 0;  // which hardly is the difference
+
+    double At(double ratio) const {  // before the start or beyond the end on an extension
+        if (ratio == 0) return start;
+        return ratio < 1 ? std::min(start + ratio * length, end) : end + (ratio - 1) * length;
+    }
+};
+SegmentSpan SpanOf(const PolycurveView& view, const PolySegment& segment, Measure measure,
+                   const Tolerances& tolerances);
+
 struct PositionOnSegment {
     PolySegment segment;
     double distance;  // along the segment; before its start or beyond its end outside of the polycurve
@@ -29,11 +43,12 @@ std::optional<PositionOnSegment> PositionAtDistance(const PolycurveView& view, d
 struct NearestOnPolycurve {
     PolySegment segment;
     WKSPoint point;
-    double ratio;          // along the segment
-    double distanceAlong;  // of the segment's start, from the start of the polycurve
-    double length;         // of the segment
-    double distance;       // from the query point
-    bool right;            // the query point lies to the right of the way
+    double ratio;      // along the segment
+    SegmentSpan span;  // of the segment
+    double distance;   // from the query point
+    bool right;        // the query point lies to the right of the way
+
+    double DistanceAlong() const { return span.At(ratio); }
 };
 // The first of several that are equally near. Only the outer ends of the polycurve extend. Where the way turns at the
 // nearest point, the side is that of the turn as a whole. None without segments.

@@ -5,6 +5,21 @@
 
 namespace ZEPH {
 
+// Goes on from one vertex of a part, which is the last one so far, to a later one.
+static void AppendWay(PolycurveData& split, const PolycurveView& view, size_t from, size_t to) {
+    const auto shift = static_cast<int32_t>(split.points.size() - 1) - static_cast<int32_t>(from);
+    for (const CurveRecord& curve : view.CurvesFrom(from, to)) {
+        split.curves.push_back({static_cast<int32_t>(view.CurveStart(curve)) + shift, curve.content});
+    }
+    const int32_t start[] = {static_cast<int32_t>(from + 1)};
+    PolycurveView way = view;
+    way.partStarts = start;
+    way.points = view.points.first(to + 1);
+    way.curves = {};
+    split.AppendParts(way, 0, 1);
+    split.partStarts.pop_back();
+}
+
 std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> positions, bool createParts,
                                  double tolerance, const Tolerances& tolerances) {
     // The end of a segment is the start of the next one, where there is one.
@@ -48,22 +63,22 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
     };
 
     for (size_t part = 0; part < view.PartCount(); ++part) {
+        const auto isInPart = [&] { return next != order.end() && positions[*next].part == part; };
+        if (!isInPart()) {
+            split.AppendParts(view, part, part + 1);
+            continue;
+        }
+        size_t vertex = view.PartStart(part);  // that all is there up to
         split.StartPart();
-        if (view.PartStart(part) == view.PartEnd(part)) continue;
-        split.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
-        for (const PolySegment& segment : Segments(view, part, part + 1)) {
-            const auto isHere = [&] {
-                return next != order.end() && positions[*next].part == part &&
-                       positions[*next].segment == segment.index;
-            };
+        split.Add(view.points[vertex], view.AttributesAt(vertex));
+        while (isInPart()) {
+            const PolySegment segment = SegmentAt(view, part, positions[*next].segment);
+            const auto isHere = [&] { return isInPart() && positions[*next].segment == segment.index; };
+            AppendWay(split, view, vertex, segment.vertex);
+            vertex = segment.vertex;
             for (; isHere() && positions[*next].distance == 0; ++next) answer(*next, false, segment.index > 0);
-            if (!isHere()) {
-                if (segment.curve) {
-                    split.curves.push_back({static_cast<int32_t>(split.points.size()) - 1, segment.curve->content});
-                }
-                split.Add(segment.to, view.AttributesAt(segment.vertex + 1));
-                continue;
-            }
+            if (!isHere()) continue;
+            vertex = segment.vertex + 1;
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
             VisitCore(segment, tolerances, [&](const auto& core) {
                 SegmentPosition start{0, core.from};
@@ -86,6 +101,7 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
             });
             for (; isHere(); ++next) answer(*next, false, false);  // at the end of the part
         }
+        AppendWay(split, view, vertex, view.PartEnd(part) - 1);
     }
     data = std::move(split);
     return results;

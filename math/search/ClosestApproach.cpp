@@ -159,6 +159,18 @@ public:
         return best_;
     }
 
+    // Of points, each with each. The trees may be empty.
+    ApproachOf<typename Metric::Point> RunWithoutTrees() {
+        for (uint32_t i = 0; i < a_.view.points.size(); ++i) {
+            for (uint32_t k = 0; k < b_.view.points.size() && !IsDone(); ++k) {
+                if (ZEPH::SquaredDistance(a_.view.points[i], b_.view.points[k]) > squaredLimit_) continue;
+                const auto [distance, onA, onB] = metric_.Measure(a_.Element(i), b_.Element(k));
+                Take({distance, onA, onB, i, k});
+            }
+        }
+        return best_;
+    }
+
 private:
     bool IsDone() const { return best_ && (firstWithin_ || best_.distance == 0); }
 
@@ -267,6 +279,14 @@ Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const App
 ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
                                  const Tolerances& tolerances) {
     return Walk(a, b, goal, tolerances, SpaceMetric{a, b, tolerances, goal.firstWithin}).Run();
+}
+
+ApproachZ ClosestPointsInSpace(const PolycurveView& a, const PolycurveView& b, const ApproachGoal& goal,
+                               const Tolerances& tolerances) {
+    const SegmentTree none;
+    const IndexedShape first(a, none, IndexedShape::Kind::Points), second(b, none, IndexedShape::Kind::Points);
+    return Walk(first, second, goal, tolerances, SpaceMetric{first, second, tolerances, goal.firstWithin})
+        .RunWithoutTrees();
 }
 
 }  // namespace ZEPH

@@ -45,6 +45,10 @@ Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const App
 ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
                                  const Tolerances& tolerances);
 
+// The same for the points of two views alone. It needs no index, and measures each pair.
+ApproachZ ClosestPointsInSpace(const PolycurveView& a, const PolycurveView& b, const ApproachGoal& goal,
+                               const Tolerances& tolerances);
+
 // Whether they have a point in common, or come within the tolerance of each other.
 inline bool Meet(const IndexedShape& a, const IndexedShape& b, const Tolerances& tolerances) {
     return bool(ClosestApproach(a, b, {tolerances.XYInForceOr(0), true}, tolerances));

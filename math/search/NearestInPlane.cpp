@@ -10,7 +10,10 @@ NearestOnPolycurve NearestInPlane(const PolycurveView& view, TreeSlot& index, Di
     const uint32_t nearest = FindNearest(shape, p, kNoLimit, tolerances).element;
     const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, Measure::Plane, tolerances) : nullptr;
     NearestOnPolycurve found = NearestPointOnSegment(view, nearest, p, wantsDistanceAlong && !along, tolerances);
-    if (along) found.distanceAlong = along->OfVertex(nearest);
+    if (along) {
+        found.span = {along->OfVertex(nearest), along->OfVertex(nearest + 1),
+                      LengthOf(view, found.segment, Measure::Plane, tolerances)};
+    }
     return found;
 }
 

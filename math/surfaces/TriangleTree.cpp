@@ -98,7 +98,7 @@ std::optional<WKSPointZ> FirstHit(const TriangleTree& surface, const WKSPointZ& 
     return *std::ranges::min_element(hits, {}, [&](const WKSPointZ& p) { return SquaredDistance(origin, p); });
 }
 
-// No more than the ray misses anything in the box by: it is the sine of the angle at the origin, and a sphere round the
+// No more than the ray misses anything in the box by: it is the tangent of the angle at the origin, and a sphere round the
 // box is seen under no smaller one.
 static double LeastMiss(const WKSEnvelopeZ& box, const WKSPointZ& origin, const WKSPointZ& direction) {
     const WKSPointZ low{box.xMin, box.yMin, box.zMin}, high{box.xMax, box.yMax, box.zMax};
@@ -108,7 +108,7 @@ static double LeastMiss(const WKSEnvelopeZ& box, const WKSPointZ& origin, const 
     const double angle = std::atan2(Length(Cross(sight, direction)), Dot(sight, direction));
     const double least = angle - std::asin(radius / distance) - 1e-12;
     constexpr double kRightAngle = 1.5707963267948966;
-    return least <= 0 ? 0 : least < kRightAngle ? std::sin(least) : std::numeric_limits<double>::infinity();
+    return least <= 0 ? 0 : least < kRightAngle ? std::tan(least) : std::numeric_limits<double>::infinity();
 }
 
 std::optional<RayHit> NearestEdge(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,

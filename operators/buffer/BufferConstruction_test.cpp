@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "geometry/formats/TestGeometries.h"
+#include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/buffer/BufferRun.h"
 #include "platform/os/ScratchFolder.h"
@@ -236,15 +237,18 @@ TEST(BufferConstruction, OnTheGlobe) {
         const char *name, *text;
         double meters, area;
         size_t parts;
+        int reference = 4326;
     } cases[] = {
         {"across the antimeridian", "POINT (179.99 -17)", 1e5, disc, 2},
         {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
         {"of a line", "LINESTRING (0 0, 10 0)", 1e5, 2000 * degree + disc, 1},
         {"into an area", "POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))", -1e5, 826440, 1},
+        {"over the edge of a web map", "POLYGON ((2e7 0, 2e7 1e5, 20100000 1e5, 20100000 0, 2e7 0))", 5000,
+         100 * 99.33 + 10 * (100 + 99.33) + 78.5, 2, 3857},
     };
-    const auto globe =
-        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
     for (const auto& c : cases) {
+        const auto globe =
+            Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(c.reference), nullptr}));
         const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
         const auto given = FromText(c.text, globe.Get());
         Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));
@@ -260,6 +264,36 @@ TEST(BufferConstruction, OnTheGlobe) {
         Check(RequiredInterface<IAreaGeodetic>(buffer)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
         EXPECT_EQ(ViewOf(*buffer).PartCount(), c.parts) << c.name;
         EXPECT_NEAR(area / 1e6 / c.area, 1, 2e-3) << c.name;
+    }
+}
+
+// The zone of a road's bend follows the bend, not its chord, and an empty part has none.
+TEST(BufferConstruction, RoundCurvesOnTheGlobe) {
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
+    const WKSPoint from{500000, 5500000}, to{500900, 5500000};
+    const AnySegment bends[] = {ArcThrough(from, {500450, 5500034}, to),
+                                BezierCore{from, {500300, 5500045}, {500600, 5500045}, to}};
+    for (const AnySegment& bend : bends) {
+        PolycurveData data;
+        data.StartPart();
+        data.Add(from);
+        data.AddCurve(bend);
+        data.StartPart();
+        const auto bag = NewGeometry(CLSID_GeometryBag, map.Get()), results = NewGeometry(CLSID_GeometryBag, map.Get());
+        Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(NewPolycurve(data, map.Get())->This(), nullptr,
+                                                                       nullptr));
+        const auto construction = Create<BufferConstruction>();
+        Check(construction->PutGeodesic(VARIANT_TRUE));
+        const auto found = RequiredInterface<IGeometryCollection>(results);
+        ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 5, found.Get()), S_OK);
+        ComPtr<IGeometry> buffer;
+        Check(found->GetGeometry(0, buffer.Receive()));
+        EXPECT_EQ(ViewOf(*buffer).PartCount(), 1u);
+        const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, bend);
+        for (const double aside : {-5.1, -4.9, 4.9, 5.1}) {
+            const WKSPoint beside = middle + WKSPoint{0, aside};
+            EXPECT_EQ(LocateInRing(beside, ViewOf(*buffer).Part(0)) == RingSide::Inside, std::abs(aside) < 5) << aside;
+        }
     }
 }
 

@@ -7,26 +7,14 @@
 #include "math/polycurves/PolycurvePositions.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
+#include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "runtime/WorkLimits.h"
 #include "topology/arrangement/Arrangement.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
-
-static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
-                                ISpatialReference* reference) {
-    const Sweep sweep = SweepOf(polygon, style, tolerances);
-    if (sweep.outline.IsEmpty()) return sweep.outline;
-    const TopologyOperand operand(sweep.outline.View());
-    const TopologyJob job(reference, {&operand, 1}, polygon.Attributes());
-    topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
-    for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
-    arrangement.Build();
-    // Strips inside a polygon take away from it, those outside add to it.
-    return job.Take(arrangement.Faces([](const topology::FaceView& face) { return face.cover[0] > 0; }),
-                    topology::Kind::Area);
-}
 
 // Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come
 // too near on the other side, through a bend that is narrower than the distance, or to an end.
@@ -58,6 +46,169 @@ static std::vector<bool> ParallelsOf(const Sweep& sweep, const PolycurveData& su
     for (const size_t link : sweep.links) parallels[link] = false;
     return parallels;
 }
+
+// What the segments of a source sweep over, as rings that turn alike and may overlap.
+class Swept {
+public:
+    Swept(uint32_t attributes, const OffsetStyle& style, const Tolerances& tolerances)
+        : style_(style), tolerances_(tolerances), rings_{.attributes = attributes, .areas = true} {}
+
+    void Add(const PolycurveView& way) {
+        const Sweep sweep = SweepOf(way, style_, tolerances_);
+        if (sweep.outline.IsEmpty()) return;
+        const PolycurveData around = SurroundingsOf(way, sweep.outline.View(), style_, tolerances_);
+        rings_.Append(around.View());
+        const std::vector<bool> parallels = ParallelsOf(sweep, around);
+        isParallel_.insert(isParallel_.end(), parallels.begin(), parallels.end());
+    }
+
+    PolycurveView Rings() const { return rings_.View(); }
+    bool IsParallel(size_t vertex) const { return isParallel_[vertex]; }
+
+private:
+    const OffsetStyle& style_;
+    const Tolerances& tolerances_;
+    PolycurveData rings_;
+    std::vector<bool> isParallel_;
+};
+
+// Where a source is full of short segments, most of what these sweep over is covered many times, and noding it would
+// take the square of their number. So a plain buffer, a little narrower than the offset, stands for all segments whose
+// parallels lie well inside of it: whatever it leaves open of the offset lies on the way to a parallel that shows.
+class CrowdedSource {
+public:
+    CrowdedSource(const PolycurveView& source, const OffsetStyle& style, const Tolerances& tolerances)
+        : source_(source),
+          style_(style),
+          tolerances_(tolerances),
+          reach_(std::abs(style.distance)),
+          slack_(std::max(0.0002, 20 * tolerances.XYInForceOr(0) / reach_)),
+          tree_(source, tolerances),
+          index_(source, tree_, IndexedShape::Kind::Curves) {}
+
+    // False when too little is hidden to be worth it.
+    bool AddWhatShows(Swept& swept) const {
+        constexpr size_t kFewSegments = 200;
+        const size_t segments = source_.SegmentCount();
+        if (segments < kFewSegments || slack_ > 0.05 || source_.HasCurves() || HasShortSegments(source_, tolerances_))
+            return false;
+        std::vector<std::vector<bool>> shows;
+        size_t showing = 0;
+        for (size_t part = 0; part < source_.PartCount(); ++part) {
+            shows.push_back(ShowingSegments(source_.Part(part)));
+            showing += static_cast<size_t>(std::ranges::count(shows.back(), true));
+        }
+        if (showing > segments / 4) return false;
+        for (size_t part = 0; part < source_.PartCount(); ++part) AddRuns(source_.PartView(part), shows[part], swept);
+        return true;
+    }
+
+    // Of an area to the side of the offset, of lines to both sides.
+    PolycurveData Buffer(ISpatialReference* reference) const {
+        const TopologyOperand operand(source_);
+        const double distance = (1 - slack_) * (source_.areas ? -style_.distance : reach_);
+        return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.deviation = slack_ / 5 * reach_},
+                              TopologyProgress());
+    }
+
+private:
+    double Hidden() const { return (1 - 3 * slack_) * reach_; }
+
+    // Whether part of a way is that far from the source. `at` gives its points, from 0 to 1.
+    template <class PointAt>
+    bool Shows(const PointAt& at, double length, double from = 0, double to = 1) const {
+        const WKSPoint middle = at((from + to) / 2);
+        const double around = length * (to - from) / 2;  // all of it lies within this distance of its middle
+        const NearestElement nearest = FindNearest(index_, middle, Hidden(), tolerances_);
+        if (!nearest) return true;
+        if (nearest.distance + around < Hidden()) return false;
+        if (around < slack_ * reach_) return true;
+        return Shows(at, length, from, (from + to) / 2) || Shows(at, length, (from + to) / 2, to);
+    }
+    bool ShowsBetween(const WKSPoint& from, const WKSPoint& to) const {
+        return Shows([&](double ratio) { return from + ratio * (to - from); }, Distance(from, to));
+    }
+
+    // What lies inside an area matters only to an offset that leads there.
+    bool Matters(double side) const { return !source_.areas || side * style_.distance > 0; }
+
+    // By segment: whether one of its parallels, or a corner between two, may do so.
+    std::vector<bool> ShowingSegments(std::span<const WKSPoint> points) const {
+        const size_t count = points.size() - 1;
+        const bool isClosed = points.front() == points.back();
+        std::vector<bool> shows(count);
+        for (size_t i = 0; i < count; ++i) {
+            WorkLimits::Current().GoOn();
+            const WKSPoint &from = points[i], &to = points[i + 1];
+            for (const double side : {1, -1}) {  // to the right and to the left
+                const WKSPoint aside = Scale(RightNormal(to - from), side * reach_);
+                if (!shows[i] && Matters(side)) shows[i] = ShowsBetween(from + aside, to + aside);
+            }
+            if (i == 0 && !isClosed) continue;
+            const size_t last = i > 0 ? i - 1 : count - 1;
+            if (!(shows[last] && shows[i]) && CornerShows(points[last], from, to)) shows[last] = shows[i] = true;
+        }
+        return shows;
+    }
+
+    bool CornerShows(const WKSPoint& before, const WKSPoint& corner, const WKSPoint& after) const {
+        const WKSPoint in = Unit(corner - before), out = Unit(after - corner);
+        const double turn = std::atan2(Cross(in, out), Dot(in, out)), side = turn > 0 ? 1 : -1;  // the outer one
+        if (std::abs(turn) < 1e-9 || !Matters(side)) return false;
+        const WKSPoint start = side * reach_ * RightNormal(in);
+        const auto onArc = [&](double ratio) { return corner + Rotate(start, ratio * turn); };
+        if (Shows(onArc, reach_ * std::abs(turn))) return true;
+        if (!(style_.limit > reach_)) return false;
+        // Both parallels run on to their mitre, or to the line that cuts it off.
+        const double half = std::abs(turn) / 2;
+        const double further =
+            std::min(reach_ * std::tan(half), (style_.limit - reach_ * std::cos(half)) / std::sin(half));
+        const WKSPoint leaves = onArc(0) + further * in, comes = onArc(1) - further * out;
+        return ShowsBetween(onArc(0), leaves) || ShowsBetween(leaves, comes) || ShowsBetween(comes, onArc(1));
+    }
+
+    static void AddRuns(const PolycurveView& part, const std::vector<bool>& shows, Swept& swept) {
+        const size_t count = shows.size();
+        const bool isClosed = part.points.front() == part.points.back();
+        const auto add = [&](size_t first, size_t end) {  // they may count on beyond the end of a ring
+            if (first >= count) return swept.Add(WayOf(part, first - count, end - count).View());
+            swept.Add(WayOf(part, first, end).View());
+        };
+        // The corner at the start of a ring lies within a run too.
+        const auto hidden = static_cast<size_t>(std::ranges::find(shows, false) - shows.begin());
+        if (hidden == count) return add(0, count);
+        const size_t start = isClosed ? hidden : 0;
+        for (size_t first = start, end; first < start + count; first = end) {
+            for (end = first + 1; end < start + count && shows[end % count] == shows[first % count];) ++end;
+            if (!shows[first % count]) continue;
+            // One that comes back to its start would be taken for a ring.
+            const size_t middle = (first + end) / 2;
+            if (part.points[first % count] == part.points[end <= count ? end : end - count]) {
+                add(first, middle);
+                first = middle;
+            }
+            add(first, end);
+        }
+    }
+
+    static PolycurveData WayOf(const PolycurveView& part, size_t first, size_t end) {
+        const size_t count = part.points.size() - 1;
+        PolycurveData way = RunOf(part, first, std::min(end, count) + 1);
+        if (end > count) ContinueWith(way, RunOf(part, 0, end - count + 1).View());
+        way.areas = false;
+        return way;
+    }
+
+    const PolycurveView& source_;
+    const OffsetStyle& style_;
+    const Tolerances& tolerances_;
+    const double reach_;
+    // A share of it. What lies outside of the buffer is at most 1.2 of them short of a parallel, whose next point is then no
+    // more than 2.4 short of being as far from the source as it should.
+    const double slack_;
+    const SegmentTree tree_;
+    const IndexedShape index_;
+};
 
 // Where a loop has gone, two stretches go on from each other.
 class Chains {
@@ -106,23 +257,71 @@ private:
     PolycurveData result_;
 };
 
+// What has been swept over is operand 0, and the buffer of a crowded source operand 1.
+static topology::Arrangement Noded(const TopologyJob& job) {
+    topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
+    for (int operand = 0; const topology::Feature& feature : job.Features()) {
+        for (const topology::Path& ring : feature.paths) arrangement.AddRing(operand, ring);
+        ++operand;
+    }
+    arrangement.Build();
+    return arrangement;
+}
+static bool IsCovered(const topology::Cover& cover) { return cover[0] != 0 || cover[1] != 0; }
+
+static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
+                                ISpatialReference* reference) {
+    const CrowdedSource source(polygon, style, tolerances);
+    Swept swept(polygon.Attributes(), style, tolerances);
+    if (source.AddWhatShows(swept)) {
+        const PolycurveData buffer = source.Buffer(reference);
+        const PolycurveView rings = swept.Rings(), inner = buffer.View();
+        if (rings.IsEmpty()) return {.attributes = polygon.Attributes(), .areas = true};
+        const TopologyOperand operands[] = {TopologyOperand(rings), TopologyOperand(inner)};
+        const TopologyJob job(reference, operands, polygon.Attributes());
+        const auto isWithin = [&](const topology::FaceView& face) {
+            return style.distance < 0 ? IsCovered(face.cover) : face.cover[1] != 0 && face.cover[0] == 0;
+        };
+        return job.Take(Noded(job).Faces(isWithin), topology::Kind::Area);
+    }
+    // Mitres that reach out far beyond the distance hide little of each other. Buffers have the same ones and take less
+    // time for many, but carry no values along.
+    constexpr size_t kManySegments = 1000;
+    if (!style.rounds && !polygon.Attributes() && !polygon.HasCurves() && polygon.SegmentCount() > kManySegments) {
+        const TopologyOperand area(polygon);
+        const double outwards = -style.distance;
+        return TopologyBuffer(
+            {&area, 1}, {&outwards, 1}, reference,
+            {.joins = topology::BufferStyle::Join::Mitre, .mitreLimit = style.limit / std::abs(style.distance)},
+            TopologyProgress());
+    }
+    const Sweep sweep = SweepOf(polygon, style, tolerances);
+    if (sweep.outline.IsEmpty()) return sweep.outline;
+    const TopologyOperand operand(sweep.outline.View());
+    const TopologyJob job(reference, {&operand, 1}, polygon.Attributes());
+    // Strips inside a polygon take away from it, those outside add to it.
+    return job.Take(Noded(job).Faces([](const topology::FaceView& face) { return face.cover[0] > 0; }),
+                    topology::Kind::Area);
+}
+
 static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
-    const Sweep sweep = SweepOf(part, style, tolerances);
-    if (sweep.outline.IsEmpty()) return {.attributes = part.Attributes()};
-    const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
-    const PolycurveView view = around.View();
-    const TopologyOperand operand(view);
-    const TopologyJob job(reference, {&operand, 1}, part.Attributes());
-    topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
-    for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
-    arrangement.Build();
-    const std::vector<bool> isParallel = ParallelsOf(sweep, around);
+    const CrowdedSource source(part, style, tolerances);
+    Swept swept(part.Attributes(), style, tolerances);
+    PolycurveData buffer{.areas = true};
+    if (source.AddWhatShows(swept)) buffer = source.Buffer(reference);
+    else swept.Add(part);
+    const PolycurveView rings = swept.Rings(), inner = buffer.View();
+    if (rings.IsEmpty()) return {.attributes = part.Attributes()};
+    const TopologyOperand operands[] = {TopologyOperand(rings), TopologyOperand(inner)};
+    const TopologyJob job(reference, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
+    const topology::Arrangement arrangement = Noded(job);
     std::vector<topology::SourceLine> sources;
     const auto stays = [&](const topology::EdgeView& edge) {
-        if ((edge.left[0] != 0) == (edge.right[0] != 0)) return false;
+        if (IsCovered(edge.left) == IsCovered(edge.right)) return false;
         arrangement.SourcesOf(edge.edge, sources);
-        return !sources.empty() && isParallel[job.Shape(0).SegmentOf(view, sources[0].path, sources[0].line)];
+        return !sources.empty() && sources[0].path < rings.PartCount() &&
+               swept.IsParallel(job.Shape(0).SegmentOf(rings, sources[0].path, sources[0].line));
     };
     return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
 }

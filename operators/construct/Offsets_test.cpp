@@ -192,6 +192,32 @@ TEST(Offset, OfAreasIsTheirBuffer) {
     }
 }
 
+// Thousands of spikes, nearly all of whose parallels are covered by others. Noding them all would take minutes.
+TEST(Offset, OfACrowdedSourceKeepsItsDistance) {
+    std::mt19937 random(1);
+    PolycurveData line, ring{.areas = true};
+    line.StartPart();
+    ring.StartPart();
+    for (int i = 0; i < 5000; ++i) {
+        const double angle = -2 * std::numbers::pi * i / 5000;
+        ring.Add((1000 + random() % 50001 / 1000.0) * WKSPoint{std::cos(angle), std::sin(angle)});
+        if (i < 4000) line.Add(ring.points.back());
+    }
+    ring.ClosePart();
+    const VARIANT how = Variant(OffsetRounded | OffsetWithoutLoops), ratio = Variant(1.0);
+    for (const PolycurveData* const given : {&line, &ring}) {
+        for (const double distance : {-300.0, 300.0}) {
+            const auto source = NewPolycurve(*given, nullptr), offset = NewPolycurve({.areas = given->areas}, nullptr);
+            ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), distance, &how, &ratio), S_OK);
+            EXPECT_GT(Length(offset->View()), 2000);
+            for (const WKSPoint& p : offset->View().points) {
+                const auto nearest = NearestPointOn(given->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
+                ASSERT_NEAR(nearest->distance, 300, 0.01) << distance;
+            }
+        }
+    }
+}
+
 // Every kind of corner, with lines and arcs: what is left lies nowhere nearer than the distance, and crosses nothing.
 TEST(Offset, WithoutLoopsKeepsItsDistance) {
     const auto Arc = [](PolycurveData& data, WKSPoint middle, WKSPoint to) {

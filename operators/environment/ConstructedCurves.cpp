@@ -1,5 +1,6 @@
 // Offsets and clothoids for callers of the environment.
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/Line.h"
@@ -41,8 +42,9 @@ static Clothoid ClothoidOf(IPoint& from, IPoint& towards, VARIANT_BOOL toRight, 
     const bool isUsable =
         isCurved && extent > 0 && std::isfinite(length) && length * (fromCurvature + toCurvature) / 2 <= kMostRadians;
     if (!isUsable) throw FailedCall{E_INVALIDARG};
-    const WKSPoint start = PositionOf(&from), way = PositionOf(&towards) - start;
-    const ToleranceScope tolerances(SpatialReferenceOf(from).Get(), Length(way), 0, Enclosing::Replace);
+    const auto reference = SpatialReferenceOf(from);
+    const WKSPoint start = PositionOf(&from), way = PositionOf(&towards, reference.Get()) - start;
+    const ToleranceScope tolerances(reference.Get(), Length(way), 0, Enclosing::Replace);
     if (!(Length(way) > tolerances.XYInForceOr(0))) {
         throw FailedCall{PostError(GeometryEnvironment::kClass, IConstructClothoid::Id, kVectorWithoutLength)};
     }
@@ -101,12 +103,12 @@ static HRESULT QueryNearest(IPoint* query, IPoint* from, IPoint* towards, VARIAN
     if (!query || !from || !towards || !curvature || !distanceAlong || !spiralAngle || !tangent) return E_POINTER;
     return GiveMade(tangent, [&] {
         const Clothoid clothoid = ClothoidOf(*from, *towards, toRight, fromCurvature, toCurvature, kind, extent);
-        const WKSPoint p = PositionOf(query);
+        const auto reference = SpatialReferenceOf(*from);
+        const WKSPoint p = PositionOf(query, reference.Get());
         if (!IsFinite(p)) throw FailedCall{E_INVALIDARG};
         const double distance = NearestDistanceAlong(clothoid, p);
         const WKSPoint nearest = clothoid.PointAt(distance);
-        auto line =
-            Create<Line>(LineCore{nearest, nearest + clothoid.DirectionAt(distance)}, SpatialReferenceOf(*from).Get());
+        auto line = Create<Line>(LineCore{nearest, nearest + clothoid.DirectionAt(distance)}, reference.Get());
         *curvature = clothoid.CurvatureAt(distance);
         *distanceAlong = distance;
         *spiralAngle = SpiralAngleAt(clothoid, distance);

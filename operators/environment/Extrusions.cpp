@@ -58,10 +58,14 @@ static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const WKSPoint& 
 template <class Construct>
 static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionSettings& settings,
                        Construct&& construct) {
-    if (!settings.IsComplete()) return PostError(GeometryEnvironment::kClass, IExtrude::Id, kExtrusionWithoutValue);
+    const auto refusal = [](const Failure& failure) {
+        return PostError(GeometryEnvironment::kClass, IExtrude::Id, failure);
+    };
+    if (!settings.IsComplete()) return refusal(kExtrusionWithoutValue);
     const auto heightsOf = [&](const std::vector<WKSPointZ>& positions) {
         BasesAndTops heights;
         for (const WKSPointZ& p : positions) {
+            if (!HasValue(settings.BaseAt(p.z))) throw FailedCall{refusal(kMissingZ)};
             heights.first.push_back(settings.BaseAt(p.z));
             heights.second.push_back(settings.TopAt(p.z));
         }
@@ -95,9 +99,10 @@ HRESULT GeometryEnvironment::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* to
                    [&](MultiPatch& surface) { return surface.ExtrudeBetweenSurfaces(base, top, geometry); });
 }
 HRESULT GeometryEnvironment::ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) {
-    if (!line) return E_POINTER;
+    if (!line || !geometry || !result) return E_POINTER;
+    *result = nullptr;
     return AtBoundary([&] {
-        return Extrude(geometry, result, SettingsAlong(*line),
+        return Extrude(geometry, result, SettingsAlong(*line, SpatialReferenceOf(*geometry).Get()),
                        [&](MultiPatch& surface) { return surface.ExtrudeAlongLine(line, geometry); });
     });
 }

@@ -13,6 +13,7 @@ TEST(Extrusions, PointsBecomeUprightLines) {
     ComPtr<IGeometry> result;
     EXPECT_EQ(extrude->ExtrudeByHeight(10, points.Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 5, 1 2 15), (3 4 6, 3 4 16))");
+    EXPECT_EQ(extrude->ExtrudeByHeight(10, FromText("POINT (1 2)").Get(), result.Receive()), GEOMETRY_E_MISSING_Z);
     EXPECT_EQ(extrude->ExtrudeBetweenHeights(1, 2, FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 1, 1 2 2)");
     const auto line = CreateObject<ILine>(CLSID_Line);

@@ -197,6 +197,9 @@ HRESULT GeometryEnvironment::ConstructThreePoint(IPoint* from, IPoint* vertex, I
         if (!SpatialReferencesMatch(from, vertex) || !SpatialReferencesMatch(from, to)) {
             return Report<IConstructAngle>(kDifferentSpatialReferences);
         }
+        for (IPoint* const point : {from, vertex, to}) {
+            if (ZEPH::IsEmpty(PositionOf(point))) return Report<IConstructAngle>(kEmptyGeometry);
+        }
         return Give(angle, AngleAt(PositionOf(from), PositionOf(vertex), PositionOf(to)));
     });
 }

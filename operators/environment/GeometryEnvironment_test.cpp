@@ -132,6 +132,7 @@ TEST(GeometryEnvironment, MeasuresAnglesCounterClockwise) {
     double angle = 0;
     EXPECT_EQ(environment->ConstructThreePoint(a.Get(), vertex.Get(), b.Get(), &angle), S_OK);
     EXPECT_DOUBLE_EQ(angle, std::numbers::pi / 2);
+    EXPECT_EQ(environment->ConstructThreePoint(a.Get(), Create<Point>().Get(), b.Get(), &angle), GEOMETRY_E_EMPTY);
 }
 
 TEST(GeometryFactory, ABagLeavesItsGeometriesAsTheyAre) {

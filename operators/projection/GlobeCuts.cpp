@@ -88,7 +88,6 @@ namespace {
 // does, however often they run round the globe.
 class LineCutter {
 public:
-    // The windows stand side by side from west to east, within one turn.
     LineCutter(const PolycurveData& lines, std::span<const WKSEnvelope> windows, double turn, double inset)
         : lines_(lines.View()),
           windows_(windows),

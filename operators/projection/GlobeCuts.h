@@ -37,8 +37,9 @@ void CheckFinite(const WKSEnvelope& extent);
 // but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
-// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything was moved or
-// cut. What comes nearer to an upright side than `inset` steps back from it. Fails as CheckTurns does.
+// What lies in one of the windows, or whole turns beside it, moved into that window; where an area covers a place there
+// several times, it covers it once. The windows stand side by side from west to east, within one turn. Answers whether
+// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
                      double inset = 0);
 

@@ -99,7 +99,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target), MapOf(source), MapOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
@@ -125,8 +125,12 @@ public:
         const double turn = 2 * sourceAngles_.half;
         const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
         const double share = 1. / std::max(BendingStages() + hasCurves, 1);
-        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
-                     share * meters / axis / (2 * pi) * turn, share * deviation, deviation};
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0,
+                     angle / (2 * pi) * turn,
+                     share * meters / axis / (2 * pi) * turn,
+                     share * deviation,
+                     deviation,
+                     preservation.minSegmentAngle > 0};
     }
 
     int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
@@ -191,28 +195,43 @@ private:
     // In units of the source, of the globe and of the target. What the stages add up to stays within the whole deviation.
     struct Fineness {
         double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
+        bool limitsCurves;  // the angle is the caller's wish, and no default
     };
 
     void GoWholeWay(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
-        if (target_) Forward(target_->System(), points);
+        if (!target_) return;
+        if (IsRectangle(target_->Shape().geographic)) {  // beyond it, some maps lead to infinity
+            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
+            for (WKSPoint& p : points) {
+                if (p.y < shown.yMin || p.y > shown.yMax) p = kEmptyPoint;
+            }
+        }
+        Forward(target_->System(), points);
     }
 
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
                                    std::vector<bool> keepsCurves = {}) const {
-        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+        const double minLength = source_ ? fineness_->sourceLength : fineness_->angle;
+        return Refine(view, {.minLength = minLength,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
                              .period = !target_             ? 2 * targetAngles_.half
                                        : target_->Repeats() ? Width(target_->Rectangle())
                                                             : 0,
-                             .keepsCurves = std::move(keepsCurves)});
+                             .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
+                             .keepsCurves = std::move(keepsCurves),
+                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
     }
 
-    // On a globe that has a turn, or on a map. What the globe is only the way to counts there in true lengths.
+    // On a map, or on a globe that has a turn. Where that is only the way to a map, lengths on the ground count.
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
-        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn, target_.has_value()});
+        using enum Refinement::Images;
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn,
+                                            turn == 0 ? OnMap
+                                            : target_ ? OnGround
+                                                      : OnGlobe});
     }
 
     // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.

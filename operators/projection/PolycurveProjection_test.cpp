@@ -53,6 +53,8 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
         {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
         {"across the antimeridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
+        {"a meridian along the edge of a band, a turn away", "LINESTRING (-150 0, -150 40)", 4326, 32658, 1, 5e6},
+        {"along the antimeridian of a cone", "LINESTRING (84 20, 84 60)", 4326, 5070, 1, 1e7},
         {"along the edge of a map", "LINESTRING (90 10, 90 50)", 4326, 8858, 1, 4e6},
         {"along the edge of a map, a turn away", "LINESTRING (330 10, 330 50)", 4326, 8859, 1, 4e6},
         {"beyond the reach of a band", "POLYGON ((-170 0, -170 10, -160 10, -160 0, -170 0))", 4326, 32633, 0, 0},
@@ -238,12 +240,14 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
         const char* name;
         int from, to;
         WKSPoint start, end;
+        double deviation;  // in units of the target
     } cases[] = {
-        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}},
-        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}},
-        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}},
+        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}, 100},
+        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}, 100},
+        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}, 100},
+        {"to degrees, of which those of longitude are shorter", 3035, 4258, {2.5e6, 4.5e6}, {6.5e6, 5.5e6}, 1e-3},
+        {"past a pole", 3575, 4326, {-2e6, -1e4}, {1e6, -1e4}, 1e-3},
     };
-    const double deviation = 100;
     for (const auto& c : cases) {
         const auto from = Reference(c.from), to = Reference(c.to);
         const auto project = [&](const WKSPoint& start, const WKSPoint& end) {
@@ -252,7 +256,7 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
             data.Add(start);
             data.Add(end);
             bool isKnownSimple = false;
-            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, c.deviation});
             return data;
         };
         const PolycurveData data = project(c.start, c.end), back = project(c.end, c.start);
@@ -276,7 +280,41 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
             }
             farthest = std::max(farthest, nearest);
         }
-        EXPECT_LE(farthest, deviation) << c.name;
+        EXPECT_LE(farthest, c.deviation) << c.name;
+    }
+}
+
+// The other pole lies at infinity there, and a coast near it once took millions of vertices.
+TEST(ProjectPolycurve, WhatLiesBeyondTheEdgeOfAMapNeedsNoVertices) {
+    const auto from = Reference(6931), to = Reference(5041);
+    PolycurveData disc{.areas = true};
+    disc.StartPart();
+    for (int i = 0; i < 36; ++i) {
+        const double angle = -2 * std::numbers::pi * i / 36;
+        disc.Add(1.273e7 * WKSPoint{std::cos(angle), std::sin(angle)});
+    }
+    disc.ClosePart();
+    bool isKnownSimple = true;
+    ProjectPolycurve(disc, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, 100});
+    const char* const shown = "POLYGON ((-180 -60, -180 90, 180 90, 180 -60, -180 -60))";
+    const double expected = Area(Project(shown, 4326, 5041, ShapePreservation{0, 100}).data.View());
+    EXPECT_NEAR(Area(disc.View()) / expected, 1, 1e-4);
+    EXPECT_LT(disc.points.size(), 10'000u);
+}
+
+TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
+    EXPECT_EQ(Project("LINESTRING (-1e6 -1e6, 0 0)", 3995, 4326, ShapePreservation{}).data.points.size(), 2u);
+}
+
+// A cone has a gap, across which the frame of a map of the Arctic has no image. The rest of that side must not stay straight.
+TEST(ProjectPolycurve, SidesThatLeaveTheirMapFollowItToTheEdge) {
+    const char* const frame = "POLYGON ((-1e6 1e6, -1e6 6e6, 4e6 6e6, 4e6 1e6, -1e6 1e6))";
+    for (const int to : {4326, 6931, 3857}) {
+        PolycurveData dense = CopyOf(ViewOf(*FromText(frame)));
+        bool isKnownSimple = true;
+        ProjectPolycurve(dense, isKnownSimple, *Reference(3978), *Reference(to), {}, {.maxSegmentLength = 1000});
+        const double area = Area(Project(frame, 3978, to, ShapePreservation{}).data.View());
+        EXPECT_NEAR(area / Area(dense.View()), 1, 1e-4) << to;
     }
 }
 
@@ -473,7 +511,8 @@ TEST(PolygonProjection, CurvesThatBecomeCoarseLinesAreLookedAtAgain) {
         const auto hint = ProjectionHintDefault;
         polygon->ProjectEx(Reference(32633).Get(), {}, nullptr, VARIANT_FALSE, longest, 0, hint);
         VARIANT_BOOL isSimple = VARIANT_FALSE;
-        EXPECT_EQ(polygon->IsKnownSimple(&isSimple), longest < 1 ? S_OK : S_FALSE);
+        polygon->IsSimple(&isSimple);
+        EXPECT_EQ(isSimple != VARIANT_FALSE, longest < 1);
     }
 }
 

@@ -86,7 +86,7 @@ HRESULT CheckProjectionFrom(ISpatialReference* source, IGeometry* geometry, ISpa
             return S_OK;
         }
         ComPtr<ISpatialReference> own;
-        if (map) Check(geometry->GetSpatialReference(own.Receive()));
+        Check(geometry->GetSpatialReference(own.Receive()));
         if (!own) own = source;
         PolycurveData trial = TrialOf(*geometry, *own);
         bool isSimple = false;

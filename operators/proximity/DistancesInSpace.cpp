@@ -27,8 +27,7 @@ namespace {
 // A geometry with the heights of its vertices.
 class OperandInSpace {
 public:
-    OperandInSpace(IGeometry& geometry, const Tolerances& tolerances)
-        : form_(geometry), planar_(form_), view_(planar_.View()) {
+    explicit OperandInSpace(IGeometry& geometry) : form_(geometry), planar_(form_), view_(planar_.View()) {
         if (planar_.ArePoints()) {
             const auto points = Query<IPointCollection4>(&geometry);
             positions_.resize(view_.points.size());
@@ -37,11 +36,15 @@ public:
             for (const WKSPointZ& position : positions_) heights_.push_back(position.z);
             view_.zs = heights_;
         }
-        shape_.emplace(view_, planar_.Shape(tolerances).tree, planar_.GetKind());
     }
     OperandInSpace(const OperandInSpace&) = delete;
 
-    const IndexedShape& Shape() const { return *shape_; }
+    const PolycurveView& View() const { return view_; }
+    bool ArePoints() const { return planar_.ArePoints(); }
+    bool HasHeights() const { return std::ranges::any_of(view_.zs, HasValue); }
+    IndexedShape Shape(const Tolerances& tolerances) {
+        return {view_, planar_.Shape(tolerances).tree, planar_.GetKind()};
+    }
 
 private:
     const PlanarForm form_;
@@ -49,37 +52,49 @@ private:
     PolycurveView view_;
     std::vector<WKSPointZ> positions_;
     std::vector<double> heights_;
-    std::optional<IndexedShape> shape_;
 };
 
 }  // namespace
 
-static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, HRESULT (*refuse)()) {
+// What is asked of two geometries, and how either is refused.
+struct Refusals {
+    HRESULT (*ofKind)();
+    HRESULT (*withoutHeights)();  // null: those have no point in space
+};
+
+static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Refusals& refuse) {
     const Type typeA = GeometryTypeOf(a), typeB = GeometryTypeOf(b);
     for (const Type type : {typeA, typeB}) {
-        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse()}; }
+        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse.ofKind()}; }
     }
     const ToleranceScope tolerances(&a, &b, kVertexZ);
     if (IsSolid(typeA) || IsSolid(typeB)) {
         return ClosestApproach(SolidPieces(a, tolerances), SolidPieces(b, tolerances), goal, tolerances);
     }
-    const OperandInSpace first(a, tolerances), second(b, tolerances);
-    return ClosestApproachInSpace(first.Shape(), second.Shape(), goal, tolerances);
+    OperandInSpace first(a), second(b);
+    if (refuse.withoutHeights && !(first.HasHeights() && second.HasHeights())) {
+        throw FailedCall{refuse.withoutHeights()};
+    }
+    const size_t fewer = std::min(first.View().points.size(), second.View().points.size());
+    if (first.ArePoints() && second.ArePoints() && fewer < 8) {  // an index costs more than it saves
+        return ClosestPointsInSpace(first.View(), second.View(), goal, tolerances);
+    }
+    return ClosestApproachInSpace(first.Shape(tolerances), second.Shape(tolerances), goal, tolerances);
 }
 
-static HRESULT RefuseRelation() { return PostOperatorError(IRelationalOperatorImpl::Id, InvalidArgument(368)); }
-static HRESULT RefuseDistance() { return PostOperatorError(IProximityOperator3D::Id, kWrongGeometryKind); }
+static constexpr Refusals kRelation{[] { return PostOperatorError(IRelationalOperatorImpl::Id, InvalidArgument(368)); },
+                                    nullptr};
+static constexpr Refusals kDistance{[] { return PostOperatorError(IProximityOperator3D::Id, kWrongGeometryKind); },
+                                    [] { return PostOperatorError(IProximityOperator3D::Id, kMissingZ); }};
 
 HRESULT AnswerDisjointInSpace(IGeometry& a, IGeometry& b, VARIANT_BOOL* result) {
-    return Answer(result, !FindInSpace(a, b, {0, true}, RefuseRelation));
+    return Answer(result, !FindInSpace(a, b, {0, true}, kRelation));
 }
 
 HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT_BOOL* result) {
-    return Answer(result, bool(FindInSpace(a, b, {distance, true}, RefuseRelation)));
+    return Answer(result, bool(FindInSpace(a, b, {distance, true}, kRelation)));
 }
 
-ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit) {
-    return FindInSpace(a, b, {limit}, RefuseDistance);
-}
+ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit) { return FindInSpace(a, b, {limit}, kDistance); }
 
 }  // namespace ZEPH::operators

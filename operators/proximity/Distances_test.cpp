@@ -165,6 +165,33 @@ TEST(GeodesicDistances, FollowACoastThatChanges) {
     }
 }
 
+// A disc has one vertex, or two.
+TEST(GeodesicDistances, EndAtCurves) {
+    const struct {
+        const char *name, *point;
+        int reference;
+        WKSPoint center;
+        double radius, metres;
+    } cases[] = {
+        {"along a meridian", "POINT (10 51.58)", 4326, {10, 50}, 1, 64527.217},
+        {"from inside", "POINT (10.5 50.3)", 4326, {10, 50}, 1, 0},
+        {"on a map", "POINT (500063 5500084)", 32632, {500000, 5500000}, 100, 5.002},
+    };
+    for (const auto& c : cases) {
+        const auto reference = Reference(c.reference);
+        PolycurveData disc{.areas = true};
+        disc.StartPart();
+        disc.Add(c.center - WKSPoint{c.radius, 0});
+        disc.AddCurve(FullCircle(c.center, disc.points[0], false));
+        double distance = -1;
+        EXPECT_EQ(operators::GeodesicDistance(-1, reference.Get(), NewPolycurve(disc, reference.Get())->This(),
+                                              FromText(c.point, reference.Get()).Get(), -1, nullptr, nullptr, true,
+                                              GeodeticType::Geodesic, GeodeticType::Geodesic, &distance),
+                  S_OK);
+        EXPECT_NEAR(distance, c.metres, 2e-3 + 2e-6 * c.metres) << c.name;
+    }
+}
+
 TEST(GeodesicSearch, FindsWhatAllPairsWouldGive) {
     using projection::CurveType;
     const projection::Ellipsoid ellipsoid{6378137, 1 / 298.257223563};

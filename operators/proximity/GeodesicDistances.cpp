@@ -1,5 +1,7 @@
 // Distances on the spheroid, between geometries in longitudes and latitudes.
 
+#include <cmath>
+
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -7,6 +9,7 @@
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/polycurves/Longitudes.h"
 #include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
 #include "operators/proximity/NearestPointPairs.h"
@@ -37,14 +40,15 @@ static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, p
     return GeodesicTree(frame.Ellipsoid(), std::move(segments));
 }
 
-// Curves become lines that stray by no more than the tolerance.
+// Curves become lines that stray by the tolerance, or by a millionth of their size.
 static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, Type type, ISpatialReference& own, ISpatialReference& globe) {
     const bool isThere = SpatialReferencesEqual(&own, &globe) || IsEmptyGeometry(geometry);
     if (type != Type::Point && type != Type::Multipoint) {
         const PolycurveView& view = ViewOf(geometry);
         if (isThere && !view.HasCurves()) return ComPtr(&geometry);
         const ToleranceScope tolerances(&own, kNoValue, 0, Enclosing::Replace);
-        const PolycurveData lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+        const double deviation = std::fmax(tolerances.xy, 1e-6 * MaxDimension(EnvelopeOf(view, tolerances)));
+        const PolycurveData lines = CurvesAsLines(view, {.maxDeviation = deviation}, tolerances);
         return ComPtr<IGeometry>(NewPolycurve(ZEPH::OnGlobe(lines.View(), own, globe), &globe)->This());
     }
     if (isThere) return ComPtr(&geometry);

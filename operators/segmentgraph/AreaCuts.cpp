@@ -95,7 +95,8 @@ AreaSides SidesFrom(const TopologyJob& job, const topology::Shape& shape, uint32
 AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, ClosedCutter closed,
                   ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&]() -> AreaSides {
-        const bool isClosed = closed == ClosedCutter::AsArea && AllPartsClosed(cutter);
+        const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(cutter)).tolerance;
+        const bool isClosed = closed == ClosedCutter::AsArea && AllPartsClosed(cutter, tolerance);
         const TopologyOperand operands[] = {
             TopologyOperand(polygon, topology::Kind::Area),
             TopologyOperand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};

@@ -7,6 +7,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/PolycurveSplits.h"
 #include "math/polycurves/RouteJoints.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -24,6 +25,19 @@ const ClassRow kSegmentGraphClass = RowOf<SegmentGraph>();
 
 SegmentGraph::SegmentGraph() = default;
 SegmentGraph::~SegmentGraph() = default;
+
+// In halves, curves that end where they begin. A cursor that passes the one node of such a curve could not tell the way over
+// it from the way round.
+static PolycurveData WithoutLoops(PolycurveData lines, const Tolerances& tolerances) {
+    std::vector<SplitRequest> middles;
+    for (const PolySegment& segment : Segments(lines.View())) {
+        if (segment.IsLine() || segment.from != segment.to) continue;
+        const double length = LengthOf(lines.View(), segment, Measure::Plane, tolerances);
+        middles.push_back({segment.part, segment.index, length / 2, length});
+    }
+    if (!middles.empty()) SplitAt(lines, std::move(middles), false, 0, tolerances);
+    return lines;
+}
 
 void SegmentGraph::Become(operators::EdgeNetwork network, ISpatialReference* reference, double tolerance) {
     network_ = std::move(network);
@@ -88,7 +102,8 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             const operators::TopologyJob job(reference.Get(), operands, attributes);
             PolycurveData lines =
                 job.Take(topology::Arcs(job.Frame(), job.Features(), job.Progress()), topology::Kind::Lines);
-            Become({std::move(lines), EdgeNetwork::Lines::Arcs}, reference.Get(), job.Frame().tolerance);
+            Become({WithoutLoops(std::move(lines), {}), EdgeNetwork::Lines::Arcs}, reference.Get(),
+                   job.Frame().tolerance);
         } catch (const topology::Status& status) {
             if (status == topology::kCancelled) throw FailedCall{status.code};
             return Report<ISegmentGraph>(kNoTopology);
@@ -105,9 +120,9 @@ HRESULT SegmentGraph::LoadPolycurve(IGeometry* polycurve) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(polycurve, AttributeAwareness(polycurve));
         const auto reference = SpatialReferenceOf(*polycurve);
-        PolycurveData routes = WithoutShortSegments(ViewOf(*polycurve), tolerances);
-        Become({JoinAtEnds(routes.View(), tolerances).data, EdgeNetwork::Lines::Routes}, reference.Get(),
-               tolerances.xy);
+        const PolycurveData routes = WithoutShortSegments(ViewOf(*polycurve), tolerances);
+        PolycurveData joined = WithoutLoops(JoinAtEnds(routes.View(), tolerances).data, tolerances);
+        Become({std::move(joined), EdgeNetwork::Lines::Routes}, reference.Get(), tolerances.xy);
         const PolycurveView view = network_.Data().View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (view.SegmentCountOfPart(part) == 0) continue;

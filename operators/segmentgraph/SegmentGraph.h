@@ -83,6 +83,7 @@ private:
     HRESULT Walk(IPoint* point, Work&& work);
     Location NearestOn(uint32_t edge, const WKSPoint& p) const;
     Choice NearestNeighbour(const WKSPoint& p) const;
+    double WayThrough(const Step& step, const WKSPoint& p) const;  // from here to the nearest position to the point
     void Enter(const Step& step);
     bool IsPending() const { return !steps_.empty() && steps_.back().entered == kNone; }
     ComPtr<Point> PointHere() const;

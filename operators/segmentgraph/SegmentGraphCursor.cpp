@@ -77,7 +77,16 @@ HRESULT SegmentGraphCursor::RestartAt(IPoint* point) {
 
 // Steps
 
-// The edge at either end of the present one that is nearer to the point than that. The first of several.
+double SegmentGraphCursor::WayThrough(const Step& step, const WKSPoint& p) const {
+    const auto lengthOf = [&](const Location& location, End end) {
+        const auto length = [](const auto& core) { return core.Length(); };
+        return std::abs((end & 1) - location.ratio) * std::visit(length, graph_->Network().ShapeOf(location.edge));
+    };
+    return lengthOf(current_, step.left) + lengthOf(NearestOn(step.entered / 2, p), step.entered);
+}
+
+// The edge at either end of the present one that is nearer to the point than that. The first of several; and one that lies at
+// both ends by the shorter way.
 SegmentGraphCursor::Choice SegmentGraphCursor::NearestNeighbour(const WKSPoint& p) const {
     const EdgeNetwork& network = graph_->Network();
     Choice best{{kNone, kNone}};
@@ -89,7 +98,8 @@ SegmentGraphCursor::Choice SegmentGraphCursor::NearestNeighbour(const WKSPoint& 
             ++count;
             if (end / 2 == current_.edge) continue;
             const double other = DistanceTo(network, end / 2, p);
-            if (!(other < distance)) continue;
+            const bool isKnown = best.step.left != kNone && end / 2 == best.step.entered / 2;
+            if (!(isKnown ? WayThrough({left, end}, p) < WayThrough(best.step, p) : other < distance)) continue;
             distance = other;
             best.step = {left, end};
             isHere = true;

@@ -98,6 +98,37 @@ TEST(SegmentGraph, FindsFreeEndsOfParts) {
     }
 }
 
+TEST(SegmentGraph, WaysRoundACirclePassItsStart) {
+    const auto halves = NewPolycurve({}, nullptr), whole = NewPolycurve({}, nullptr);
+    PolycurveData data;
+    data.StartPart();
+    data.Add({10, 0});
+    data.AddCurve(FullCircle({0, 0}, {10, 0}, true));
+    whole->Become(data, PolyBase::Simplicity::Known);
+    data = {};
+    data.StartPart();
+    data.Add({10, 0});
+    data.AddCurve(ArcOfAngles({0, 0}, 10, 0, std::numbers::pi));
+    data.AddCurve(ArcAbout({0, 0}, data.points.back(), {10, 0}, true, true));
+    halves->Become(data, PolyBase::Simplicity::Known);
+    for (const auto& circle : {whole, halves}) {
+        for (double start = -3; start < 3; start += 0.5) {
+            const auto graph = Create<SegmentGraph>();
+            ASSERT_EQ(graph->LoadPolycurve(circle->This()), S_OK);
+            const auto at = [](double angle) { return At(10 * std::cos(angle), 10 * std::sin(angle)); };
+            ComPtr<ISegmentGraphCursor> cursor;
+            ASSERT_EQ(graph->CreateCursor(at(start).Get(), cursor.Receive()), S_OK);
+            VARIANT_BOOL isComplete = VARIANT_FALSE;
+            EXPECT_EQ(cursor->MoveTo(at(start + 0.75).Get(), &isComplete), S_OK);
+            ComPtr<IPolyline> trace;
+            EXPECT_EQ(cursor->GetTracePolyline(trace.Receive()), S_OK);
+            double length = 0;
+            EXPECT_EQ(trace->Length(&length), S_OK);
+            EXPECT_NEAR(length, 7.5, 1e-12) << start;
+        }
+    }
+}
+
 // The trace of a cursor that follows a point tells where routes meet.
 TEST(SegmentGraph, RoutesMeetAtTheirEnds) {
     const struct {

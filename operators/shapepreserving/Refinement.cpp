@@ -27,7 +27,8 @@ struct Line {
 struct Stretch {
     uint32_t line;
     double start, end;  // ratios
-    WKSPoint startImage, endImage, middleImage;
+    WKSPoint startImage, endImage, middleImage{};
+    double deviation = 0;  // the largest that has been found
 
     double Ratio(double part) const { return (1 - part) * start + part * end; }
 };
@@ -55,6 +56,9 @@ public:
     }
 
 private:
+    double MinLengthOn(const Line& line) const {
+        return line.curve < 0 ? refinement_.minLength : refinement_.minLengthOnCurves;
+    }
     bool Keeps(size_t curve) const { return curve < refinement_.keepsCurves.size() && refinement_.keepsCurves[curve]; }
 
     void Open(const PolySegment& segment) {
@@ -71,7 +75,7 @@ private:
                 },
                 curves_.back());
         }
-        if (line.length > refinement_.minLength) lines_.push_back(line);
+        if (line.length > MinLengthOn(line)) lines_.push_back(line);
     }
 
     WKSPoint PositionOn(const Line& line, double ratio) const {
@@ -92,7 +96,7 @@ private:
         std::vector<Stretch> open, bent;
         open.reserve(lines_.size() - first);
         for (size_t i = first; i < lines_.size(); ++i) {
-            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1], {}});
+            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
         }
         while (!open.empty()) {
             FindBent(open, bent);
@@ -100,10 +104,10 @@ private:
             for (const Stretch& s : bent) {
                 const double middle = s.Ratio(0.5);
                 added_.push_back({s.line, middle});
-                for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage, {}},
-                                            Stretch{s.line, middle, s.end, s.middleImage, s.endImage, {}}}) {
+                for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage},
+                                            Stretch{s.line, middle, s.end, s.middleImage, s.endImage}}) {
                     const double length = (half.end - half.start) * lines_[s.line].length;
-                    if (length > refinement_.minLength && half.end - half.start > 1e-12) open.push_back(half);
+                    if (length > MinLengthOn(lines_[s.line]) && half.end - half.start > 1e-12) open.push_back(half);
                 }
             }
             if (added_.size() > kMostVertices) throw FailedCall{GEOMETRY_E_INTERNAL};
@@ -119,49 +123,53 @@ private:
     }
 
     // Moves those that must be divided from `open`, which is worth nothing afterwards. Most are known by their middle. An S
-    // has none of its bends there, but shows it at a sixth of the way; and where both halves are equally long on the map, it
-    // bends too evenly for more. Others are tried at three more places.
+    // may have none of its bends there, but shows them at a sixth of the way from its ends.
     void FindBent(std::vector<Stretch>& open, std::vector<Stretch>& bent) const {
-        const std::vector<WKSPoint> middles = ImagesAt(0.5, open);
-        for (size_t i = 0; i < open.size(); ++i) open[i].middleImage = middles[i];
-        const auto firstBent = std::partition(open.begin(), open.end(), [&](const Stretch& s) {
-            // The chord of a whole curve can pass through all samples and tell nothing.
-            const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
-            return !isWholeCurve && !Bends(s, s.middleImage);
-        });
-        bent.assign(firstBent, open.end());
-        open.erase(firstBent, open.end());
-        for (const double part : {1. / 6, 1. / 3, 2. / 3, 5. / 6}) {
+        bent.clear();
+        const auto tryAt = [&](double part) {
             const std::vector<WKSPoint> images = ImagesAt(part, open);
             size_t count = 0;
             for (size_t i = 0; i < open.size(); ++i) {
-                if (Bends(open[i], images[i])) bent.push_back(open[i]);
-                else if (!IsEven(open[i])) open[count++] = open[i];
+                Stretch& s = open[i];
+                if (part == 0.5) s.middleImage = images[i];
+                s.deviation = std::max(s.deviation, DeviationOf(s, images[i]));
+                // The chord of a whole curve can pass through all samples and tell nothing.
+                const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
+                if (isWholeCurve || s.deviation > refinement_.maxDeviation) bent.push_back(s);
+                else open[count++] = s;
             }
             open.resize(count);
-        }
+        };
+        for (const double part : {1. / 2, 1. / 6, 5. / 6}) tryAt(part);
+        std::erase_if(open, [&](const Stretch& s) { return BendsEvenly(s); });
+        for (const double part : {1. / 3, 2. / 3}) tryAt(part);
+    }
+
+    // Both halves are equally long on the map: then nothing between the samples lies much farther off than these.
+    bool BendsEvenly(const Stretch& s) const {
+        constexpr double kNearlyOne = 0.99, kMostOfAll = 0.8;
+        const double first = Distance(s.startImage, s.middleImage), second = Distance(s.middleImage, s.endImage);
+        return first >= kNearlyOne * second && second >= kNearlyOne * first &&
+               s.deviation <= kMostOfAll * refinement_.maxDeviation;
     }
 
     // What has no image is cut off later. A stretch that leaves the map is divided down to where it does: between an image
     // and none there is no chord that could stand for it.
-    bool Bends(const Stretch& stretch, const WKSPoint& sample) const {
+    double DeviationOf(const Stretch& stretch, const WKSPoint& sample) const {
         const bool isOutside = IsEmpty(stretch.startImage);
-        if (IsEmpty(stretch.endImage) != isOutside || IsEmpty(sample) != isOutside) return true;
-        return !isOutside && Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation;
+        if (IsEmpty(stretch.endImage) != isOutside || IsEmpty(sample) != isOutside) return HUGE_VAL;
+        return isOutside ? 0 : DistanceFromChord(stretch.startImage, sample, stretch.endImage);
     }
 
-    static bool IsEven(const Stretch& s) {
-        constexpr double kNearlyOne = 0.99;
-        const double first = Distance(s.startImage, s.middleImage), second = Distance(s.middleImage, s.endImage);
-        return first >= kNearlyOne * second && second >= kNearlyOne * first;
-    }
-
-    double Deviation(WKSPoint from, WKSPoint position, WKSPoint to) const {
+    double DistanceFromChord(WKSPoint from, WKSPoint position, WKSPoint to) const {
         if (const double period = refinement_.period; period > 0) {
+            using Images = Refinement::Images;
             const double parallel =
-                refinement_.measuresGlobe ? std::cos(position.y * 2 * std::numbers::pi / period) : 1;
+                refinement_.images == Images::OnGround ? std::cos(position.y * 2 * std::numbers::pi / period) : 1;
+            const double pole = refinement_.images == Images::OnMap ? HUGE_VAL : (0.25 - 1e-12) * period;
             const auto there = [&](const WKSPoint& p) {
-                return WKSPoint{std::remainder(p.x - position.x, period) * parallel, p.y - position.y};
+                const double x = std::abs(p.y) < pole ? std::remainder(p.x - position.x, period) : 0;
+                return WKSPoint{x * parallel, p.y - position.y};
             };
             from = there(from);
             to = there(to);

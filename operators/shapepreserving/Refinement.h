@@ -15,10 +15,13 @@ struct Refinement {
     double maxDeviation;  // of the image from its chord
     // In place, as many points as there are; one without an image becomes empty.
     std::function<void(std::span<WKSPoint>)> project;
-    double period = 0;           // of a map that goes on beside itself, or a turn: images may jump by it
-    bool measuresGlobe = false;  // the images are longitudes and latitudes, and the deviation is one on the ground
+    double period = 0;  // of a map that goes on beside itself, or a turn: images may jump by it
+    // Where images are longitudes and latitudes, a pole has every longitude. On the ground, longitudes also count by the length
+    // of their parallel.
+    enum class Images : uint8_t { OnMap, OnGlobe, OnGround } images = Images::OnMap;
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
+    double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
 };
 
 // Each stretch is tried at up to five points between its ends, and halved as long as one of them lies too far off. A line and

@@ -143,7 +143,7 @@ TEST(CurvedOverlays, GrownAndShrunk) {
         {"the wheel fits a corner exactly, and turns by nothing there",
          R"({"curveRings":[[[0,25],[10,45],[40,35],[0,25]]]})", 4, 4, 350, 1e-3},
         {"a footpath round half a turning circle, by half its width",
-         R"({"curveRings":[[[-14,0],{"c":[[14,0],[0,14]]},[10,0],{"c":[[-10,0],[0,10]]},[-14,0]]]})", 3, 5, 0, 0.05},
+         R"({"curveRings":[[[-14,0],{"c":[[14,0],[0,14]]},[10,0],{"c":[[-10,0],[0,10]]},[-14,0]]]})", 3, 5, 0, 0},
     };
     for (const auto& [name, shape, outwards, inwards, area, leeway] : cases) {
         ComPtr<IGeometry> source = FromJson(shape), grown, shrunk;
@@ -168,11 +168,25 @@ TEST(CurvedOverlays, LinesBesideALongContactFollowTheCurve) {
     EXPECT_NEAR(areaOf(all), areaOf(road) + areaOf(parcel) - areaOf(common), 0.02);  // a millimetre along the road
 }
 
-TEST(CurvedOverlays, ACurveThatCrossesItselfStaysWhole) {
-    const auto loop = FromJson(R"({"curvePaths":[[[0,0],{"b":[[100,0],[200,100],[-100,100]]}]]})");
-    const double length = Length(ViewOf(*loop));
-    Check(RequiredInterface<ITopologicalOperator>(loop)->Simplify());
-    EXPECT_NEAR(Length(ViewOf(*loop)), length, 1e-3);
+TEST(CurvedOverlays, OddCurves) {
+    const struct {
+        const char *name, *shape;
+        HRESULT result;
+        double length;  // when it is simple
+    } cases[] = {
+        {"one that crosses itself stays whole", R"({"curvePaths":[[[0,0],{"b":[[100,0],[200,100],[-100,100]]}]]})",
+         S_OK, 253.62427},
+        {"an ellipse without width is the line that it follows",
+         R"({"curvePaths":[[[-3,0],{"a":[[4,0],[0,0],0,0,0,5,1e-16]}],[[9,-5],[9,5]]]})", S_OK, 20},
+        {"a control point beyond all numbers", R"({"curvePaths":[[[0,0],{"b":[[100,0],[30,40],[1e154,40]]}]]})",
+         GEOMETRY_E_OUT_OF_BOUNDS, 0},
+    };
+    for (const auto& [name, shape, result, length] : cases) {
+        const auto curve = FromJson(shape);
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(curve)->Simplify(), result) << name;
+        if (result != S_OK) continue;
+        EXPECT_NEAR(Length(ViewOf(*curve)), length, 2e-3) << name;
+    }
 }
 
 TEST(CurvedOverlays, MeasuresGrowWithTheWayAlongABezierCurve) {

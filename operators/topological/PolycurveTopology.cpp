@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
@@ -22,13 +21,6 @@ NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference
     if (HasEmptyPart(view)) return NonSimpleReason::EmptyPart;
     if (view.areas && !AllPartsClosed(view)) return NonSimpleReason::OpenRing;
     return InTopology<ITopologicalOperator>([&] { return TopologyValidateShape(view, reference); });
-}
-
-void DoubtBentCurves(PolyBase& polycurve) {
-    PartStore& parts = polycurve.Parts();
-    if (parts.GetSimplicity() != Simplicity::Known) return;
-    const NonSimpleReason fault = FindNonSimpleReason(polycurve.View(), polycurve.Reference());
-    if (fault != NonSimpleReason::None) parts.PutSimplicity(Simplicity::Unknown);
 }
 
 // Without parts that have no segment, and with closed rings.

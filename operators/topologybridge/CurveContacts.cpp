@@ -131,7 +131,7 @@ public:
 
     std::vector<CurveContact> Run() {
         Divide();
-        topology::BoxTree tree;
+        topology::ScatteredBoxTree tree;
         tree.Build(boxes_);
         tree.ForEachPair([&](uint32_t i, uint32_t k) {
             Step();
@@ -497,7 +497,16 @@ bool HasCurveContact(const PolycurveView& view, double tolerance) {
 
 std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance) {
     if (!view.HasCurves()) return {};
-    return ContactSearch(view, tolerance, true).Run();
+    std::vector<CurveContact> contacts = ContactSearch(view, tolerance, true).Run();
+    std::ranges::sort(contacts, {}, [](const CurveContact& one) { return std::pair(one.vertex, one.from); });
+    size_t kept = 0;
+    for (const CurveContact& next : contacts) {
+        const bool goesOn = kept > 0 && contacts[kept - 1].vertex == next.vertex && next.from <= contacts[kept - 1].to;
+        if (goesOn) contacts[kept - 1].to = std::max(contacts[kept - 1].to, next.to);
+        else contacts[kept++] = next;
+    }
+    contacts.resize(kept);
+    return contacts;
 }
 
 }  // namespace ZEPH::operators

@@ -21,7 +21,8 @@ struct CurveContact {
 // place.
 bool HasCurveContact(const PolycurveView& view, double tolerance);
 
-// All of them, and what would be one with a little less room: so that rounding never decides whether a result is simple.
+// All of them, in order and apart from each other, and what would be one with a little less room: so that rounding never
+// decides whether a result is simple.
 std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance);
 
 }  // namespace ZEPH::operators

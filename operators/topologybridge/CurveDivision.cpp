@@ -13,7 +13,8 @@ namespace ZEPH::operators {
 using topology::kNone;
 using topology::WideLine;
 
-static constexpr double kMostStray = 0.05;  // of a line's length; a circle has sixteen lines then
+static constexpr double kMostStray = 0.05;       // of a line's length; a circle has sixteen lines then
+static constexpr double kLeastEvenShare = 1e-8;  // of a curve's size: ten thousand lines, wherever it leads
 
 namespace {
 
@@ -115,13 +116,16 @@ static double SizeOf(const DividedSegment& segment) {
 void CurveDivision::AddWhole(DividedSegment&& segment) {
     segments_.push_back(std::move(segment));
     const PolySegment& given = segments_.back().segment;
-    segments_.back().finest = std::max(Tolerance() / 2, kLeastShare * SizeOf(segments_.back()));
+    const double size = SizeOf(segments_.back());
+    segments_.back().finest = std::max(Tolerance() / 2, kLeastShare * size);
+    segments_.back().deviation = std::max(mostDeviation_, kLeastEvenShare * size);
     AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});
 }
 
 void CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
     roots_.push_back(static_cast<uint32_t>(pieces_.size()));
-    pieces_.Add(PieceOf(segment, start, end));
+    // So far out that not even its bend is a number, no halving would come to an end.
+    if (!std::isfinite(pieces_.Add(PieceOf(segment, start, end)).stray)) throw topology::kOutOfBounds;
 }
 
 void CurveDivision::Divide() {
@@ -129,13 +133,20 @@ void CurveDivision::Divide() {
     while (!rest.empty()) {
         const uint32_t piece = rest.back();
         const DividedSegment& segment = SegmentOf(pieces_[piece]);
-        const double most = std::min({kMostStray * pieces_[piece].Length(), segment.stray, mostDeviation_});
+        const double most = std::min(kMostStray * pieces_[piece].Length(), segment.stray);
         rest.pop_back();
         if (pieces_[piece].stray > std::max(most, segment.finest) && Halve(piece)) {
             rest.push_back(pieces_[piece].halves);
             rest.push_back(pieces_[piece].halves + 1);
         }
     }
+}
+
+void CurveDivision::DivideWithin(double deviation, uint32_t number) {
+    if (pieces_[number].stray <= deviation || (IsLeaf(number) && !Halve(number))) return;
+    const uint32_t halves = pieces_[number].halves;
+    DivideWithin(deviation, halves);
+    DivideWithin(deviation, halves + 1);
 }
 
 SegmentPiece CurveDivision::PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const {
@@ -183,6 +194,7 @@ void CurveDivision::AddLinesNearCurves() {
     for (uint32_t i = 0; i < pieces_.size(); ++i) pieces_[i].stray *= 2;
     const std::vector<uint32_t> leaves = LeavesOfCurves();
     std::vector<WideLine> curves, others;
+    curves.reserve(leaves.size());
     topology::Box extent = topology::Box::Empty();
     for (const uint32_t leaf : leaves) extent.Add(curves.emplace_back(RoomAround(pieces_[leaf])).Extent());
 
@@ -220,17 +232,17 @@ void CurveDivision::AddLinesNearCurves() {
 }
 
 void CurveDivision::FindNearPieces() {
-    std::vector<uint32_t> all, ofCurves = LeavesOfCurves();
-    std::vector<WideLine> rooms, roomsOfCurves;
+    std::vector<uint32_t> leaves = LeavesOfCurves();
+    const size_t curves = leaves.size();
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
-        if (IsLeaf(i)) all.push_back(i);
+        if (IsLeaf(i) && SegmentOf(pieces_[i]).IsLine()) leaves.push_back(i);
     }
-    for (const uint32_t piece : all) rooms.push_back(RoomAround(pieces_[piece]));
-    for (const uint32_t piece : ofCurves) roomsOfCurves.push_back(RoomAround(pieces_[piece]));
-    ForEachNear(rooms, roomsOfCurves, [&](uint32_t i, uint32_t k) {
-        const uint32_t piece = all[i], curve = ofCurves[k];
-        const bool isOther = SegmentOf(pieces_[piece]).IsLine();
-        if ((isOther || piece < curve) && MayMeet(pieces_[piece], pieces_[curve])) near_.push_back({piece, curve});
+    std::vector<WideLine> rooms;
+    rooms.reserve(leaves.size());
+    for (const uint32_t leaf : leaves) rooms.push_back(RoomAround(pieces_[leaf]));
+    ForEachNear(rooms, std::span(rooms).first(curves), [&](uint32_t i, uint32_t k) {
+        const uint32_t piece = leaves[i], curve = leaves[k];
+        if (i > k && MayMeet(pieces_[piece], pieces_[curve])) near_.push_back({curve, piece});
     });
     std::ranges::sort(near_);
     near_.erase(std::unique(near_.begin(), near_.end()), near_.end());

@@ -21,6 +21,7 @@ struct DividedSegment {
 
     // Of its lines before there are breaks, and so the most that those between breaks may have.
     double stray = HUGE_VAL;
+    double deviation = HUGE_VAL;  // the most that the caller wants
     double finest = 0;            // stray of lines that are never halved
     uint32_t verticesBeside = 0;  // those of others
 
@@ -121,6 +122,11 @@ private:
     void AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
     // Until all are nearly straight.
     void Divide();
+    void DivideWithin(double deviation, uint32_t piece);
+    // What a piece needs for the deviation that the caller wants.
+    double LinesAlong(const SegmentPiece& piece) const {
+        return std::max(std::ceil(std::sqrt(piece.stray / SegmentOf(piece).deviation)), 1.0);
+    }
     SegmentPiece PieceOf(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) const;
     SegmentPosition PositionOn(uint32_t segment, double parameter) const;
     SegmentPosition MiddleOf(const SegmentPiece& piece) const {

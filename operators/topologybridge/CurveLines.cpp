@@ -36,6 +36,10 @@ CurveVertices CurveDivision::Lines() {
         DivideAtBreaks();
         FindNearPieces();
     }
+    // Pieces that lie alone become that many lines in the end.
+    for (const auto& [a, b] : near_) {
+        for (const uint32_t piece : {a, b}) DivideWithin(SegmentOf(pieces_[piece]).deviation, piece);
+    }
     // Where one of two pieces is divided later on, the other may have to follow.
     for (std::vector<std::pair<uint32_t, uint32_t>> pairs = std::move(near_); !pairs.empty();) {
         for (const auto& [a, b] : pairs) Separate(a, b);
@@ -44,6 +48,14 @@ CurveVertices CurveDivision::Lines() {
         });
         pairs.assign(divided, beside_.end());
         beside_.erase(divided, beside_.end());
+    }
+    std::vector<double> ends(operands_.size());
+    for (uint32_t i = 0; i < pieces_.size(); ++i) {
+        if (IsLeaf(i)) ends[SegmentOf(pieces_[i]).operand] += LinesAlong(pieces_[i]);
+    }
+    for (size_t i = 0; i < lines.size(); ++i) {
+        WorkLimits::Current().Add(ends[i]);
+        lines[i].reserve(static_cast<size_t>(ends[i]));
     }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
@@ -234,7 +246,14 @@ void CurveDivision::AddEndsOf(uint32_t root, CurveVertices& lines) const {
         if (piece.halves != kNone) {
             rest.push_back(piece.halves + 1);
             rest.push_back(piece.halves);
-        } else if (piece.end.parameter < 1) {
+            continue;
+        }
+        const double count = LinesAlong(piece);
+        for (double i = 1; i < count; ++i) {
+            const double parameter = std::lerp(piece.start.parameter, piece.end.parameter, i / count);
+            own.push_back({segment.segment.vertex, parameter, PositionOn(piece.segment, parameter).point, false});
+        }
+        if (piece.end.parameter < 1) {
             own.push_back({segment.segment.vertex, piece.end.parameter, piece.end.point, piece.isLast});
         }
     }
@@ -267,8 +286,13 @@ static double StrayOf(const BezierCore& curve, const SegmentPosition& start, con
     return std::max(bendAt(start.parameter), bendAt(end.parameter)) * step * step / 8;
 }
 static double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
-    // A stretched circle: it is farthest in the middle.
-    return Distance(arc.PointAt((start.parameter + end.parameter) / 2), Midpoint(start.point, end.point));
+    // A stretched circle: it is farthest in the middle. A flat one that leads on all the way hardly leaves its line.
+    const WKSPoint chord = end.point - start.point, middle = arc.PointAt(std::midpoint(start.parameter, end.parameter));
+    const bool leadsOn = Dot(arc.DirectionAt(start.parameter), chord) > 0 &&
+                         Dot(arc.DirectionAt(end.parameter), chord) > 0 && Dot(middle - start.point, chord) > 0 &&
+                         Dot(end.point - middle, chord) > 0;
+    return leadsOn ? std::fabs(Cross(chord, middle - start.point)) / Length(chord)
+                   : Distance(middle, Midpoint(start.point, end.point));
 }
 
 double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end) {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologySimplify.h"
-#include "operators/topologybridge/TopologyTolerances.h"
 
 namespace ZEPH::operators {
 
@@ -180,10 +180,21 @@ static TopologyCurves TakeArcs(topology::BufferShape& buffer) {
     return arcs;
 }
 
-// How far the lines that are buffered may stray from true curves. Beside circular arcs, the outline has arcs too.
-static double DeviationOf(ISpatialReference* reference, double distance) {
-    constexpr double kUsual = 0.001, kOfDistance = 1e-5;
-    return std::max(reference ? TopologyTolerancesOf(*reference).snap : kUsual, kOfDistance * distance);
+// An area that shrinks by just half its width leaves nothing, but the lines that stand for its arcs may leave slivers as wide
+// as they stray from these.
+static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
+    const PolycurveView view = areas.View();
+    PolycurveData kept{.attributes = areas.attributes, .areas = true};
+    for (size_t shell = 0, end = 0; shell < view.PartCount(); shell = end) {
+        double area = 0;
+        do area += AreaOfPart(view, end++);
+        while (end < view.PartCount() && AreaOfPart(view, end) < 0);
+        PolycurveData polygon{.attributes = areas.attributes, .areas = true};
+        polygon.AppendParts(view, shell, end);
+        const double width = 2 * area / Length(polygon.View());
+        if (width > deviation) kept.Append(polygon.View());
+    }
+    return kept;
 }
 
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
@@ -191,7 +202,10 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
                              const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
-    const TopologyJob job(reference, inputs, 0, farthest, DeviationOf(reference, farthest));
+    // Curves are drawn as finely as the arcs about corners, unless these are to be finer.
+    double deviation = farthest / 1000;
+    if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
+    const TopologyJob job(reference, inputs, 0, farthest, deviation);
     // What grows or shrinks is looked at with its true arcs.
     std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
     for (size_t i = 0; i < features.size(); ++i) {
@@ -207,7 +221,9 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     if (buffer.isExact) return result;
     // Ends of arcs that have moved may lie across other lines now.
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
-    return simple ? std::move(*simple) : std::move(result);
+    if (simple) result = std::move(*simple);
+    const bool shrinks = std::ranges::all_of(distances, [](double distance) { return distance < 0; });
+    return shrinks ? WithoutSlivers(std::move(result), deviation) : std::move(result);
 }
 
 }  // namespace ZEPH::operators

@@ -38,7 +38,7 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
     progress_ = TopologyProgress();
     CurveVertices lines(operands.size());
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        lines = DivideCurves(operands, frame_.tolerance, mostDeviation);
+        lines = DivideCurves(operands, frame_.tolerance, std::max(mostDeviation, frame_.tolerance));
     }
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());

@@ -23,7 +23,7 @@ public:
         : TopologyJob(reference, operands, attributes, 0, HUGE_VAL) {}
 
     // For results that reach out beyond the operands by a margin, and do not get their curves back: the lines in the place of
-    // these stray from them by no more than a deviation.
+    // these stray from them by no more than a deviation, or the tolerance.
     TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
                 double margin, double mostDeviation);
 

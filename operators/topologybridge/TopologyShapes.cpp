@@ -153,8 +153,15 @@ private:
         result_.Add(shape_.points[i], values);
     }
 
+    // Both sides of such an ellipse are one line, and no stretch of it could be told from its ends.
+    bool IsFlat(const AnySegment& curve) const {
+        const auto* const arc = std::get_if<EllipticArcCore>(&curve);
+        return arc && arc->ellipse.SemiMinor() <= tolerance_;
+    }
+
     // From the last vertex; its end is added as the next one.
     bool AddCurve(const topology::CurvePiece& piece) {
+        if (IsFlat(curves_[static_cast<size_t>(piece.curve)])) return false;
         const WKSPoint from = shape_.points[piece.first], to = shape_.points[piece.first + piece.count];
         return std::visit(
             [&](const auto& source) {
@@ -171,9 +178,8 @@ private:
     }
 
     // Of each curve that has contacts, only the stretches between them will be restored. Whether that changes anything.
-    bool KeepLinesAt(std::vector<CurveContact> contacts) {
+    bool KeepLinesAt(std::span<const CurveContact> contacts) {
         if (contacts.empty()) return false;
-        std::ranges::sort(contacts, {}, &CurveContact::vertex);
         DivideLinesAt(contacts);
         std::vector<topology::CurvePiece> pieces;
         for (size_t i = 0; i < restored_.size(); ++i) {
@@ -229,7 +235,7 @@ private:
             auto cut = cuts.begin();
             double last = 0;
             for (uint32_t line = 0; line < piece.count; ++line) {
-                const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, curve) : 1;
+                const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, core) : 1;
                 for (; cut != cuts.end() && *cut < end - margin; ++cut) {
                     if (*cut < last + margin) continue;
                     points.push_back({piece.first + line, (*cut - start) / (end - start), core.PointAt(*cut)});
@@ -290,25 +296,27 @@ private:
             pieces.push_back({first, count, whole.curve, whole.from + start.parameter * length,
                               whole.from + end.parameter * length});
         };
-        Stop start, here;
-        while (here.line < whole.count) {
-            const Stop next{here.line + 1, here.line + 1 < whole.count ? ParameterOf(whole, here.line + 1, curve) : 1};
-            const auto touches = [&](const CurveContact& contact) {
-                return contact.from <= next.parameter && contact.to >= here.parameter;
-            };
-            if (std::ranges::any_of(contacts, touches)) {
-                add(start, here);
-                start = next;
+        VisitCore(curve, Tolerances{}, [&](const auto& core) {
+            Stop start, here;
+            while (here.line < whole.count) {
+                const uint32_t line = here.line + 1;
+                const Stop next{line, line < whole.count ? ParameterOf(whole, line, core) : 1};
+                const auto touches = [&](const CurveContact& contact) {
+                    return contact.from <= next.parameter && contact.to >= here.parameter;
+                };
+                if (std::ranges::any_of(contacts, touches)) {
+                    add(start, here);
+                    start = next;
+                }
+                here = next;
             }
-            here = next;
-        }
-        add(start, here);
+            add(start, here);
+        });
     }
 
-    double ParameterOf(const topology::CurvePiece& piece, uint32_t line, const PolySegment& curve) const {
-        const WKSPoint& point = shape_.points[piece.first + line];
-        return VisitCore(curve, Tolerances{},
-                         [&](const auto& core) { return core.Nearest(point, ExtendNowhere, Tolerances{}).parameter; });
+    template <class Curve>
+    double ParameterOf(const topology::CurvePiece& piece, uint32_t line, const Curve& curve) const {
+        return curve.Nearest(shape_.points[piece.first + line], ExtendNowhere, Tolerances{}).parameter;
     }
 
     topology::Shape& shape_;

@@ -154,7 +154,7 @@ private:
     std::vector<Side> sides_;
     std::vector<AnySegment> curves_;
     std::vector<topology::Box> boxes_;
-    topology::BoxTree tree_;
+    topology::ScatteredBoxTree tree_;
 };
 
 static bool HasShortCurve(const PolycurveView& shape, const Tolerances& tolerances) {

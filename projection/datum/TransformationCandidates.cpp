@@ -112,8 +112,10 @@ Region AreaOfUse(const CoordSys& system) {
         return AreaOfSystem(ValueOf(RegisteredSystem(static_cast<const GeogCS&>(system))).code);
     }
     constexpr size_t kMapArea = 7;
-    const Row map = Table::Of(TableFile::ProjectedSystems).Find(system.code);
-    return map ? AreaByCode(map.Integer(kMapArea)) : AreaOfUse(*static_cast<const ProjCS&>(system).geographic);
+    const auto& map = static_cast<const ProjCS&>(system);
+    const int code = map.code ? map.code : ValueOf(MapLike(map)).code;
+    const Row row = Table::Of(TableFile::ProjectedSystems).Find(code);
+    return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*map.geographic);
 }
 
 Region AreaOfUse(const Transformation& t) {
@@ -179,6 +181,12 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
     return twin ? Find(Of<GeogCS>{}, twin) : known;
 }
 
+bool OnSameDatum(const GeogCS& a, const GeogCS& b) {
+    if (Equal(ValueOf(a.datum), ValueOf(b.datum))) return true;
+    const auto registered = RegisteredSystem(a);
+    return registered && registered == RegisteredSystem(b);
+}
+
 namespace {
 
 // A system between which transformations are looked for. The registry's lead to its system on that datum, and users save
@@ -188,7 +196,10 @@ public:
     explicit End(const GeogCS& system) : system_(system), registered_(RegisteredSystem(system)) {}
 
     int Code() const { return ValueOf(registered_).code; }
-    bool Is(const GeogCS& other) const { return Equal(other, system_) || (registered_ && Equal(other, *registered_)); }
+    bool Is(const GeogCS& other) const {
+        if (Equal(other, system_)) return true;
+        return registered_ ? Equal(other, *registered_) : Equal(ValueOf(other.datum), ValueOf(system_.datum));
+    }
     bool Is(const End& other) const { return Is(other.system_) || (registered_ && registered_ == other.registered_); }
 
 private:

@@ -41,6 +41,9 @@ struct CandidateQuery {
 // same unit if there is one. Null when the registry does not know the datum.
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
 
+// Whether a transformation for the one serves the other too, but for units and meridians.
+bool OnSameDatum(const GeogCS&, const GeogCS&);
+
 // Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider
 // coverage comes first, then the better accuracy, then the lower code. Nothing without any coverage.
 std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& = {});

@@ -99,7 +99,14 @@ const NameIndex& NamesOf(Of<Spheroid>) {
     return names;
 }
 const NameIndex& NamesOf(Of<Datum>) {
-    static const auto& names = *new NameIndex(IndexNames(TableFile::Datums));
+    static const auto& names = *new NameIndex([] {
+        NameIndex index = IndexNames(TableFile::Datums);
+        // The tables have the abbreviations of companies instead of their names. These are known by their keys.
+        index.Add(0x9AD61B80D3E5E53F, 6246);
+        index.Add(0xA46027425257882B, 1081);
+        index.Finish();
+        return index;
+    }());
     return names;
 }
 const NameIndex& NamesOf(Of<VerticalDatum>) {
@@ -114,6 +121,12 @@ const NameIndex& NamesOf(Of<PrimeMeridian>) {
 bool SameBody(const Spheroid& a, const Spheroid& b, Compare) {
     // A flattening that differs by 1e-12 moves the pole by some micrometres.
     return NearFactor(a.semiMajor, b.semiMajor) && std::abs(a.flattening - b.flattening) <= 1e-12;
+}
+bool IsRounded(const Spheroid& spheroid, const Spheroid& entry) {
+    return IsRounded(spheroid.semiMajor, entry.semiMajor) && IsRounded(1 / spheroid.flattening, 1 / entry.flattening);
+}
+bool IsRounded(const PrimeMeridian& meridian, const PrimeMeridian& entry) {
+    return std::abs(meridian.longitude - entry.longitude) <= 1e-6;
 }
 bool SameBody(const Datum& a, const Datum& b, Compare compare) {
     return SameBody(ValueOf(a.spheroid), ValueOf(b.spheroid), compare);

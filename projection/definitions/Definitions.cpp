@@ -157,6 +157,18 @@ bool EqualWithoutNames(const ProjCS& a, const ProjCS& b) {
     return SameBody(a, b, Compare::Numbers) && Equal(datumA, datumB);
 }
 
+bool IsRounded(double value, double entry) {
+    constexpr int kLeastDecimals = 6, kLeastDigits = 9, kMostDecimals = 12;
+    if (value == entry || !std::isfinite(entry)) return value == entry;
+    const int digitsBefore = entry == 0 ? 0 : static_cast<int>(std::floor(std::log10(std::abs(entry)))) + 1;
+    for (int decimals = std::min(kLeastDecimals, kLeastDigits - digitsBefore); decimals <= kMostDecimals; ++decimals) {
+        const double scale = std::pow(10, decimals);
+        const bool isWritten = NearFactor(std::round(value * scale) / scale, value);
+        if (isWritten && std::abs(value - entry) * scale <= 0.5 + 1e-6) return true;
+    }
+    return false;
+}
+
 double WithoutDust(double value) {
     char buffer[32];
     const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::scientific, 14).ptr;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
 #include <set>
 
 #include "projection/base/DataFiles.h"
@@ -107,6 +108,11 @@ TEST(Definitions, TextsOfOtherOrigin) {
         {"a code that does not fit", 0,
          R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.25]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
+        {"a method of which only the name tells that it is the sphere's", 9311,
+         R"~(PROJCS["NAD27 / US National Atlas Equal Area",GEOGCS["NAD27",DATUM["North_American_Datum_1927",
+            SPHEROID["Clarke 1866",6378206.4,294.978698213898]],PRIMEM["Greenwich",0],
+            UNIT["degree",0.0174532925199433]],PROJECTION["Lambert_Azimuthal_Equal_Area"],
+            PARAMETER["latitude_of_center",45],PARAMETER["longitude_of_center",-100],UNIT["metre",1]])~"},
         {"the sphere's Mercator written as the spheroid's", 3857,
          R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",
             SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
@@ -117,6 +123,54 @@ TEST(Definitions, TextsOfOtherOrigin) {
         const auto system = FromText<CoordSys>(c.text);
         ASSERT_TRUE(system) << c.name;
         EXPECT_EQ(system->code, c.code) << c.name;
+    }
+}
+
+// As other software writes it: all numbers have six decimals.
+TEST(Definitions, SixDecimalsMeanTheSameSystem) {
+    const std::regex number("[,](-?[0-9.]+(e-?[0-9]+)?)");
+    for (const Kind kind : {kGeographicSystem, kProjectedSystem}) {
+        for (const int code : Codes(kind)) {
+            const std::string exact = ToText(*ByCode<CoordSys>(code));
+            std::string text;
+            auto rest = exact.begin();
+            for (std::sregex_iterator i(exact.begin(), exact.end(), number), end; i != end; ++i) {
+                text.append(rest, exact.begin() + i->position()) += ',' + std::to_string(std::stod(i->str(1)));
+                rest = exact.begin() + i->position() + i->length();
+            }
+            const auto read = FromText<CoordSys>(text.append(rest, exact.end()));
+            ASSERT_TRUE(read) << text;
+            EXPECT_EQ(read->code, code) << text;
+        }
+    }
+}
+
+// The datum decides where a place lies, whatever the system is called.
+TEST(Definitions, DatumsOfOtherOrigin) {
+    const struct {
+        const char* name;
+        int datum;
+        const char *text, *meridian = "\"Greenwich\",0";
+    } cases[] = {
+        {"a spheroid with other digits", 6209, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378249.145326,293.4663076]"},
+        {"a unit of length with other digits", 6293, "\"Schwarzeck\",SPHEROID[\"x\",6377483.865,299.1528128]"},
+        {"a meridian with other digits", 6807, "\"D_NTF\",SPHEROID[\"x\",6378249.2,293.46602]",
+         "\"Paris\",2.337229166667"},
+        {"a former name", 6181, "\"Luxembourg_1930\",SPHEROID[\"International 1924\",6378388,297]"},
+        {"a former name without its accents", 6156,
+         "\"System_Jednotne_trigonometricke_site_katastralni\",SPHEROID[\"Bessel 1841\",6377397.155,299.1528128]"},
+        {"a name of two datums: the spheroid tells", 6752,
+         "\"Viti Levu 1916\",SPHEROID[\"x\",6378306.3696,293.466307656]"},
+        {"one that the registry has withdrawn", 6731, "\"Viti_Levu_1916\",SPHEROID[\"x\",6378249.145,293.465]"},
+        {"withdrawn, because it was a former name", 6623,
+         "\"Guyane_Francaise\",SPHEROID[\"International_1924\",6378388,297]"},
+        {"a metre away from the known one", 0, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378248.1,293.4663076]"},
+    };
+    for (const auto& c : cases) {
+        const auto system = FromText<GeogCS>(std::string("GEOGCS[\"unnamed\",DATUM[") + c.text + "],PRIMEM[" +
+                                             c.meridian + "],UNIT[\"degree\",0.0174532925199433]]");
+        ASSERT_TRUE(system) << c.name;
+        EXPECT_EQ(system->datum->code, c.datum) << c.name;
     }
 }
 
@@ -149,6 +203,28 @@ TEST(Definitions, MethodsOfOtherOrigin) {
         Forward(*registered, {&theirs, 1});
         EXPECT_NEAR(std::hypot(ours.x - theirs.x, ours.y - theirs.y), 0, 1e-6) << c.code;
     }
+}
+
+// Others draw it on a sphere, under whatever code. The registry's map reaches 12 km less far here.
+TEST(Definitions, EquirectangularMapsOfOtherOriginAreSpherical) {
+    const std::string globe = ToText(*ByCode<GeogCS>(4326));
+    for (const std::string method : {"Equirectangular", "Equidistant_Cylindrical"}) {
+        const auto map =
+            FromText<ProjCS>("PROJCS[\"WGS 84 / World Equidistant Cylindrical\"," + globe + ",PROJECTION[\"" + method +
+                             "\"],UNIT[\"metre\",1],AUTHORITY[\"EPSG\",\"4087\"]]");
+        ASSERT_TRUE(map);
+        WKSPoint place{10, 50};
+        Forward(*map, {&place, 1});
+        EXPECT_NEAR(place.y, 6378137 * 50 * std::numbers::pi / 180, 1e-6) << method;
+    }
+}
+
+TEST(Definitions, APoleStaysAPoleInAUnitOfFewDigits) {
+    const auto degree = MakeUnit("x", 0.017453293);
+    const auto map = WithUnits(*ByCode<ProjCS>(3995), nullptr, degree);
+    ASSERT_TRUE(map);
+    WKSPoint place{0, 80};
+    EXPECT_EQ(Forward(*map, {&place, 1}), 1u);
 }
 
 // Under a name that it does not know, other software draws these maps about the other pole.

@@ -53,43 +53,88 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
 };
 // clang-format on
 
-// The names by which a datum in use is known: its own, those of the systems on it, and some from elsewhere.
-struct KnownDatum : KnownName {
-    int system = 0;  // 0: the name is not a system's
+struct SystemOnDatum {
+    int system, datum;
 };
-const std::vector<KnownDatum>& KnownDatums() {
-    static const auto& known = *new std::vector<KnownDatum>([] {
-        std::vector<KnownDatum> names;
+// All but the copies for drawing, and those that the registry has withdrawn at the end.
+const std::vector<SystemOnDatum>& Systems() {
+    static const auto& all = *new std::vector<SystemOnDatum>([] {
+        const Table& table = Table::Of(TableFile::GeographicSystems);
+        std::vector<SystemOnDatum> systems;
+        for (const bool isWithdrawn : {false, true}) {
+            for (size_t i = 0; i < table.Size(); ++i) {
+                const Row row = table.At(i);
+                if (row.IsDeprecated() != isWithdrawn || row.Text(kAxes) != "NE") continue;
+                systems.push_back({table.Codes()[i], row.Integer(kDatumCode)});
+            }
+        }
+        return systems;
+    }());
+    return all;
+}
+
+// The names by which a datum is known: its own, those of the systems on it, and some from elsewhere.
+const std::vector<KnownName>& KnownDatums() {
+    static const auto& known = *new std::vector<KnownName>([] {
+        std::vector<KnownName> names;
         const Table &datums = Table::Of(TableFile::Datums), &systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < datums.Size(); ++i) {
-            const Row row = datums.At(i);
-            if (!row.IsDeprecated()) names.push_back({{datums.Codes()[i], WordsOf(row.Text(kDatumName))}});
+            names.push_back({datums.Codes()[i], WordsOf(datums.At(i).Text(kDatumName))});
         }
-        for (size_t i = 0; i < systems.Size(); ++i) {
-            const Row row = systems.At(i);
-            if (row.IsDeprecated() || row.Text(kAxes) != "NE") continue;  // the others are copies for drawing
-            names.push_back({{row.Integer(kDatumCode), WordsOf(row.Text(kName))}, systems.Codes()[i]});
+        for (const auto& [system, datum] : Systems()) {
+            const Row row = systems.Find(system);
+            if (!row.IsDeprecated()) names.push_back({datum, WordsOf(row.Text(kName))});
         }
-        for (const auto& [name, datum] : kOtherNames) names.push_back({{datum, WordsOf(name)}});
+        for (const auto& [name, datum] : kOtherNames) names.push_back({datum, WordsOf(name)});
         return names;
     }());
     return known;
 }
 
-// The one datum of the registry with the spheroid of an unknown one, and this meridian, that is known by its name, or else
-// by that of the system on it. Null when there is none or several.
+// The registry's other names, mostly former ones.
+const std::vector<KnownName>& OtherNames() {
+    static const auto& other = *new std::vector<KnownName>([] {
+        std::vector<KnownName> names;
+        const Table& table = Table::Of(TableFile::DatumNames);
+        for (size_t i = 0; i < table.Size(); ++i) {
+            names.push_back({table.Codes()[i], WordsOf(table.At(i).Text(kDatumName))});
+        }
+        return names;
+    }());
+    return other;
+}
+
+std::shared_ptr<const PrimeMeridian> MeridianOf(int datum) {
+    return Find(Of<PrimeMeridian>{}, Table::Of(TableFile::Datums).Find(datum).Integer(kDatumMeridian));
+}
+
+bool IsWithdrawn(int datum) { return Table::Of(TableFile::Datums).Find(datum).IsDeprecated(); }
+
+// Other software writes these numbers with fewer digits, and has some from other sources.
+bool AreClose(const Spheroid& a, const Spheroid& b) {
+    constexpr double kMost = 0.5;  // metres
+    const auto semiMinor = [](const Spheroid& spheroid) { return spheroid.semiMajor * (1 - spheroid.flattening); };
+    return std::abs(a.semiMajor - b.semiMajor) <= kMost && std::abs(semiMinor(a) - semiMinor(b)) <= kMost;
+}
+
+// How well a datum of the registry suits the numbers of one that is unknown: 0 for not at all.
+int FitOf(int code, const Datum& unknown, const PrimeMeridian& meridian) {
+    const Datum& datum = ValueOf(Find(Of<Datum>{}, code));
+    const PrimeMeridian& its = ValueOf(MeridianOf(code));
+    if (!AreClose(ValueOf(datum.spheroid), ValueOf(unknown.spheroid)) || !IsRounded(meridian, its)) return 0;
+    return 1 + 2 * SameBody(unknown, datum, Compare::Numbers) + !IsWithdrawn(code);
+}
+
+// The one datum of the registry that is known by the name of an unknown one, or else by that of the system on it. Null when
+// there is none, or several with equally good numbers.
 std::shared_ptr<const Datum> DatumKnownAs(const Datum& unknown, const PrimeMeridian& meridian,
                                           std::string_view system) {
-    const auto fits = [&](int code) {
-        const auto datum = Find(Of<Datum>{}, code);
-        const int itsMeridian = Table::Of(TableFile::Datums).Find(code).Integer(kDatumMeridian);
-        return datum && SameBody(unknown, *datum, Compare::Numbers) &&
-               SameBody(meridian, ValueOf(Find(Of<PrimeMeridian>{}, itsMeridian)), Compare::Numbers);
-    };
+    const auto fit = [&](int code) { return FitOf(code, unknown, meridian); };
     const Words words = WordsOf(unknown.name);
-    int code = 0;
-    for (const auto isAlike : kLikenesses) code = code ? code : OneNamed(KnownDatums(), words, isAlike, fits);
-    return Find(Of<Datum>{}, code ? code : OneNamed(KnownDatums(), WordsOf(system), AreSame, fits));
+    int code = OneNamed(KnownDatums(), words, AreSame, fit);
+    if (!code) code = OneNamed(OtherNames(), words, AreSame, fit);
+    for (const auto isAlike : kLikenesses) code = code ? code : OneNamed(KnownDatums(), words, isAlike, fit);
+    return Find(Of<Datum>{}, code ? code : OneNamed(KnownDatums(), WordsOf(system), AreSame, fit));
 }
 
 std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const Datum> datum,
@@ -99,19 +144,31 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
     if (!datum->code) {
         if (auto known = DatumKnownAs(*datum, *meridian, name)) datum = std::move(known);
     }
-    GeogCS system;
-    system.kinds = kGeographicSystem;
-    system.name = CutName(name, kMaxName);
-    system.authority = std::move(authority);
-    system.datum = std::move(datum);
-    system.primeMeridian = std::move(meridian);
-    system.unit = std::move(unit);
-    auto made = Settle(std::move(system));
+    const auto settleOn = [&](const std::shared_ptr<const Datum>& on) {
+        const auto registered = MeridianOf(on->code);
+        const bool isRegistered = registered && IsRounded(*meridian, *registered);
+        GeogCS system;
+        system.kinds = kGeographicSystem;
+        system.name = CutName(name, kMaxName);
+        system.authority = authority;
+        system.datum = on;
+        system.primeMeridian =
+            isRegistered && !SameBody(*registered, *meridian, Compare::Numbers) ? registered : meridian;
+        system.unit = unit;
+        return Settle(std::move(system));
+    };
+    auto made = settleOn(datum);
+    if (!made->code && IsWithdrawn(datum->code)) {
+        // The registry can have withdrawn it because it was another one under a former name.
+        const auto fit = [&](int code) { return FitOf(code, *datum, *meridian); };
+        const int other = OneNamed(OtherNames(), WordsOf(datum->name), AreSame, fit);
+        if (other) made = settleOn(Find(Of<Datum>{}, other));
+    }
     if (made->code || !made->datum->code) return made;
     // By the system's own name, shortened as the datum's may be.
     const auto entry = SystemOn(*made);
     const std::vector<std::string> words = WordsOf(made->name);
-    const auto isNameOf = [&](const KnownDatum& known) {
+    const auto isNameOf = [&](const KnownName& known) {
         return known.code == made->datum->code && IsShorterFor(words, known.words);
     };
     if (!entry || std::ranges::none_of(KnownDatums(), isNameOf)) return made;
@@ -143,8 +200,8 @@ std::shared_ptr<const GeogCS> Find(Of<GeogCS>, int code) {
 // The first system on a datum that `fits`.
 template <class Fits>
 static std::shared_ptr<const GeogCS> FirstSystemOn(int datum, Fits&& fits) {
-    for (const KnownDatum& known : KnownDatums()) {
-        if (!datum || !known.system || known.code != datum) continue;
+    for (const SystemOnDatum& known : Systems()) {
+        if (!datum || known.datum != datum) continue;
         auto entry = Find(Of<GeogCS>{}, known.system);
         if (entry && fits(*entry)) return entry;
     }

@@ -75,9 +75,27 @@ uint64_t NameKey(std::string_view name) {
     return hash;
 }
 
+// Latin letters with accents as the plain ones: other software often writes no others.
+static std::string WithoutAccents(std::string_view name) {
+    constexpr uint32_t kFirst = 0xC0;
+    constexpr std::string_view kPlain =
+        "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnoooooxouuuuyty"
+        "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlL"
+        "lLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+    std::string plain;
+    for (size_t i = 0; i < name.size(); ++i) {
+        const auto lead = static_cast<uint8_t>(name[i]);
+        const uint32_t letter = i + 1 < name.size() ? (lead & 0x1Fu) << 6 | (name[i + 1] & 0x3Fu) : 0;
+        const bool hasAccent = lead >= 0xC3 && lead <= 0xC5 && letter >= kFirst;
+        plain += hasAccent ? kPlain[letter - kFirst] : name[i];
+        i += hasAccent;
+    }
+    return plain;
+}
+
 std::vector<std::string> WordsOf(std::string_view name) {
     std::vector<std::string> words;
-    ForEachWord(name, [&](std::string_view run) {
+    ForEachWord(WithoutAccents(name), [&](std::string_view run) {
         while (!run.empty()) {
             const bool isNumber = IsDigit(run.front());
             const auto end = std::ranges::find_if(run, [&](char c) { return IsDigit(c) != isNumber; });

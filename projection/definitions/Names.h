@@ -41,16 +41,21 @@ struct KnownName {
     Words words;
 };
 
-// The one code with a name like this that is also acceptable; 0 when there is none or several.
-template <class Names, class IsAlike, class Accept>
-int OneNamed(const Names& names, const Words& given, IsAlike&& isAlike, Accept&& accept) {
-    int found = 0;
+// Of the codes with a name like this, the one that fits best; 0 when there is none or several. `fit` answers how well a
+// code does, and 0 or false when it doesn't.
+template <class IsAlike, class Fit>
+int OneNamed(const std::vector<KnownName>& names, const Words& given, IsAlike&& isAlike, Fit&& fit) {
+    int found = 0, best = 0;
+    bool isAlone = false;
     for (const KnownName& known : names) {
-        if (known.code == found || !isAlike(given, known.words) || !accept(known.code)) continue;
-        if (found) return 0;
+        if (known.code == found || !isAlike(given, known.words)) continue;
+        const int its = fit(known.code);
+        if (its == 0 || its < best) continue;
+        isAlone = its > best;
         found = known.code;
+        best = its;
     }
-    return found;
+    return isAlone ? found : 0;
 }
 
 // Codes by name.

@@ -75,6 +75,9 @@ std::optional<int> Fit(const Method& method, ParameterValues& values, const Unit
     return misfits;
 }
 
+// Where a map's numbers are from.
+enum class Source : uint8_t { Numbers, Text };
+
 // The words of a map's name beside those of its geographic system, numbers first. The last two digits of a number count:
 // California's zone 5 is also known as 0405.
 std::vector<std::string> OwnWords(const ProjCS& map) {
@@ -97,19 +100,20 @@ size_t CommonWords(const std::vector<std::string>& a, const std::vector<std::str
     return hasNumber(a) && hasNumber(b) && !hasNumber(common) ? 0 : common.size();
 }
 
-// The registry rounds false eastings in feet to a thousandth.
-bool SameButForRounding(const ProjCS& entry, ProjCS map) {
-    for (const ParameterIndex index : {kFalseEasting, kFalseNorthing}) {
-        if (std::abs(entry.values[index] - map.values[index]) < 5e-4) map.values[index] = entry.values[index];
+// The registry rounds false eastings in feet to a thousandth, and texts can have all numbers rounded.
+bool SameButForRounding(const ProjCS& entry, ProjCS map, Source source, Compare compare) {
+    for (size_t i = 0; i < kParameterCount; ++i) {
+        const bool isOffset = i == kFalseEasting || i == kFalseNorthing;
+        const bool isRounded = (isOffset && std::abs(entry.values[i] - map.values[i]) < 5e-4) ||
+                               (source == Source::Text && IsRounded(map.values[i], entry.values[i]));
+        if (isRounded) map.values[i] = entry.values[i];
     }
-    return SameBody(entry, map, Compare::All);
+    return SameBody(entry, map, compare);
 }
 
-// The registry's system with the numbers of one that bears a name from elsewhere, such as
-// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Null when there is none.
-std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map) {
-    if (!map.geographic->code) return nullptr;
-    using Key = std::pair<int, int>;  // geographic system and method
+// The registry's systems in use on a geographic one, with a method.
+std::vector<int> MapsOn(const GeogCS& geographic, const Projection& method) {
+    using Key = std::pair<int, int>;
     static const auto& codes = *new std::vector<std::pair<Key, int>>([] {
         const Table& table = Table::Of(TableFile::ProjectedSystems);
         std::vector<std::pair<Key, int>> rows;
@@ -121,18 +125,53 @@ std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map) {
         std::ranges::sort(rows);
         return rows;
     }());
+    std::vector<int> maps;
+    const Key key{geographic.code, method.code};
+    for (const auto& [same, code] : std::ranges::equal_range(codes, key, {}, &std::pair<Key, int>::first)) {
+        maps.push_back(code);
+    }
+    return maps;
+}
+
+// The registry's system with the numbers of one that bears a name from elsewhere, such as
+// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Null when there is none.
+std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map, Source source) {
+    if (!map.geographic->code) return nullptr;
     const std::vector<std::string> words = OwnWords(map);
     std::shared_ptr<const ProjCS> best;
     size_t most = 0;
-    const Key key{map.geographic->code, map.projection->code};
-    for (const auto& [same, code] : std::ranges::equal_range(codes, key, {}, &std::pair<Key, int>::first)) {
+    for (const int code : MapsOn(*map.geographic, *map.projection)) {
         auto entry = Find(Of<ProjCS>{}, code);
-        const size_t common = entry && SameButForRounding(*entry, map) ? CommonWords(words, OwnWords(*entry)) : 0;
+        const bool fits = entry && SameButForRounding(*entry, map, source, Compare::All);
+        const size_t common = fits ? CommonWords(words, OwnWords(*entry)) : 0;
         if (common <= most) continue;
         most = common;
         best = std::move(entry);
     }
     return best;
+}
+
+std::shared_ptr<const ProjCS> MapWithNumbersOf(const ProjCS& map, Source source) {
+    const auto geographic = SystemOn(*map.geographic);
+    if (!geographic) return nullptr;
+    for (const int code : MapsOn(*geographic, *map.projection)) {
+        auto entry = Find(Of<ProjCS>{}, code);
+        if (entry && SameButForRounding(*entry, map, source, Compare::Numbers)) return entry;
+    }
+    return nullptr;
+}
+
+// With the code and the numbers of the registry's system, if there is one. A text has its numbers also under a name that
+// says nothing.
+std::shared_ptr<const ProjCS> UnderItsCode(std::shared_ptr<const ProjCS> map, Source source) {
+    if (map->code) return map;
+    const auto named = MapUnderAnotherName(*map, source);
+    const auto entry = named || source == Source::Numbers ? named : MapWithNumbersOf(*map, source);
+    if (!entry) return map;
+    ProjCS known = *map;
+    known.code = ValueOf(named).code;
+    Adopt(known, *entry);
+    return std::make_shared<const ProjCS>(std::move(known));
 }
 
 // Several methods share a name; the values tell which of them is meant.
@@ -162,13 +201,7 @@ std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const 
     system.geographic = std::move(geographic);
     system.projection = Find(Of<Projection>{}, best->code);
     system.unit = std::move(unit);
-    auto made = Settle(std::move(system));
-    const auto entry = made->code ? nullptr : MapUnderAnotherName(*made);
-    if (!entry) return made;
-    ProjCS known = *made;
-    known.code = entry->code;
-    Adopt(known, *entry);
-    return std::make_shared<const ProjCS>(std::move(known));
+    return UnderItsCode(Settle(std::move(system)), Source::Numbers);
 }
 
 // Whether the method's own formulas count to the west or south.
@@ -192,19 +225,22 @@ void FollowAxes(const TextNode& text, const Method& method, ParameterValues& val
 }
 
 // What a text leaves unsaid, its code tells: which of several methods is meant by one name, and where the axes lead. All
-// that the text does say must be so. Null when it is not.
-std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, const Authority* authority, const ProjCS& read,
+// that the text does say must be so. Null when it is not. The system's name tells of the method, too.
+enum class Claim : uint8_t { Code, Name };
+std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int code, const ProjCS& read,
                                       const ParameterValues& given) {
-    if (!authority || authority->name != kRegistryName || authority->code == read.code) return nullptr;
-    const auto entry = Find(Of<ProjCS>{}, authority->code);
+    // Other software draws these maps on a sphere, also where the registry's is the ellipsoid's.
+    if (read.projection->code == kSphericalEquirectangular) return nullptr;
+    const auto entry = Find(Of<ProjCS>{}, code);
     if (!entry || !Equal(*entry->geographic, *read.geographic) || !Equal(*entry->unit, *read.unit)) return nullptr;
     ParameterValues values = given;
     if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
     for (size_t i = 0; i < kParameterCount; ++i) {
-        const bool isUnsaid = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]) && !text.Part("AXIS");
-        if (isUnsaid) continue;
+        const bool isOfAxes = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]);
+        if (isOfAxes && claim == Claim::Code && !text.Part("AXIS")) continue;
         if (IsGiven(values[i]) != IsGiven(entry->values[i])) return nullptr;
-        if (IsGiven(values[i]) && !Near(values[i], entry->values[i])) return nullptr;
+        if (!IsGiven(values[i])) continue;
+        if (!Near(values[i], entry->values[i]) && !IsRounded(values[i], entry->values[i])) return nullptr;
     }
     return entry;
 }
@@ -305,6 +341,8 @@ std::shared_ptr<const ProjCS> Find(Of<ProjCS>, int code) {
     return shelf.Get(code, FromRow);
 }
 
+std::shared_ptr<const ProjCS> MapLike(const ProjCS& map) { return MapWithNumbersOf(map, Source::Numbers); }
+
 const NameIndex& NamesOf(Of<ProjCS>) {
     static const auto& names = *new NameIndex(IndexNames(TableFile::ProjectedSystems));
     return names;
@@ -398,8 +436,15 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         values[kLatitudeOfOrigin] = 0;
         if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
     }
-    auto claimed = read ? ByClaim(text, authority.get(), *read, values) : nullptr;
-    return claimed ? claimed : read;
+    if (!read) return nullptr;
+    if (authority && authority->name == kRegistryName && authority->code != read->code) {
+        if (auto claimed = ByClaim(text, Claim::Code, authority->code, *read, values)) return claimed;
+    }
+    if (read->code) return read;
+    for (const auto& [key, code] : NamesOf(Of<ProjCS>{}).Find(NameKey(name))) {
+        if (auto claimed = ByClaim(text, Claim::Name, code, *read, values)) return claimed;
+    }
+    return UnderItsCode(std::move(read), Source::Text);
 }
 
 void Projection::Write(TextWriter& text) const {
@@ -445,7 +490,8 @@ std::shared_ptr<const ProjCS> WithUnits(const ProjCS& system, std::shared_ptr<co
 std::shared_ptr<const ProjCS> WithParameter(const ProjCS& system, ParameterIndex index, double value) {
     if (index >= kParameterCount || !IsGiven(system.values[index]) || !std::isfinite(value)) return nullptr;
     // On no map, whatever its other values are.
-    const bool isBeyondPole = std::abs(value) * system.geographic->unit->factor > std::numbers::pi / 2 + 1e-12;
+    const bool isBeyondPole =
+        std::abs(value) * system.geographic->unit->factor > std::numbers::pi / 2 + kMostBeyondPole;
     if (index == kScaleFactor ? !(value > 0) : isBeyondPole && std::ranges::count(kLatitudes, index)) return nullptr;
     ParameterValues values = system.values;
     values[index] = value;

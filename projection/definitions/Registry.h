@@ -43,6 +43,9 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code);
 std::shared_ptr<const GeogCS> SystemOn(const GeogCS&);
 std::shared_ptr<const GeogCS> SystemOn(const Datum&);  // in whatever unit and from whatever meridian
 
+// The registry's system with the numbers of one that bears whatever name; null when there is none.
+std::shared_ptr<const ProjCS> MapLike(const ProjCS&);
+
 // From one part of a text; null when it describes nothing of the kind.
 std::shared_ptr<const Unit> Read(Of<Unit>, const TextNode&);
 std::shared_ptr<const AreaUnit> Read(Of<AreaUnit>, const TextNode&);
@@ -90,6 +93,18 @@ bool SameBody(const Parameter&, const Parameter&, Compare);
 // Texts of other origin carry some 15 digits.
 inline bool Near(double a, double b) { return std::abs(a - b) <= 1e-12 * std::max({1.0, std::abs(a), std::abs(b)}); }
 inline bool NearFactor(double a, double b) { return std::abs(a - b) <= 1e-12 * std::abs(a); }
+
+// Whether a number is an entry's as other software writes it: with six decimals, with nine digits, or with more.
+bool IsRounded(double value, double entry);
+
+// The same for definitions that are known by their names.
+template <class T>
+bool IsRounded(const T&, const T&) {
+    return false;
+}
+bool IsRounded(const Unit&, const Unit& entry);
+bool IsRounded(const Spheroid&, const Spheroid& entry);
+bool IsRounded(const PrimeMeridian&, const PrimeMeridian& entry);  // to a tenth of a metre: sources differ
 
 // The index of a projection's parameter, or -1 for any other parameter.
 int IndexOf(const Parameter&);
@@ -153,17 +168,23 @@ template <class T>
 std::shared_ptr<const T> Recognise(const T& definition) {
     const Authority* authority = definition.authority.get();
     const bool claims = authority && authority->name == RegistryOf(authority->code);
-    std::shared_ptr<const T> found;
-    for (const auto& [key, code] : NamesOf(Of<T>{}).Find(NameKey(definition.name))) {
-        if (found && !(claims && code == authority->code)) continue;
-        auto entry = Find(Of<T>{}, code);
-        if (entry && SameBody(*entry, definition, Compare::All)) found = std::move(entry);
+    const auto findByName = [&](auto&& fits) {
+        std::shared_ptr<const T> found;
+        for (const auto& [key, code] : NamesOf(Of<T>{}).Find(NameKey(definition.name))) {
+            if (found && !(claims && code == authority->code)) continue;
+            auto entry = Find(Of<T>{}, code);
+            if (entry && fits(*entry)) found = std::move(entry);
+        }
+        return found;
+    };
+    if (auto found = findByName([&](const T& entry) { return SameBody(entry, definition, Compare::All); })) {
+        return found;
     }
-    if (!found && claims) {
-        found = Find(Of<T>{}, authority->code);
-        if (found && !SameBody(*found, definition, Compare::Numbers)) found = nullptr;
+    if (claims) {
+        auto found = Find(Of<T>{}, authority->code);
+        if (found && SameBody(*found, definition, Compare::Numbers)) return found;
     }
-    return found;
+    return findByName([&](const T& entry) { return IsRounded(definition, entry); });
 }
 
 // Whether an authority says of a definition only what its code says.

@@ -22,11 +22,11 @@ namespace {
 // In the order of TableFile
 constexpr const char* kNames[kTableFiles] = {
     "areas",           "compound_crs",    "concatenated_transformations",
-    "datums",          "geodetic_3d_crs", "geographic_crs",
-    "methods",         "parameters",      "prime_meridians",
-    "projected_crs",   "spheroids",       "supersessions",
-    "transformations", "units",           "vertical_datums",
-    "vertical_crs",
+    "datums",          "datum_names",     "geodetic_3d_crs",
+    "geographic_crs",  "methods",         "parameters",
+    "prime_meridians", "projected_crs",   "spheroids",
+    "supersessions",   "transformations", "units",
+    "vertical_datums", "vertical_crs",
 };
 
 // Empty when it cannot be read.

@@ -16,6 +16,7 @@ enum class TableFile : uint8_t {
     CompoundSystems,
     ConcatenatedTransformations,
     Datums,
+    DatumNames,
     Geodetic3DSystems,
     GeographicSystems,
     Methods,
@@ -29,7 +30,7 @@ enum class TableFile : uint8_t {
     VerticalDatums,
     VerticalSystems,
 };
-inline constexpr size_t kTableFiles = 16;
+inline constexpr size_t kTableFiles = 17;
 
 // One line of a table. Columns count from 0; one that the line does not have is empty.
 class Row {

@@ -147,6 +147,10 @@ const NameIndex& NamesOf(Of<AreaUnit>) {
 bool SameBody(const Unit& a, const Unit& b, Compare) { return NearFactor(a.factor, b.factor) && (a.kinds & b.kinds); }
 bool SameBody(const AreaUnit& a, const AreaUnit& b, Compare) { return NearFactor(a.factor, b.factor); }
 
+bool IsRounded(const Unit& unit, const Unit& entry) {
+    return unit.kinds & entry.kinds && IsRounded(unit.factor, entry.factor);
+}
+
 bool Adopt(Unit& unit, const Unit& entry) {
     unit.factor = entry.factor;
     unit.kinds = entry.kinds;

@@ -42,4 +42,19 @@ TEST(GeodeticArea, AgreesWithGeographicLib) {
     }
 }
 
+// Half a field of 20 metres, at the latitude of Moscow, with ever more vertices on its slanted side.
+TEST(GeodeticArea, CloseVerticesChangeNothing) {
+    constexpr double kLatitude = 0.97, kSide = 20 / 6.37e6;
+    const auto areaWith = [&](int vertices) {
+        std::vector<WKSPoint> ring{{0, kLatitude}};
+        for (int i = 1; i <= vertices; ++i) {
+            const double part = kSide * i / vertices;
+            ring.push_back({part / std::cos(kLatitude), kLatitude + part});
+        }
+        ring.push_back({ring.back().x, kLatitude});
+        return GeodeticArea({6378137, 1 / 298.257223563}, ring, CurveType::Geodesic, RingRun::Clockwise);
+    };
+    EXPECT_NEAR(areaWith(2000), areaWith(20), 1e-5);
+}
+
 }  // namespace ZEPH::projection

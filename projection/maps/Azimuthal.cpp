@@ -3,6 +3,7 @@
 #include <GeographicLib/Geodesic.hpp>
 #include <algorithm>
 
+#include "projection/geodesy/GeodesicSeries.h"
 #include "projection/maps/ArrayProjector.h"
 #include "projection/maps/Families.h"
 #include "projection/maps/Spheres.h"
@@ -142,6 +143,8 @@ class AzimuthalEquidistant final : public Projector {
 public:
     AzimuthalEquidistant(const Ellipsoid& ellipsoid, const ParameterValues& parameters)
         : geodesic_(ellipsoid.semiMajor, ellipsoid.flattening),
+          series_(ellipsoid),
+          hasSeries_(std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening),
           frame_(FrameOf(parameters)),
           latitude_(parameters[kLatitudeOfOrigin] * kDegrees),
           rim_(kPi * ellipsoid.semiMajor * (1 - std::abs(ellipsoid.flattening)) * (1 - 1e-9)) {}
@@ -149,11 +152,7 @@ public:
     size_t Forward(std::span<WKSPoint> points) const override {
         size_t converted = 0;
         for (WKSPoint& point : points) {
-            double distance, azimuth, other;
-            const double latitude = point.y * kDegrees;
-            geodesic_.Inverse(latitude_, 0, std::abs(latitude) < 90 + 1e-12 ? std::clamp(latitude, -90., 90.) : NAN,
-                              (point.x - frame_.meridian) * kDegrees, distance, azimuth, other);
-            azimuth /= kDegrees;
+            const auto [distance, azimuth, arrival] = LineTo(point);
             converted += Keep(point, frame_.falseEasting + distance * std::sin(azimuth),
                               frame_.falseNorthing + distance * std::cos(azimuth));
         }
@@ -180,6 +179,18 @@ public:
 private:
     static constexpr double kDegrees = 180 / kPi;
 
+    GeodesicSeries::Line LineTo(const WKSPoint& point) const {
+        constexpr double kRounding =
+            1e-14;  // a pole given in other units can come out a few digits beyond a quarter turn
+        if (!(std::abs(point.y) < kHalfPi + kRounding)) return {NAN, NAN, NAN};
+        const WKSPoint to{point.x - frame_.meridian, std::clamp(point.y, -kHalfPi, kHalfPi)};
+        GeodesicSeries::Line line;
+        if (hasSeries_ && series_.Inverse({0, latitude_ / kDegrees}, to, line)) return line;
+        geodesic_.Inverse(latitude_, 0, to.y * kDegrees, to.x * kDegrees, line.length, line.azimuth, line.arrival);
+        line.azimuth /= kDegrees;
+        return line;
+    }
+
     static bool Keep(WKSPoint& point, double x, double y) {
         const bool finite = std::isfinite(x) && std::isfinite(y);
         point = finite ? WKSPoint{x, y} : WKSPoint{NAN, NAN};
@@ -187,6 +198,8 @@ private:
     }
 
     GeographicLib::Geodesic geodesic_;
+    GeodesicSeries series_;  // for all but the surroundings of the point opposite, and several times as fast
+    bool hasSeries_;
     Frame frame_;
     double latitude_;
     double rim_;  // no shorter line passes the point opposite

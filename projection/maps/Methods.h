@@ -95,6 +95,9 @@ struct MethodParameter {
 inline constexpr ParameterIndex kLatitudes[] = {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin,
                                                 kLatitudeOfCenter};
 
+inline constexpr double kMostBeyondPole =
+    1e-6;  // radians that a latitude may have too many, for the sake of rounded units
+
 struct Outline;  // maps/Outlines.h
 
 // Null for constants that make no map. Latitudes within a quarter turn, a sound ellipsoid and a scale above 0 are checked

@@ -23,7 +23,8 @@ bool IsSound(int method, const Ellipsoid& ellipsoid, const ParameterValues& para
     const auto within = [&](double limit) {
         return [&parameters, limit](ParameterIndex index) { return std::abs(parameters[index]) <= limit; };
     };
-    return std::ranges::all_of(kLatitudes, within(kQuarterTurn + 1e-12)) && std::ranges::all_of(kAngles, within(100));
+    return std::ranges::all_of(kLatitudes, within(kQuarterTurn + kMostBeyondPole)) &&
+           std::ranges::all_of(kAngles, within(100));
 }
 
 }  // namespace
@@ -31,7 +32,7 @@ bool IsSound(int method, const Ellipsoid& ellipsoid, const ParameterValues& para
 std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid& ellipsoid, const ParameterValues& given) {
     const Method* const found = FindMethod(method);
     if (!found || !IsSound(method, ellipsoid, given)) return nullptr;
-    // A pole given in grads comes out a digit beyond a quarter turn.
+    // A pole given in grads, or in degrees of few digits, comes out beyond a quarter turn.
     ParameterValues parameters = given;
     for (const ParameterIndex index : kLatitudes)
         parameters[index] = std::clamp(parameters[index], -kQuarterTurn, kQuarterTurn);

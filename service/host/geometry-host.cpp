@@ -133,8 +133,11 @@ static void Serve(const Options& options) {
     if (listen.empty()) {
         acceptors = ListenToThisMachine(context, port);
     } else {
+        beast::error_code error;
+        const auto address = net::ip::make_address(listen, error);
+        if (error) throw std::runtime_error("--listen cannot be " + listen);
         std::cerr << "Warning: whoever reaches " << listen << " can use this server. Nothing is encrypted.\n";
-        acceptors.push_back(Listen(context, net::ip::make_address(listen), port));
+        acceptors.push_back(Listen(context, address, port));
     }
 
     RequestBudget::CountXml();

@@ -3,9 +3,11 @@
 #include <cmath>
 #include <limits>
 
+#include "math/base/Envelopes.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Units.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
 #include "zeph/Polycurves.h"
@@ -30,7 +32,8 @@ static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* referen
     if (const auto curves = Query<IPolycurve>(copy)) {  // a projection lets the lines of curves stray by decimetres
         double tolerance = 0;
         Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
-        Check(curves->Densify(0, tolerance));
+        const WKSEnvelope extent = ExtentOf(copy.Get());
+        Check(curves->Densify(0, std::fmax(tolerance, 1e-6 * std::fmax(Width(extent), Height(extent)))));
     }
     Check(copy->Project(globe));
     return copy;

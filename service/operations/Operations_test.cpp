@@ -178,6 +178,23 @@ TEST(Operations, MeasureUpToAnElementThatIsMissing) {
     EXPECT_NEAR(NumbersIn(*lengths)[0], 40, 0.1);
 }
 
+TEST(Operations, AnEmptyExtentChangesNoShift) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> from, to;
+    server->FindSRByWKID(nullptr, 4267, -1, VARIANT_TRUE, VARIANT_TRUE, from.Receive());
+    server->FindSRByWKID(nullptr, 4326, -1, VARIANT_TRUE, VARIANT_TRUE, to.Receive());
+    const auto projected = [&](IEnvelope* extent) {
+        const auto points = ListOf<IGeometryArray>({FromText("POINT (-100 40)")});
+        ComPtr<IGeometryArray> result;
+        EXPECT_EQ(server->Project(from.Get(), to.Get(), TransformDirection::Forward, nullptr, extent, points.Get(),
+                                  result.Receive()),
+                  S_OK);
+        return ToText(ElementsOf(*result)[0]);
+    };
+    EXPECT_NE(projected(nullptr), "POINT (-100 40)");
+    EXPECT_EQ(projected(CreateObject<IEnvelope>(CLSID_Envelope).Get()), projected(nullptr));
+}
+
 TEST(Operations, DivideAndCompletePolygons) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> reference;

@@ -1,5 +1,7 @@
 // Geometries from one spatial reference to another, and the datum transformations that can take them there.
 
+#include "math/base/Envelopes.h"
+#include "runtime/GeometryAccess.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "spatialref/datum/DatumStep.h"
@@ -57,7 +59,8 @@ static void ChooseTransformation(ISpatialReferenceFactory5& environment, Project
         order.direction = given->direction;
     } else if (order.transformation) {
         Fail(kNoTransformation);
-    } else if (const auto source = Query<ISpatialReference3>(order.from); source && order.extent) {
+    } else if (const auto source = Query<ISpatialReference3>(order.from);
+               source && order.extent && !IsEmpty(RectOf(order.extent.Get()))) {
         uint32_t hint = ProjectionHintDefaultTransformation;
         Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &order.direction,
                                       order.transformation.Receive(), &hint));

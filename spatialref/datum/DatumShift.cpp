@@ -12,7 +12,8 @@
 namespace ZEPH {
 
 DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to) {
-    const DatumEnds ends{GeographicOf(SystemsOf(from)), GeographicOf(SystemsOf(to))};
+    const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
+    const DatumEnds ends{GeographicOf(source), GeographicOf(target), MapOf(source), MapOf(target)};
     return ends.from && ends.to ? ends : DatumEnds{};
 }
 

@@ -23,9 +23,14 @@ constexpr TransformDirection Opposite(TransformDirection direction) { return Dir
 
 // The systems between which a transformation runs. Both are null for one that leads nowhere.
 struct DatumEnds {
-    GeogCSHandle from, to;
+    using Map = std::shared_ptr<const projection::ProjCS>;
 
-    DatumEnds Going(TransformDirection direction) const { return IsForward(direction) ? *this : DatumEnds{to, from}; }
+    GeogCSHandle from, to;
+    Map fromMap = nullptr, toMap = nullptr;  // where points come from or go to one: it may show a small place
+
+    DatumEnds Going(TransformDirection direction) const {
+        return IsForward(direction) ? *this : DatumEnds{to, from, toMap, fromMap};
+    }
     double PrimeMeridianShift() const { return from->primeMeridian->longitude - to->primeMeridian->longitude; }
 };
 

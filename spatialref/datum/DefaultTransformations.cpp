@@ -29,10 +29,9 @@ using Table = std::vector<Default>;
 // Two systems, then two codes, each with 1 for reverse.
 std::shared_ptr<const Table> Read() {
     constexpr size_t kNumbers = 6;
-    const auto rows = ReadDefaultRows("gtdefaults", kNumbers, kNumbers);
-    if (!rows) return nullptr;
     auto table = std::make_shared<Table>();
-    for (const auto& row : *rows) table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
+    for (const auto& row : ReadDefaultRows("gtdefaults", kNumbers, kNumbers))
+        table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
     std::ranges::sort(*table, {}, &Default::Key);
     return table;
 }
@@ -41,7 +40,9 @@ std::shared_ptr<const Table> Read() {
 std::shared_ptr<const Table> SharedTable() {
     static auto& shared = *new projection::SharedSlot<Table>;  // threads may still project when the process ends
     auto table = shared.Get();
-    if (!table) shared.Set(table = Read());
+    if (table) return table;
+    table = Read();
+    shared.Set(table);
     return table;
 }
 
@@ -89,6 +90,47 @@ Chain DefaultTransformation(const projection::GeogCS& from, const projection::Ge
     if (chain.empty())
         chain = ChainBetween(*table, PreviousFactoryCode(source->code), PreviousFactoryCode(target->code));
     return chain.empty() ? OverWgs84(*table, source->code, target->code) : chain;
+}
+
+// Where all steps are good. Nothing when these places have nothing in common.
+static std::optional<projection::Region> ReachOf(const Chain& chain) {
+    std::optional<projection::Region> reach = projection::Region();
+    for (const projection::Step& step : chain) {
+        if (reach) reach = Intersection(*reach, AreaOfUse(*step.transformation));
+    }
+    return reach;
+}
+
+static bool NeedsFile(const Chain& chain) {
+    return std::ranges::any_of(chain, [](const projection::Step& step) {
+        const auto transformation = projection::As<projection::GeogTran>(step.transformation);
+        return transformation && transformation->method->UsesGrid();
+    });
+}
+
+// Where the maps are in use. Nothing without one.
+static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
+    std::optional<projection::Region> place;
+    for (const DatumEnds::Map& map : {systems.fromMap, systems.toMap}) {
+        if (!map) continue;
+        const projection::Region area = AreaOfUse(*map);
+        place = place ? Intersection(*place, area).value_or(*place) : area;
+    }
+    return place;
+}
+
+// The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
+// small part that it does not reach takes another one.
+Chain DefaultTransformation(const DatumEnds& systems) {
+    constexpr double kMost = 0.5;
+    Chain chain = DefaultTransformation(*systems.from, *systems.to);
+    const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
+    if (!place || !reach || Coverage(*place, *reach) >= kMost || Coverage(*reach, *place) >= kMost) return chain;
+    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {
+        const auto itsReach = ReachOf(other);
+        if (itsReach && Coverage(*place, *itsReach) >= kMost && !NeedsFile(other)) return other;
+    }
+    return chain;
 }
 
 }  // namespace ZEPH

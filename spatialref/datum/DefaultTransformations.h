@@ -4,10 +4,13 @@
 #pragma once
 
 #include "projection/datum/TransformationCandidates.h"
+#include "spatialref/datum/DatumShift.h"
 
 namespace ZEPH {
 
 // One step or two; none when the table has nothing for the systems.
 projection::Chain DefaultTransformation(const projection::GeogCS& from, const projection::GeogCS& to);
+// In the place of a map that it does not reach, another one serves.
+projection::Chain DefaultTransformation(const DatumEnds& systems);
 
 }  // namespace ZEPH

@@ -104,9 +104,9 @@ public:
     HRESULT PutSpatialReferences(ISpatialReference* from, ISpatialReference* to) override {
         if (!from || !to) return E_POINTER;
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) -> HRESULT {
-            const auto [start, end] = SystemsBelow(from, to);
-            if (!start) return E_POINTER;
-            return Become(MakeGeogTran(now.name, start, end, now.method, ParametersOf(now)), {from, to});
+            const DatumEnds systems = SystemsBelow(from, to);
+            if (!systems.from) return E_POINTER;
+            return Become(MakeGeogTran(now.name, systems.from, systems.to, now.method, ParametersOf(now)), {from, to});
         });
     }
 

@@ -36,6 +36,15 @@ DirectedTransformation GeoTransformationOperationSet::Find(const DatumEnds& syst
     return index < entries_.size() ? entries_[index].choice : DirectedTransformation{};
 }
 
+DirectedTransformation GeoTransformationOperationSet::FindBetweenDatums(const DatumEnds& systems) const {
+    for (const Entry& entry : entries_) {
+        const DatumEnds served = entry.Serves();
+        if (!served.from || !served.to) continue;
+        if (OnSameDatum(*served.from, *systems.from) && OnSameDatum(*served.to, *systems.to)) return entry.choice;
+    }
+    return {};
+}
+
 void GeoTransformationOperationSet::Put(const Entry& entry) {
     const size_t index = IndexOf(entry.Serves());
     if (index < entries_.size()) entries_[index] = entry;

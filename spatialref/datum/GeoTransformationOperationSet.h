@@ -30,6 +30,8 @@ public:
 
     // Without a transformation when nothing was set for the systems.
     DirectedTransformation Find(const DatumEnds& systems) const;
+    // The same for any systems on their datums.
+    DirectedTransformation FindBetweenDatums(const DatumEnds& systems) const;
 
     // The same for transformations that carry heights.
     struct HeightChoice {

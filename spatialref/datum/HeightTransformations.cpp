@@ -30,9 +30,8 @@ std::shared_ptr<const Table> SharedTable() {
     static auto& shared = *new projection::SharedSlot<Table>;  // threads may still project when the process ends
     if (auto table = shared.Get()) return table;
     auto rows = ReadDefaultRows("hvtdefaults", 5, 128);
-    if (!rows) return nullptr;
-    std::ranges::sort(*rows, {}, EndsOf);
-    auto table = std::make_shared<const Table>(*std::move(rows));
+    std::ranges::sort(rows, {}, EndsOf);
+    auto table = std::make_shared<const Table>(std::move(rows));
     shared.Set(table);
     return table;
 }
@@ -105,10 +104,11 @@ Chain Reversed(Chain chain) {
 // One end of the way, with the area in which both are in use, or else its own.
 struct End {
     HeightSystem system;
+    DatumEnds::Map map;
     projection::Region area;
 
     End(const projection::SystemPair& own, const projection::SystemPair& other)
-        : system{GeographicOf(own), own.vertical}, area(AreaOfUse(*own.horizontal)) {
+        : system{GeographicOf(own), own.vertical}, map(MapOf(own)), area(AreaOfUse(*own.horizontal)) {
         if (const auto common = Intersection(area, AreaOfUse(*other.horizontal))) area = *common;
     }
 };
@@ -144,7 +144,7 @@ Chain OverEllipsoids(const End& from, const End& to) {
     if (!up || !down) return {};
     if (up->empty() && !down->empty()) return Reversed(OverEllipsoids(to, from));  // there and back are one way
     const projection::GeogCS &start = *from.system.geographic, &end = *to.system.geographic;
-    const Chain over = DefaultTransformation(start, end);
+    const Chain over = DefaultTransformation({from.system.geographic, to.system.geographic, from.map, to.map});
     const projection::GeogCS* const taken = SystemOfPoints(*up);
     Chain chain;
     if (taken && Equal(*taken, start)) {

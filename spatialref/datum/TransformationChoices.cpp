@@ -1,6 +1,7 @@
 #include "spatialref/datum/TransformationChoices.h"
 
 #include <cmath>
+#include <tuple>
 
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
@@ -20,17 +21,16 @@ DirectedTransformation TransformationChoices::FindChosen(const DatumEnds& system
     if (chosen_) chosen_->Count(&count);
     if (count == 0) return {};
     if (auto found = chosen_->Find(systems); found.transformation) return found;
-    const DatumEnds registered{projection::RegisteredSystem(*systems.from), projection::RegisteredSystem(*systems.to)};
-    if (!registered.from || !registered.to) return {};
-    return Between(systems, chosen_->Find(registered));
+    return Between(systems, chosen_->FindBetweenDatums(systems));
 }
 
 static constexpr size_t kMost = 8;
 
 DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& systems) {
     // Equal definitions are shared, so most of them are the same object.
+    const auto parts = [](const DatumEnds& ends) { return std::tie(ends.from, ends.to, ends.fromMap, ends.toMap); };
     for (const Default& known : defaults_) {
-        if (known.systems.from == systems.from && known.systems.to == systems.to) return known.transformation;
+        if (parts(known.systems) == parts(systems)) return known.transformation;
     }
     DirectedTransformation made = NewDefault(systems);
     if (!made.transformation) return made;
@@ -55,7 +55,7 @@ ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::Sys
 }
 
 DirectedTransformation NewDefault(const DatumEnds& systems) {
-    return Between(systems, ObjectOf(DefaultTransformation(*systems.from, *systems.to)));
+    return Between(systems, ObjectOf(DefaultTransformation(systems)));
 }
 
 static ComPtr<IGeoTransformation> ChainOf(std::span<const DirectedTransformation> steps) {

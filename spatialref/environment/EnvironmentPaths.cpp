@@ -64,7 +64,7 @@ HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOO
         const HeightSystem start = HeightSystemOf(from), end = HeightSystemOf(to);
         if (!start.geographic || !end.geographic) return E_INVALIDARG;
         if (!vertical) {
-            const DatumStep step = StepBetween({start.geographic, end.geographic});
+            const DatumStep step = StepBetween(SystemsBelow(from, to));
             const auto geographic = Query<IGeoTransformation>(step.transformation);
             *transformation = geographic ? RunningForward({step.direction, geographic}).Detach()
                                          : ComPtr(step.transformation).Detach();

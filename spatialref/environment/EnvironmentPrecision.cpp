@@ -251,8 +251,9 @@ HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIA
     return AtBoundary([&] {
         if (!PrecisionOf(reference).grid.highPrecision) Refuse(kNotHighPrecision);
         Copy copy(reference, false);
-        if (IsEmpty(RectOf(extent))) keepPrecision ? KeepStepsInMiddle(copy) : TakeDefaults(copy);
-        else keepPrecision ? KeepSteps(copy, *extent) : FitExtent(copy, *extent);
+        const auto here = EnvelopeIn(extent, reference);
+        if (IsEmpty(RectOf(here.Get()))) keepPrecision ? KeepStepsInMiddle(copy) : TakeDefaults(copy);
+        else keepPrecision ? KeepSteps(copy, *here) : FitExtent(copy, *here);
         *lowPrecision = copy.reference.Detach();
         return S_OK;
     });

@@ -63,11 +63,10 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     if (choices.hint == ProjectionHintAssignOnly || !AreKnown(from, to)) return;
     if (SpatialReferencesEqual(from, to, kLongitudeRange)) return;
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
-    const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
-    step_ = StepOf(systems, choices);
-
     source_ = MapToDraw(source);
     target_ = MapToDraw(target);
+    const DatumEnds systems{GeographicOf(source), GeographicOf(target), source_, target_};
+    step_ = StepOf(systems, choices);
 
     if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
     if (target_ && choices.hint & ProjectionHintNormalize) targetLimits_.emplace(*target_);

@@ -24,6 +24,9 @@ TEST(ProjectedCoordinateSystem, ProjectsInPlace) {
     WKSPoint pacific{0, 0};
     EXPECT_EQ(Projected(3832)->InverseFromLongitude(-180, 1, &pacific), S_OK);  // a map round 150 degrees
     EXPECT_NEAR(pacific.x, 150, 1e-11);
+    WKSPoint beside180{500000 + 111319.49 * 6.5, 0};  // on a map round 177 degrees
+    EXPECT_EQ(Projected(32660)->Inverse(1, &beside180), S_OK);
+    EXPECT_NEAR(beside180.x, -176.5, 0.02);
     EXPECT_EQ(utm->Forward(-1, points), E_INVALIDARG);
 }
 

@@ -51,7 +51,8 @@ HRESULT ProjectedCoordinateSystem::Forward(int32_t count, WKSPoint* points) {
 }
 
 HRESULT ProjectedCoordinateSystem::Inverse(int32_t count, WKSPoint* points) {
-    return ConvertPoints(count, points, [&](auto span) { return projection::Inverse(Current(), span); });
+    constexpr double kGreenwich = 0;  // longitudes as everybody uses them, also on maps beside the antimeridian
+    return ConvertPoints(count, points, [&](auto span) { return projection::Inverse(Current(), span, kGreenwich); });
 }
 
 HRESULT ProjectedCoordinateSystem::InverseFromLongitude(double leftLongitude, int32_t count, WKSPoint* points) {

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "topology/base/Box.h"
+#include "topology/base/ZOrder.h"
 
 namespace ZEPH::topology {
 
@@ -91,6 +91,35 @@ private:
     std::span<const Box> boxes_;
     size_t leaves_ = 0;       // a power of two
     std::vector<Box> nodes_;  // of node 1, all; those of node n are 2n and 2n + 1, and leaves come last
+};
+
+// The same for things that come in any order, such as the sides of many rings.
+class ScatteredBoxTree {
+public:
+    void Build(std::span<const Box> boxes) {
+        std::vector<GridPoint> middles;
+        middles.reserve(boxes.size());
+        for (const Box& box : boxes) middles.push_back({std::midpoint(box.x0, box.x1), std::midpoint(box.y0, box.y1)});
+        order_ = ZOrderOf(middles);
+        sorted_.clear();
+        for (const uint32_t i : order_) sorted_.push_back(boxes[i]);
+        tree_.Build(sorted_);
+    }
+
+    // In no order.
+    template <class Visit>
+    void ForEachPair(Visit&& visit) const {
+        tree_.ForEachPair([&](uint32_t i, uint32_t j) { visit(order_[i], order_[j]); });
+    }
+    template <class Visit>
+    void ForEachNear(const Box& box, Visit&& visit) const {
+        tree_.ForEachNear(box, [&](uint32_t i) { visit(order_[i]); });
+    }
+
+private:
+    std::vector<uint32_t> order_;
+    std::vector<Box> sorted_;
+    BoxTree tree_;
 };
 
 }  // namespace ZEPH::topology

@@ -1,6 +1,7 @@
 // Polylines and polygons made from other curves. All of it is ready before the polycurve changes, which may itself be the
 // source.
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/ViewOf.h"
@@ -79,7 +80,7 @@ HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARI
         const std::optional<OffsetStyle> style = StyleOf(order, tolerance);
         if (!style || !std::isfinite(distance)) return Report<IConstructCurve>(kUnsuitableParameters);
         const GeometryView view = ViewOf(*source);
-        if (isPolygon_ && !view.areas && !AllPartsClosed(view)) return E_INVALIDARG;
+        if (isPolygon_ && !view.areas && !AllPartsClosed(view, tolerance)) return E_INVALIDARG;
         const auto reference = SpatialReferenceOf(*source);
         PolycurveData offset =
             tolerance >= std::abs(distance)
@@ -141,7 +142,7 @@ HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t orde
     isEditForm_ = true;
     return AtBoundary([&]() -> HRESULT {
         constexpr double kMostLines = 1 << 26;  // a gigabyte, and some seconds
-        const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source));
+        const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source), reference_.Get());
         const double lines = std::ldexp(static_cast<double>(view.SegmentCount()), order);
         if (order < 0 || lines > kMostLines) return Report<IConstructCurve>(kUnsuitableParameters);
         WorkLimits::Current().Add(lines);

@@ -179,10 +179,18 @@ HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL cr
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
         // Where two parts meet in a distance, it is the end of the first.
-        auto position = PositionAtDistance(View(), distance - tolerance, measure, tolerances);
-        const double along = std::clamp(position->distance + tolerance, 0.0, position->length);
+        const auto position = store_.Distances().PositionAt(View(), distance - tolerance, measure, tolerances);
+        const double along = std::clamp(position.distance + tolerance, 0.0, position.length);
+        const size_t verticesBefore = View().points.size();
+        DistancesAlong distances = std::move(store_.Distances());
         const SplitResult result =
-            SplitParts({{position->segment.part, position->segment.index, along, position->length}}, createPart)[0];
+            SplitParts({{position.segment.part, position.segment.index, along, position.length}}, createPart)[0];
+        // All others stay, so that a line can be cut into many pieces one by one.
+        const size_t vertex = View().PartStart(result.part) + result.vertex,
+                     added = View().points.size() - verticesBefore;
+        const bool repeatsVertex = added == 1 && result.vertex == 0;
+        if (added > 0) distances.Insert(measure, vertex + 1 - added, added, repeatsVertex ? kNoValue : distance);
+        store_.Distances() = std::move(distances);
         *splitHappened = ToVariantBool(result.happened);
         *newPartIndex = static_cast<int32_t>(result.part);
         *newVertexIndex = static_cast<int32_t>(result.vertex);
@@ -250,15 +258,17 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
             const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
+            if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
             const PolycurveView& view = View();
             const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
                                                                           {p.x, p.y}, true, tolerances)
                                                          : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
+            if (found && !HasValue(found->distance)) return Report<IPolycurve3D>(kMissingZ);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
-            const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
-            requests.push_back({found->segment.part, found->segment.index, along, found->length});
+            const double length = found->span.length, along = found->ratio == 0 ? 0 : found->ratio * length;
+            requests.push_back({found->segment.part, found->segment.index, along, length});
             positions.push_back({.point = point,
-                                 .distance = found->distanceAlong + along,
+                                 .distance = found->DistanceAlong(),
                                  .attributes = Interpolate(AttributesOf(view, found->segment), found->ratio,
                                                            view.Attributes(), tolerances)});
         }

@@ -18,7 +18,7 @@ static Tolerances ChainTolerances(const Precision& precision, Tolerances toleran
 }
 
 // The parts as chains. Only segments that callers have brought or held can have come apart.
-static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, ChainFault& fault) {
+static PolycurveData ChainsOf(PolyBase& polyline, ChainFault& fault) {
     PartStore& store = polyline.Parts();
     const PolycurveView& view = polyline.View();
     if (!store.HasObjects()) return CopyOf(view);
@@ -36,7 +36,8 @@ static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, 
         for (size_t i = 0; i < segments.SegmentCount(); ++i) {
             loose.push_back({segments.ShapeAt(i), segments.AttributesOfSegment(i)});
         }
-        const ChainFault found = AppendChains(chains, std::move(loose), tolerances);
+        const auto meet = [&](const WKSPoint& a, const WKSPoint& b) { return segments.Meet(a, b); };
+        const ChainFault found = AppendChains(chains, std::move(loose), meet);
         if (found != ChainFault::None && (fault == ChainFault::None || found != ChainFault::MissingValue))
             fault = found;
     }
@@ -63,12 +64,13 @@ static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
         const Precision precision = PrecisionOf(polyline.Reference());
         const Tolerances tolerances = ChainTolerances(precision, scope);
         ChainFault fault = ChainFault::None;
-        PolycurveData chains = ChainsOf(polyline, tolerances, fault);
+        PolycurveData chains = ChainsOf(polyline, fault);
         if (Failed(SnapXY(chains, precision))) return PostError(polyline.kClass, IGeometry::Id, kOutOfBounds);
         if (HasShortSegments(chains.View(), tolerances)) chains = WithoutShortSegments(chains.View(), tolerances);
         if (!keepParts && chains.partStarts.size() > 1) chains = WithPartsJoined(chains.View(), tolerances);
         chains.PutAttributes(polyline.Awareness());
-        store.PutData(std::move(chains), PolycurveChange::Anything);
+        if (store.HasGaps()) store.Assign(std::move(chains));  // they divide parts
+        else store.PutData(std::move(chains), PolycurveChange::Anything);
         store.PutSimplicity(Simplicity::OfChains);
         return S_OK;
     });
@@ -90,7 +92,7 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSim
             return Report<IGeometry>(kOutOfBounds);
         }
         ChainFault fault = ChainFault::None;
-        const PolycurveData chains = ChainsOf(*this, tolerances, fault);
+        const PolycurveData chains = ChainsOf(*this, fault);
         if (HasShortSegments(chains.View(), tolerances)) *reason = NonSimpleReason::NoLength;
         else if (fault == ChainFault::AgainstPart) *reason = NonSimpleReason::Gap;
         else if (fault == ChainFault::MissingValue) *reason = NonSimpleReason::MissingValue;

@@ -12,8 +12,7 @@ void NearestAnswers::Clear() const {
 
 HRESULT NearestAnswers::Tell(const PolycurveView& view, const NearestOnPolycurve& found, double unit,
                              ISpatialReference* reference, const Tolerances& tolerances) const {
-    const double inSegment = found.ratio == 0 ? 0 : found.ratio * found.length;
-    if (distanceAlong) *distanceAlong = (found.distanceAlong + inSegment) / unit;
+    if (distanceAlong) *distanceAlong = found.DistanceAlong() / unit;
     if (distanceFrom) *distanceFrom = found.distance;
     if (rightSide) *rightSide = ToVariantBool(found.right);
     if (!point) return S_OK;

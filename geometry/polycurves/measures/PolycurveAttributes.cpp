@@ -70,7 +70,7 @@ HRESULT PolyBase::QueryAttributeHigh(VertexAttributeType type, double* high) {
 // Values change, and nothing else. Objects that callers hold stay the parts.
 template <class Edit>
 HRESULT PolyBase::EditValues(Edit&& edit) {
-    return Done([&] { store_.EditData(PolycurveChange::Attributes, edit); });
+    return Done([&] { store_.EditData(PolycurveChange::Attributes, edit, edit); });
 }
 
 // Of the vertices that have a value. An ID of 0 is none, and stays so.

@@ -311,7 +311,8 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
         Require(polycurve, std::isfinite(scale) && std::isfinite(offset), kUnsuitableParameters, IMSegmentation2::Id);
         const bool needsOldMs = proportion == Proportion::ToMs;
         Require(polycurve, !needsOldMs || polycurve.Parts().Summary().every & kVertexM, kMissingM, IMSegmentation2::Id);
-        const WKSPoint p = PositionOf(origin, polycurve.Reference());
+        const WKSPoint p = PositionOf(origin, polycurve.Reference());  // empty where the line's map does not reach
+        Require(polycurve, !IsEmpty(p), kUnsuitableParameters, IMSegmentation2::Id);
         const ToleranceScope tolerances(polycurve.This());
         if (view.PartCount() == 1) {
             // Along the way, even where it crosses itself.

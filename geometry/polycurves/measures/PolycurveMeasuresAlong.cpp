@@ -111,10 +111,10 @@ static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m,
         for (const PolySegment& segment : SegmentsWithMs(polycurve, m, m, tolerances)) {
             const auto ratio = RatioForValue(AttributesOf(view, segment), kVertexM, m, tolerances);
             if (!ratio) continue;
-            const double before = along->OfVertex(segment.vertex),
-                         ownLength = LengthOf(view, segment, measure, tolerances);
-            add(before + (std::isinf(*ratio) ? 0 : *ratio * ownLength));
-            if (std::isinf(*ratio)) add(before + ownLength);
+            const SegmentSpan span{along->OfVertex(segment.vertex), along->OfVertex(segment.vertex + 1),
+                                   LengthOf(view, segment, measure, tolerances)};
+            add(std::isinf(*ratio) ? span.start : span.At(*ratio));
+            if (std::isinf(*ratio)) add(span.end);
         }
         GiveNumbers(distances, found);
         return S_OK;

@@ -173,6 +173,39 @@ TEST(Measures, AreFoundByDistanceAndBack) {
     VariantClear(&onASpot);
 }
 
+// However the lengths of the segments are rounded when they are summed up.
+TEST(Measures, ReachTheEndOfEveryRoute) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> step(0, 10);
+    for (int i = 0; i < 100; ++i) {
+        std::vector<WKSPoint> points(i % 2 ? 10 : 150, WKSPoint{5e5, 5e6});
+        for (size_t k = 1; k < points.size(); ++k) points[k] = points[k - 1] + WKSPoint{step(random), step(random)};
+        const auto route = Create<Polyline>();
+        Check(route->SetWKSPoints(static_cast<int32_t>(points.size()), points.data()));
+        Check(route->PutMAware(VARIANT_TRUE));
+        Check(route->SetMsFromTo(100, 200));
+
+        VARIANT distances, ms;
+        ASSERT_EQ(route->GetDistancesAtM(VARIANT_FALSE, 200, &distances), S_OK);
+        const double end = Numbers(distances)[0];
+        EXPECT_EQ(route->GetMsAtDistance(end, VARIANT_FALSE, &ms), S_OK);
+        VariantClear(&distances);
+        VariantClear(&ms);
+        double along = 0, from = 0;
+        const WKSPoint beyond = points.back() + 3 * (points.back() - points[points.size() - 2]);
+        ASSERT_EQ(route->QueryPointAndDistance(0, Create<Point>(beyond).Get(), VARIANT_FALSE, nullptr, &along, &from,
+                                               nullptr),
+                  S_OK);
+        EXPECT_EQ(along, end);
+
+        ComPtr<IEnumCurve> walker;
+        Check(route->GetEnumCurve(walker.Receive()));
+        double distance = 0;
+        while (distance < 2 * end && walker->MoveTo(distance) == S_OK) distance += 10;
+        EXPECT_LT(distance, end + 10);
+    }
+}
+
 TEST(Measures, FindPositionsAndStretches) {
     const char* const corner = "LINESTRING M (0 0 0, 10 0 10, 10 10 20)";
     const char* const hill = "LINESTRING M (0 0 0, 10 0 10, 20 0 0)";

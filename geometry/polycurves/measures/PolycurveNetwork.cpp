@@ -32,14 +32,19 @@ static Course CourseOf(const PolySegment& segment, const Tolerances& tolerances)
     });
 }
 
-// Calls arrive(vertex, part, isLast, segment) for every vertex; the first of a part has no segment.
+// Calls arrive(n, vertex, part, isLast, segment) for every vertex as callers count them, which is another one in the view
+// behind a gap. The first of a part has no segment. At a gap, the vertex is where the next segment starts.
 template <class Arrive>
-static void ForEachArrival(const PolycurveView& view, Arrive&& arrive) {
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.PartStart(part) == view.PartEnd(part)) continue;
-        arrive(view.PartStart(part), part, view.SegmentCountOfPart(part) == 0, nullptr);
-        for (const PolySegment& segment : Segments(view, part, part + 1)) {
-            arrive(segment.vertex + 1, part, segment.isLast, &segment);
+static void ForEachArrival(PartStore& parts, Arrive&& arrive) {
+    const PolycurveView& view = parts.View();
+    size_t n = 0;
+    for (size_t run = 0; run < view.PartCount(); ++run) {
+        if (view.PartStart(run) == view.PartEnd(run)) continue;
+        const auto [part, first] = parts.FromView(run, 0);
+        const bool isLastRun = run + 1 == view.PartCount() || parts.FromView(run + 1, 0).part != part;
+        if (first == 0) arrive(n++, view.PartStart(run), part, view.SegmentCountOfPart(run) == 0, nullptr);
+        for (const PolySegment& segment : Segments(view, run, run + 1)) {
+            arrive(n++, segment.vertex + 1, part, segment.isLast && isLastRun, &segment);
         }
     }
 }
@@ -49,16 +54,18 @@ HRESULT PolyBase::GetNetworkShape(NetworkVertex* vertices) {
         const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
         double distance = 0;
-        ForEachArrival(view, [&](size_t i, size_t part, bool isLast, const PolySegment* segment) {
+        ForEachArrival(store_, [&](size_t n, size_t i, size_t part, bool isLast, const PolySegment* segment) {
             double inAzimuth = kNoSegment;
             if (segment) {
                 const Course course = CourseOf(*segment, tolerances);
                 distance += course.length;
-                vertices[i - 1].outAzimuth = Azimuth(course.start);
+                vertices[n - 1].x = segment->from.x;
+                vertices[n - 1].y = segment->from.y;
+                vertices[n - 1].outAzimuth = Azimuth(course.start);
                 inAzimuth = Azimuth(course.end);
             }
-            vertices[i] = {view.points[i].x, view.points[i].y, isLast,     static_cast<int32_t>(part),
-                           distance,         inAzimuth,        kNoSegment, static_cast<int32_t>(i)};
+            vertices[n] = {view.points[i].x, view.points[i].y, isLast,     static_cast<int32_t>(part),
+                           distance,         inAzimuth,        kNoSegment, static_cast<int32_t>(n)};
         });
     });
 }
@@ -70,19 +77,22 @@ HRESULT PolyBase::GetNetworkShape3D(NetworkVertexZ* vertices) {
         const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
         double distance = 0;
-        ForEachArrival(view, [&](size_t i, size_t part, bool isLast, const PolySegment* segment) {
+        ForEachArrival(store_, [&](size_t n, size_t i, size_t part, bool isLast, const PolySegment* segment) {
             double azimuth = kNoSegment, slope = kNoSegment;
             if (segment) {
                 const Course course = CourseOf(*segment, tolerances);
                 const double rise = view.zs[i] - view.zs[i - 1];
                 distance += std::hypot(course.length, rise);
-                vertices[i - 1].outAzimuth = Azimuth(course.start);
+                vertices[n - 1].x = segment->from.x;
+                vertices[n - 1].y = segment->from.y;
+                vertices[n - 1].z = view.zs[i - 1];
+                vertices[n - 1].outAzimuth = Azimuth(course.start);
                 azimuth = Azimuth(course.end);
-                slope = vertices[i - 1].outSlope = kDegrees * std::atan2(rise, course.length);
+                slope = vertices[n - 1].outSlope = kDegrees * std::atan2(rise, course.length);
             }
-            vertices[i] = {
+            vertices[n] = {
                 view.points[i].x, view.points[i].y, view.zs[i], isLast,     static_cast<int32_t>(part), distance,
-                azimuth,          kNoSegment,       slope,      kNoSegment, static_cast<int32_t>(i)};
+                azimuth,          kNoSegment,       slope,      kNoSegment, static_cast<int32_t>(n)};
         });
     });
 }

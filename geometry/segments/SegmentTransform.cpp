@@ -1,0 +1,61 @@
+#include "geometry/segments/SegmentTransform.h"
+
+#include "geometry/segments/AnySegment.h"
+#include "math/curves/EllipticArcFitting.h"
+#include "transform/AffineTransformation2D.h"
+#include "geometry/base/GeometryObject.h"
+
+namespace ZEPH {
+
+static ComPtr<ISegment> Transform(const ComPtr<ISegment>& segment, TransformDirection direction,
+                                  ITransformation& transformation) {
+    Check(RequiredInterface<ITransform2D>(segment)->Transform(direction, &transformation));
+    return segment;
+}
+
+bool StretchesCircles(ITransformation& transformation) {
+    const auto affine = AffineOf(&transformation);
+    if (!affine) return false;
+    const WKSPoint alongX{affine->m00, affine->m01}, alongY{affine->m10, affine->m11};
+    const double rounding = 1e-13 * SquaredLength(alongX);
+    const double skew = std::abs(Dot(alongX, alongY)), excess = std::abs(SquaredLength(alongX) - SquaredLength(alongY));
+    return !(rounding >= skew && rounding >= excess);
+}
+
+ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection direction, ITransformation& transformation,
+                                  const SegmentAttributeBlock& attributes, ISpatialReference* reference,
+                                  const Tolerances& tolerances) {
+    const auto shape = ReadSegment(&segment);
+    const auto* const circular = shape ? std::get_if<CircularArcCore>(&*shape) : nullptr;
+    const auto* const elliptic = shape ? std::get_if<EllipticArcCore>(&*shape) : nullptr;
+    const bool isArc = elliptic || (circular && circular->form == CircularArcCore::Form::Arc);
+    const ComPtr<ISegment> changed = Transform(ComPtr<ISegment>(&segment), direction, transformation);
+    if (!isArc) return changed;
+
+    const auto exact =
+        elliptic ? changed
+                 : Transform(NewSegment(EllipticArcOf(*circular), reference, attributes), direction, transformation);
+    const auto exactShape = ReadSegment(exact.Get());
+    const auto& image = std::get<EllipticArcCore>(*exactShape);
+
+    // A circular arc that follows the image as well is simpler: of a circle that has hardly been stretched, or that is brought
+    // back to its old form.
+    ComPtr<ISegment> simpler = changed;
+    if (elliptic) {
+        const auto isCircle = [](const Ellipse& ellipse) { return ellipse.ratio >= 1 - 1e-9; };
+        if (isCircle(elliptic->ellipse) || !isCircle(image.ellipse)) return changed;
+        simpler = NewSegment(
+            ArcAbout(image.ellipse.center, image.from, image.to, image.IsCounterClockwise(), image.IsMinor()),
+            reference, attributes);
+    }
+    const double rounding = 1e-14 * (Length(image.from) + image.Size());
+    const double tolerance = std::fmax(circular ? tolerances.XYInForceOr(0) : 0, rounding);
+    const auto isNear = [&, shape = ReadSegment(simpler.Get())](double parameter) {
+        const WKSPoint p = image.PointAt(parameter);
+        return tolerance >=
+               std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; }, *shape);
+    };
+    return std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, isNear) ? simpler : exact;
+}
+
+}  // namespace ZEPH

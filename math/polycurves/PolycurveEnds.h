@@ -1,0 +1,19 @@
+// What lies beside a polycurve or beyond its ends is told by the segments that meet or end there. One without a length has no
+// direction: a vertex that is given twice must not change the answers.
+
+#pragma once
+
+#include "math/polycurves/PolycurvePositions.h"
+
+namespace ZEPH {
+
+// Where the way begins, or ends: the first or last segment with a length. It is the one that goes on beyond there. Of segments
+// without any length, the first. There are segments.
+PolySegment OuterSegment(const PolycurveView& view, bool atEnd, Measure measure, const Tolerances& tolerances);
+
+// The side of the whole way on which a point lies, with the position on a segment that is nearest to it. At a vertex, two
+// segments may disagree. Then the point lies beyond the outside of a turn: to the right of a left turn.
+bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,
+               const Tolerances& tolerances);
+
+}  // namespace ZEPH
