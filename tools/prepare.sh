@@ -2,7 +2,7 @@
 
 packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev libboost-dev
           libcurl4-openssl-dev zlib1g-dev libjpeg62-turbo-dev)
-test_packages=(ccache curl lld libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
+test_packages=(ccache curl libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
 
 install_missing() {
     local missing=()

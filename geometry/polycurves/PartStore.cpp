@@ -106,8 +106,8 @@ void PartStore::Accept(HeldPart& part) {
 // Of what callers have done to the parts that they hold, or to single segments of these.
 void PartStore::TakeNotice(Look look) {
     const uint64_t changes = PathBase::Changes();
-    const bool looksDeep = look == Look::AtSegments && hasOpenParts_;
-    if (!HasObjects() || (changes == seenChanges_ && !looksDeep)) return;
+    const bool looksDeep = look == Look::AtSegments;  // also when callers have got their first segment only now
+    if (!HasObjects() || (changes == seenChanges_ && !(looksDeep && hasOpenParts_))) return;
     bool hasNews = false, hasOpenParts = false;
     for (HeldPart& part : parts_.All()) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {

@@ -167,6 +167,17 @@ TEST(PolyBase, PartsAndSegmentsAreShared) {
     EXPECT_EQ(ToText(part), "LINESTRING (6 1, 7 1, 8 8)");
 }
 
+// Not only from the second question on.
+TEST(PolyBase, TheFirstSegmentThatACallerChangesCountsAtOnce) {
+    const auto polyline = Made("LINESTRING (0 0, 10 0, 20 0)");
+    ComPtr<ISegment> segment;
+    ASSERT_EQ(polyline->GetSegment(1, segment.Receive()), S_OK);
+    segment->PutToPoint(At(30, 0).Get());
+    double length = 0;
+    polyline->Length(&length);
+    EXPECT_EQ(length, 30);
+}
+
 // As programs read them from drawings.
 TEST(PolyBase, SegmentsThatDoNotMeetKeepTheirEnds) {
     const struct {
