@@ -109,12 +109,12 @@ SegmentGraphCursor::Choice SegmentGraphCursor::NearestNeighbour(const WKSPoint& 
     return best;
 }
 
-// A step there and the next one back are none.
+// A step there and the next one back through the same node are none. Through another node they lead round.
 void SegmentGraphCursor::Enter(const Step& step) {
     current_.edge = step.entered / 2;
     if (steps_.size() < 2) return;
     const Step& before = steps_[steps_.size() - 2];
-    if (before.From() != current_.edge || before.entered / 2 != step.From()) return;
+    if (before.From() != current_.edge || before.entered != step.left) return;
     steps_.resize(steps_.size() - 2);
 }
 

@@ -118,13 +118,15 @@ TEST(SegmentGraph, WaysRoundACirclePassItsStart) {
             const auto at = [](double angle) { return At(10 * std::cos(angle), 10 * std::sin(angle)); };
             ComPtr<ISegmentGraphCursor> cursor;
             ASSERT_EQ(graph->CreateCursor(at(start).Get(), cursor.Receive()), S_OK);
-            VARIANT_BOOL isComplete = VARIANT_FALSE;
-            EXPECT_EQ(cursor->MoveTo(at(start + 0.75).Get(), &isComplete), S_OK);
-            ComPtr<IPolyline> trace;
-            EXPECT_EQ(cursor->GetTracePolyline(trace.Receive()), S_OK);
-            double length = 0;
-            EXPECT_EQ(trace->Length(&length), S_OK);
-            EXPECT_NEAR(length, 7.5, 1e-12) << start;
+            for (const double angle : {0.75, 1.5, 2.5, 3.5, 4.5, 5.5, 6.0, 5.0, 4.0}) {  // nearly round, and back
+                VARIANT_BOOL isComplete = VARIANT_FALSE;
+                EXPECT_EQ(cursor->MoveTo(at(start + angle).Get(), &isComplete), S_OK);
+                ComPtr<IPolyline> trace;
+                EXPECT_EQ(cursor->GetTracePolyline(trace.Receive()), S_OK);
+                double length = 0;
+                EXPECT_EQ(trace->Length(&length), S_OK);
+                EXPECT_NEAR(length, 10 * angle, 1e-12) << start;
+            }
         }
     }
 }
