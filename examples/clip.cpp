@@ -11,6 +11,7 @@ int main(int count, char** arguments) try {
     const auto environment = New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
     ComPtr<ISpatialReference> globe;
     Try(environment->CreateSpatialReference(4326, globe.Receive()));
+    environment->SetUseDefaultTransformations(VARIANT_TRUE);
     const auto brussels = New<IPoint>(CLSID_Point);
     Try(brussels->PutSpatialReference(globe.Get()));
     Try(brussels->PutCoords(4.35, 50.85));
@@ -22,6 +23,7 @@ int main(int count, char** arguments) try {
     std::vector<Feature> near;
     std::cout << std::fixed << std::setprecision(0);
     for (const Feature& country : ReadFeatures(count > 1 ? arguments[1] : "examples/data/countries.geojson")) {
+        Try(country.geometry->Project(globe.Get()));                  // national data may have a system of its own
         Try(As<ITopologicalOperator>(country.geometry)->Simplify());  // what comes from outside may cross itself
         ComPtr<IGeometry> part;
         Try(As<ITopologicalOperator>(country.geometry)

@@ -28,7 +28,7 @@ geo buffer '{"inSR":3857,"distances":[10],"geometries":[0,0]}'
 # one polygon of one ring, every vertex 10 from (0,0)
 
 geo areasAndLengths '{"sr":3857,"areaUnit":{"areaUnit":"zephHectares"},"polygons":['$square']}'
-# {"areas":[0.01],"lengths":[40]}
+# {"areas":[0.01],"lengths":[40]}   for degrees, add "calculationType":"geodesic"
 
 geo lengths '{"sr":4326,"calculationType":"geodesic","polylines":[{"paths":[[[0,0],[1,0]]]}]}'
 # {"lengths":[111319.49079327358]}   metres

@@ -238,7 +238,7 @@ inline constexpr struct {
 
 // The modifiers that an export with these flags may write.
 constexpr uint32_t AllowedModifiers(uint32_t exportFlags) {
-    if (exportFlags & 0x4) exportFlags |= ShapeExportWithoutCurves;  // either flag leaves curves out
+    if (exportFlags & ShapeExportCurvesByDeviation) exportFlags |= ShapeExportWithoutCurves;
     uint32_t modifiers = 0;
     for (const auto& [modifier, leaveOut] : kModifierFlags) modifiers |= exportFlags & leaveOut ? 0 : modifier;
     return modifiers;

@@ -8,7 +8,7 @@
 
 namespace ZEPH {
 
-static constexpr uint32_t kAnyLinesForCurves = 0x6;     // either flag leaves curves out
+static constexpr uint32_t kAnyLinesForCurves = ShapeExportWithoutCurves | ShapeExportCurvesByDeviation;
 static constexpr uint32_t kKeepsForm = 0x100;           // of an import into parts that are being edited
 static constexpr uint32_t kWithUncheckedFlags = 0x400;  // of an import
 static constexpr Failure kNothingButAPoint{GEOMETRY_E_NOT_A_GEOMETRY, 249};

@@ -6,6 +6,7 @@
 #include "geometry/formats/PolycurveBytes.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
@@ -56,7 +57,7 @@ GeometryView ViewOf(IGeometry& geometry) {
     if (const auto envelope = Query<IEnvelope>(&geometry)) return GeometryView(DataOf(*envelope));
     const bool isPolycurve = Query<IPolycurve>(&geometry) != nullptr;
     const auto shape = isPolycurve ? Query<IZEPHShape3>(&geometry) : nullptr;
-    if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+    if (!shape) throw FailedCall{PostOperatorError(IGeometry::Id, kWrongGeometryKind)};
     return GeometryView(DataOf(*shape));
 }
 

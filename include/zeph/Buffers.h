@@ -69,7 +69,8 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
 struct IBufferConstructionProperties2 : Interface<IBufferConstructionProperties2, IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties2");
 
-    // On the globe. Distances are then in metres, whatever the map's unit, unless another one is put.
+    // On the globe. Distances are then in metres, whatever the map's unit, unless another one is put. Lines of
+    // the input are straight on its map: over 1,000 km, the geodesic may run 20 km beside them.
     virtual HRESULT GetGeodesic(VARIANT_BOOL* geodesic) = 0;
     virtual HRESULT PutGeodesic(VARIANT_BOOL geodesic) = 0;
 };

@@ -24,7 +24,8 @@ struct IPointCollection : Interface<IPointCollection> {
     static constexpr GUID Id = Uuid("DE08A214-4FC2-11D1-834E-0000F8775BE9");
 
     virtual HRESULT PointCount(int32_t* count) = 0;
-    virtual HRESULT GetPoint(int32_t index, IPoint** point) = 0;  // a copy, except from a multipoint
+    // A multipoint keeps the caller's points and hands the same out; all others copy them.
+    virtual HRESULT GetPoint(int32_t index, IPoint** point) = 0;
     virtual HRESULT AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT UpdatePoint(int32_t index, IPoint* point) = 0;
     virtual HRESULT QueryPoints(int32_t index, int32_t count, IPoint* const* points) = 0;  // fills the caller's points
@@ -151,6 +152,7 @@ struct IGeometryCollection : Interface<IGeometryCollection> {
     virtual HRESULT AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) = 0;
     virtual HRESULT AddGeometries(int32_t count, IGeometry* const* geometries) = 0;
+    // Both then hold the same parts, so that projecting one changes the other: pass a clone to keep them apart.
     virtual HRESULT AddGeometryCollection(IGeometryCollection* geometries) = 0;
     virtual HRESULT InsertGeometries(int32_t index, int32_t count, IGeometry* const* geometries) = 0;
     virtual HRESULT InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) = 0;

@@ -92,7 +92,8 @@ struct ProjectedSystem : Interface<Itself, ISpatialReference> {
     virtual HRESULT GetParameters(Parameters parameters) = 0;  // the caller's array, with room for 24
     virtual HRESULT GetCoordinateUnit(ILinearUnit** unit) = 0;
 
-    // In place. S_FALSE when a point has no image; it becomes NaN and the others are converted.
+    // In place, from and to the map's own datum. S_FALSE when a point has no image; it becomes NaN and the others are
+    // converted.
     virtual HRESULT Forward(Points... points) = 0;
     virtual HRESULT Inverse(Points... points) = 0;
 

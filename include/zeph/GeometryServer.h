@@ -33,7 +33,8 @@ struct SAFEARRAY;
 struct VARIANT;
 
 // Operations. All geometries of a call are taken in the spatial reference given, whatever they carry; results carry
-// none. A null unit stands for that of the spatial reference.
+// none. For coordinates without a reference, pass a new UnknownCoordinateSystem. A null unit stands for that of the
+// spatial reference.
 
 enum class AreaUnitCode : int32_t {
     None,

@@ -54,7 +54,8 @@ struct IRelationalOperator3D2 : Interface<IRelationalOperator3D2, IRelationalOpe
     virtual HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;
 };
 
-// Distances. An extension is a mask of CurveExtension.
+// Distances, in the unit of the coordinates: what is nearest in degrees may not be nearest on the ground. An extension is
+// a mask of CurveExtension.
 
 struct IProximityOperator : Interface<IProximityOperator> {
     static constexpr GUID Id = Uuid("1B07790F-38C5-11D0-92D2-00805F7C28B0");
@@ -83,6 +84,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
     virtual HRESULT Simplify() = 0;
     // In the unit of the coordinates, be they degrees: for metres on the globe see Buffers.h. Negative: inwards.
+    // The result has arcs, and vertices only at their ends: IPolycurve::Densify makes lines of them.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
@@ -90,7 +92,8 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;  // this geometry becomes the union
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
-    virtual HRESULT Clip(IEnvelope* envelope) = 0;  // a bag drops members of which nothing is left
+    // Drops lines along the edge, which ClipWithBoundary can keep. A bag drops members of which nothing is left.
+    virtual HRESULT Clip(IEnvelope* envelope) = 0;
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
@@ -156,10 +159,10 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
     virtual HRESULT SimplifyWithZ() = 0;  // fills missing heights first
 };
 
-// Hits. A radius of -1 reaches however far. Outputs may be null; a miss (S_FALSE) leaves `hitPoint` and `hitDistance` as
-// they are. Of several kinds the first one that is near enough counts: for polylines and polygons vertices, then ends,
-// midpoints and the boundary, and the centroid before all; for envelopes the boundary first. For a vertex, `segmentIndex` is
-// its index; `rightSide` counts for the boundary alone.
+// Hits, the nearest in the unit of the coordinates, be they degrees. A radius of -1 reaches however far. Outputs may be
+// null; a miss (S_FALSE) leaves `hitPoint` and `hitDistance` as they are. Of several kinds the first one that is near
+// enough counts: for polylines and polygons vertices, then ends, midpoints and the boundary, and the centroid before all;
+// for envelopes the boundary first. For a vertex, `segmentIndex` is its index; `rightSide` counts for the boundary alone.
 
 enum HitPart : uint32_t {
     HitVertex = 1,

@@ -15,7 +15,9 @@ struct IPoint : Interface<IPoint, IGeometry> {
     static constexpr GUID Id = Uuid("1B077915-38C5-11D0-92D2-00805F7C28B0");
 
     virtual HRESULT QueryCoords(double* x, double* y) = 0;
-    virtual HRESULT PutCoords(double x, double y) = 0;  // NaN in either makes the point empty
+    // x is the longitude or easting, even if the registry names the other one first, and on maps that count westwards the
+    // westing. NaN in either makes the point empty.
+    virtual HRESULT PutCoords(double x, double y) = 0;
     virtual HRESULT GetX(double* x) = 0;
     virtual HRESULT PutX(double x) = 0;
     virtual HRESULT GetY(double* y) = 0;

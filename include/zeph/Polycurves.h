@@ -22,7 +22,8 @@ enum class NonSimpleReason : uint32_t;  // Operators.h
 struct IPolycurve : Interface<IPolycurve, ICurve> {
     static constexpr GUID Id = Uuid("4AFF82E0-F984-11D1-BCA7-0000F875BCCE");
 
-    // Curves become lines. Straight segments are divided only for a positive length.
+    // Curves become lines. Straight segments are divided only for a positive length: Densify(0, 0.01) makes lines of curves
+    // that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, which is 10 cm on most maps.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     virtual HRESULT Generalize(double maxOffset) = 0;                // 0 or less: 10000 times the XY tolerance
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
@@ -236,7 +237,8 @@ struct IConstructCurve4 : Interface<IConstructCurve4> {
 };
 
 // On the spheroid of the geometry's coordinate system. Azimuths and rotations are in its angular unit, clockwise from
-// north; lengths in the unit given, or in metres.
+// north; lengths in the unit given, or in metres. Results run on beyond the antimeridian: what lies there is in a
+// circle only after NormalizeLongitude.
 struct IConstructGeodetic : Interface<IConstructGeodetic> {
     static constexpr GUID Id = Uuid("BDA1EEF8-15A0-47CF-91A8-06D4287086CE");
 

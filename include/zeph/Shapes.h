@@ -18,7 +18,8 @@ enum ShapeModifier : uint32_t {
 
 enum ShapeExportFlags : uint32_t {
     ShapeExportDefaults = 0,
-    ShapeExportWithoutCurves = 0x2,  // they become lines
+    ShapeExportWithoutCurves = 0x2,      // arcs become lines of 10 degrees each, however large they are
+    ShapeExportCurvesByDeviation = 0x4,  // curves become lines that stray by at most 100 XY tolerances
     ShapeExportKeepNaN = 0x8,
     ShapeExportWithoutZs = 0x10,
     ShapeExportWithoutMs = 0x20,
@@ -67,7 +68,8 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
 };
 
 // What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads bytes
-// that come from outside.
+// that come from outside. Put the spatial reference before you compare or combine what was read: without one, points
+// closer than four millionths of a unit are one, and in degrees that is 42 cm.
 struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 

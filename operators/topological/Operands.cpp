@@ -1,6 +1,7 @@
 #include "operators/topological/Operands.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
 
@@ -31,6 +32,11 @@ WKSEnvelope OverlayOperand::Extent() const {
 }
 
 GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {
+    if (operand.Is(GeometryTypeCode::MultiPatch)) {
+        throw FailedCall{PostOperatorError(ITopologicalOperator::Id, GEOMETRY_E_WRONG_KIND,
+                                           u"A multipatch cannot take part here. Call the method on the "
+                                           u"multipatch itself: then its footprint does.")};
+    }
     if (!operand.IsPoints()) return ViewOf(*operand.geometry);
     PointSet points(*operand.geometry);
     PolycurveData data;

@@ -6,6 +6,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "zeph/Containers.h"
+#include "zeph/MultiPatches.h"
 #include "zeph/Program.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -132,6 +133,14 @@ TEST(Overlays, KindsThatDoNotGoTogetherAreRefusedInWords) {
         const std::string words = WhatFailed(result);
         EXPECT_NE(words.find("polygons"), words.npos) << words;
     }
+
+    const auto polygon = Simple(square);
+    const auto house = CreateObject<IConstructMultiPatch>(CLSID_MultiPatch);
+    ASSERT_EQ(house->ExtrudeBetweenHeights(0, 5, polygon.Get()), S_OK);
+    ComPtr<IGeometry> shared;
+    const std::string words = WhatFailed(Query<ITopologicalOperator>(polygon)->Intersect(
+        Query<IGeometry>(house).Get(), GeometryDimension::Areas, shared.Receive()));
+    EXPECT_NE(words.find("footprint"), words.npos) << words;
 }
 
 static ComPtr<IGeometry> Disc(const WKSPoint& centre, double radius) {

@@ -27,6 +27,13 @@ void FailChoice(std::string_view word, const std::vector<std::string_view>& choi
          IRequestHandler::Id);
 }
 
+HRESULT MissingArgument(ISpatialReference* reference) {
+    if (reference) return E_POINTER;
+    return PostError(
+        GeometryServer::kClass, IGeometryServer::Id, E_POINTER,
+        u"The spatial reference is missing. For coordinates without one, pass a new UnknownCoordinateSystem.");
+}
+
 static bool HasGrid(ISpatialReference* reference) {
     if (!reference) Fail(GeneralFailure(492));
     VARIANT_BOOL hasGrid = VARIANT_FALSE;

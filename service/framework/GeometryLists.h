@@ -37,6 +37,9 @@ inline constexpr Failure kUnknownSystem = InvalidArgument(493);
 // "There is no choice named "within" here, but only: ..."
 [[noreturn]] void FailChoice(std::string_view word, const std::vector<std::string_view>& choices);
 
+// What a call answers that lacks an argument.
+HRESULT MissingArgument(ISpatialReference* reference);
+
 // Makes a reference of the request's own fit for use: one without a grid or a tolerance gets the defaults.
 void Prepare(ISpatialReference* reference);
 

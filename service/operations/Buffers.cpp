@@ -127,7 +127,7 @@ static Geometries BufferAll(const Geometries& geometries, const std::vector<doub
 
 static HRESULT GiveBuffers(IGeometryArray* geometries, IDoubleArray* distances, const BufferOrder& order,
                            IGeometryArray** buffers) {
-    if (!order.from || !geometries || !distances || !buffers) return E_POINTER;
+    if (!order.from || !geometries || !distances || !buffers) return MissingArgument(order.from);
     *buffers = nullptr;
     return AtBoundary([&] {
         *buffers = ListOf<IGeometryArray>(BufferAll(ElementsOf(*geometries), NumbersIn(*distances), order)).Detach();

@@ -36,7 +36,7 @@ static ComPtr<IGeometry> ConvexHullOf(const PreparedReference& reference, const 
 }
 
 HRESULT GeometryServer::ConvexHull(ISpatialReference* reference, IGeometryArray* geometries, IGeometry** hull) {
-    if (!reference || !geometries || !hull) return E_POINTER;
+    if (!reference || !geometries || !hull) return MissingArgument(reference);
     return AtBoundary([&] {
         *hull = ConvexHullOf(reference, ElementsOf(*geometries)).Detach();
         return S_OK;
@@ -83,7 +83,7 @@ static Geometries OffsetAll(const PreparedReference& reference, const Geometries
 
 HRESULT GeometryServer::Offset(ISpatialReference* reference, IGeometryArray* geometries, double distance,
                                ILinearUnit* unit, int32_t offsetHow, double bevelRatio, IGeometryArray** results) {
-    if (!reference || !geometries || !results) return E_POINTER;
+    if (!reference || !geometries || !results) return MissingArgument(reference);
     return AtBoundary([&] {
         const OffsetOrder order{distance, unit, offsetHow, bevelRatio};
         *results = ListOf<IGeometryArray>(OffsetAll(reference, ElementsOf(*geometries), order)).Detach();

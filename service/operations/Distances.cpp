@@ -15,7 +15,7 @@
 namespace ZEPH {
 
 static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, IUnit* unit) {
-    if (!given || !first || !second) throw FailedCall{E_POINTER};
+    if (!given || !first || !second) throw FailedCall{MissingArgument(given)};
     const PreparedReference reference(given);
     if (!FitsReference(unit, reference)) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
     Check(first->PutSpatialReference(reference));
@@ -40,7 +40,7 @@ static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* referen
 }
 
 static double GeodesicDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, ILinearUnit* unit) {
-    if (!given || !first || !second) throw FailedCall{E_POINTER};
+    if (!given || !first || !second) throw FailedCall{MissingArgument(given)};
     const PreparedReference reference(given);
     ComPtr<ISpatialReference> globe = Query<IGeographicCoordinateSystem>(reference);
     double metersPerUnit = MetersPerUnit(unit);

@@ -69,7 +69,7 @@ static Pieces CutAll(const PreparedReference& reference, const Geometries& targe
 
 HRESULT GeometryServer::Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                             IIntegerList** indexes, IGeometryArray** pieces) {
-    if (!reference || !targets || !cutter || !indexes || !pieces) return E_POINTER;
+    if (!reference || !targets || !cutter || !indexes || !pieces) return MissingArgument(reference);
     return AtBoundary([&] {
         const Pieces cut = CutAll(reference, ElementsOf(*targets), cutter);
         auto indexList = NewObject<IIntegerList>(CLSID_IntegerList);
@@ -123,7 +123,7 @@ static Geometries TrimOrExtend(const PreparedReference& reference, const Geometr
 
 HRESULT GeometryServer::TrimExtend(ISpatialReference* reference, IPolylineArray* polylines, IPolyline* target,
                                    int32_t extendHow, IPolylineArray** results) {
-    if (!reference || !polylines || !target || !results) return E_POINTER;
+    if (!reference || !polylines || !target || !results) return MissingArgument(reference);
     return AtBoundary([&] {
         const Geometries lines = ElementsOf(*polylines, kNullPolyline);
         *results = ListOf<IPolylineArray>(TrimOrExtend(reference, lines, target, extendHow)).Detach();
@@ -199,7 +199,7 @@ static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry&
 
 HRESULT GeometryServer::Reshape(ISpatialReference* reference, IGeometry* target, IPolyline* reshaper,
                                 IGeometry** result) {
-    if (!reference || !target || !reshaper || !result) return E_POINTER;
+    if (!reference || !target || !reshaper || !result) return MissingArgument(reference);
     *result = nullptr;
     return AtBoundary([&] {
         *result = Reshaped(reference, *target, *reshaper).Detach();
@@ -239,7 +239,7 @@ static Geometries Completed(const PreparedReference& reference, const Geometries
 
 HRESULT GeometryServer::AutoComplete(ISpatialReference* reference, IPolygonArray* polygons, IPolylineArray* lines,
                                      IPolygonArray** completed) {
-    if (!reference || !polygons || !lines || !completed) return E_POINTER;
+    if (!reference || !polygons || !lines || !completed) return MissingArgument(reference);
     return AtBoundary([&] {
         const Geometries given = ElementsOf(*polygons, kNullPolygon);
         *completed = ListOf<IPolygonArray>(Completed(reference, given, ElementsOf(*lines, kNullPolyline))).Detach();

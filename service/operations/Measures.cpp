@@ -171,7 +171,7 @@ template <class Array>
 HRESULT GiveMeasures(const GeometryServer& server, Array* shapes, const MeasureOrder& order, IDoubleArray** lengths,
                      IDoubleArray** areas = nullptr) {
     constexpr bool kWithAreas = std::is_same_v<Array, IPolygonArray>;
-    if (!order.reference || !shapes || !lengths || (kWithAreas && !areas)) return E_POINTER;
+    if (!order.reference || !shapes || !lengths || (kWithAreas && !areas)) return MissingArgument(order.reference);
     *lengths = nullptr;
     if (areas) *areas = nullptr;
     Measures measures;
@@ -255,7 +255,7 @@ static Geometries LabelPoints(const PreparedReference& reference, const Geometri
 }
 
 HRESULT GeometryServer::GetLabelPoints(ISpatialReference* reference, IPolygonArray* polygons, IPointArray** points) {
-    if (!reference || !polygons || !points) return E_POINTER;
+    if (!reference || !polygons || !points) return MissingArgument(reference);
     return AtBoundary([&] {
         *points = ListOf<IPointArray>(LabelPoints(reference, ElementsOf(*polygons, kNullPolygon))).Detach();
         return S_OK;

@@ -7,6 +7,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "service/framework/GeometryLists.h"
 #include "zeph/Areas.h"
+#include "zeph/Program.h"
 
 namespace ZEPH {
 
@@ -155,6 +156,21 @@ TEST(Operations, LeaveTheCallersReferenceAsItIs) {
         VARIANT_BOOL hasGrid = VARIANT_TRUE;
         reference->HasXYPrecision(&hasGrid);
         EXPECT_EQ(hasGrid, VARIANT_FALSE) << &call - calls;
+    }
+}
+
+TEST(Operations, SayWhatToPassInPlaceOfNoReference) {
+    const auto server = ActiveServer();
+    const auto point = FromText("POINT (0 0)");
+    ComPtr<IGeometry> hull;
+    double distance = 0;
+    const std::function<HRESULT()> calls[] = {
+        [&] { return server->ConvexHull(nullptr, ListOf<IGeometryArray>({point}).Get(), hull.Receive()); },
+        [&] { return server->GetDistance(nullptr, point.Get(), point.Get(), nullptr, &distance); },
+    };
+    for (const auto& call : calls) {
+        const std::string words = WhatFailed(call());
+        EXPECT_NE(words.find("pass a new UnknownCoordinateSystem"), words.npos) << words;
     }
 }
 

@@ -41,7 +41,7 @@ static std::vector<RelationPair> RelatedPairs(const PreparedReference& reference
 
 HRESULT GeometryServer::Relation(ISpatialReference* reference, IGeometryArray* left, IGeometryArray* right,
                                  GeometryRelation relation, const char16_t* text, IRelationResultArray** pairs) {
-    if (!reference || !left || !right || !pairs) return E_POINTER;
+    if (!reference || !left || !right || !pairs) return MissingArgument(reference);
     *pairs = nullptr;
     return AtBoundary([&] {
         auto list = NewObject<IRelationResultArray>(CLSID_RelationResultArray);
@@ -94,7 +94,7 @@ ComPtr<IGeometry> UnionOf(const PreparedReference& reference, const Geometries& 
 }
 
 HRESULT GeometryServer::Union(ISpatialReference* reference, IGeometryArray* geometries, IGeometry** result) {
-    if (!reference || !geometries || !result) return E_POINTER;
+    if (!reference || !geometries || !result) return MissingArgument(reference);
     *result = nullptr;
     return AtBoundary([&] {
         *result = UnionOf(reference, CopiesOf(ElementsOf(*geometries, kPassedOver))).Detach();
@@ -144,7 +144,7 @@ static Geometries OverlayAll(const PreparedReference& reference, const Geometrie
 
 static HRESULT GiveOverlays(ISpatialReference* reference, IGeometryArray* geometries, IGeometry* other, Overlay overlay,
                             IGeometryArray** results) {
-    if (!reference || !geometries || !other || !results) return E_POINTER;
+    if (!reference || !geometries || !other || !results) return MissingArgument(reference);
     return AtBoundary([&] {
         *results = ListOf<IGeometryArray>(OverlayAll(reference, ElementsOf(*geometries), *other, overlay)).Detach();
         return S_OK;

@@ -10,7 +10,7 @@ namespace ZEPH {
 template <class Work>
 static HRESULT GiveChanged(ISpatialReference* reference, IGeometryArray* geometries, IGeometryArray** results,
                            const Work& work) {
-    if (!reference || !geometries || !results) return E_POINTER;
+    if (!reference || !geometries || !results) return MissingArgument(reference);
     return AtBoundary([&] {
         const Geometries copies = CopiesOf(ElementsOf(*geometries));
         work(copies);
