@@ -3,11 +3,13 @@
 #include <cmath>
 #include <limits>
 
+#include "geometry/base/GeometryObject.h"
 #include "math/base/Envelopes.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Units.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
 #include "zeph/Polycurves.h"
@@ -26,6 +28,9 @@ static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeomet
 }
 
 static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* reference, ISpatialReference* globe) {
+    // Geometries that are there keep what questions on the globe have made of them: so further ships find a coast sooner.
+    const bool isThere = globe == reference && SpatialReferencesEqual(SpatialReferenceOf(geometry).Get(), globe);
+    if (isThere) return ComPtr(&geometry);
     auto copy = CopyOf(geometry);
     Check(copy->PutSpatialReference(reference));
     if (globe == reference) return copy;
@@ -42,7 +47,8 @@ static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* referen
 static double GeodesicDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, ILinearUnit* unit) {
     if (!given || !first || !second) throw FailedCall{MissingArgument(given)};
     const PreparedReference reference(given);
-    ComPtr<ISpatialReference> globe = Query<IGeographicCoordinateSystem>(reference);
+    ComPtr<ISpatialReference> globe;
+    if (Query<IGeographicCoordinateSystem>(reference)) globe = reference;
     double metersPerUnit = MetersPerUnit(unit);
     if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {
         ComPtr<IGeographicCoordinateSystem> system;
