@@ -56,7 +56,7 @@ public:
         });
     }
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override {
-        return !transformation ? E_POINTER : this->Change([&] {
+        return !transformation ? E_POINTER : ChangeByShift([&] {
             ComPtr<ISpatialReference> end;
             store_.Edit([&](VertexArrays& vertices) {
                 const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
@@ -114,7 +114,7 @@ protected:
         if (!isPossible || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
             return this->Self().PutSpatialReference(target);
         }
-        return this->Change([&] {
+        return ChangeByShift([&] {
             size_t arrived = 0;
             store_.Edit([&](VertexArrays& vertices) {
                 arrived = ProjectVertices(vertices, *this->reference_, *target, {direction, transformation, hint});
@@ -125,6 +125,15 @@ protected:
     }
 
 private:
+    // A missing grid file has the code of an element that is no point, but words of its own, which name the file.
+    HRESULT ChangeByShift(auto&& work) {
+        this->Self().PointsChange();
+        const HRESULT result = AtBoundary([&] {
+            work();
+            return S_OK;
+        });
+        return result == TRANSFORMATION_E_DATA_FILE ? result : this->Explain(result);
+    }
     void MapPlane(auto&& mapping) {
         store_.Edit([&](VertexArrays& vertices) { MapInPlane(vertices, mapping); });
     }

@@ -362,6 +362,34 @@ void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double wid
     });
 }
 
+bool MoveHolesIntoShells(PolycurveData& polygon, double turn) {
+    const PolycurveView view = polygon.View();
+    std::vector<WKSEnvelope> shells;
+    struct Hole {
+        size_t part, shellsBefore;
+    };
+    std::vector<Hole> holes;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (RingArea(view.Part(part)) < 0) holes.push_back({part, shells.size()});
+        else shells.push_back(Expanded(EnvelopeOf(view.Part(part)), 1e-12 * turn));
+    }
+    bool hasMoved = false;
+    for (const auto& [part, shellsBefore] : holes) {
+        const WKSEnvelope hole = EnvelopeOf(view.Part(part));
+        const auto isAround = [&](const WKSEnvelope& shell) { return Contains(shell, hole); };
+        // Mostly it is the last one before the hole.
+        if ((shellsBefore > 0 && isAround(shells[shellsBefore - 1])) || std::ranges::any_of(shells, isAround)) continue;
+        for (const WKSEnvelope& shell : shells) {
+            const double dx = turn * std::round((Center(shell).x - Center(hole).x) / turn);
+            if (!Contains(shell, Moved(hole, dx, 0))) continue;
+            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) polygon.points[i].x += dx;
+            hasMoved = true;
+            break;
+        }
+    }
+    return hasMoved;
+}
+
 void PutHolesBehindShells(PolycurveData& polygon) {
     const PolycurveView view = polygon.View();
     const RingGroups groups = GroupRings(view, {});

@@ -141,6 +141,7 @@ public:
         CheckFinite(extent);
         // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
         if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
+        BringHolesBack(job);
         CoverOnce(job);
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
@@ -232,6 +233,13 @@ private:
                                             turn == 0 ? OnMap
                                             : target_ ? OnGround
                                                       : OnGlobe});
+    }
+
+    // Where longitudes are kept within a turn, a hole beside the antimeridian can stand a turn aside of its shell.
+    void BringHolesBack(Job& job) const {
+        if (!job.data.areas || !Normalizes() || (source_ && !source_->Repeats())) return;
+        const double turn = source_ ? Width(source_->Rectangle()) : 2 * sourceAngles_.half;
+        if (Width(job.Extent()) > turn / 2 && MoveHolesIntoShells(job.data, turn)) job.extent.reset();
     }
 
     // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.

@@ -111,6 +111,9 @@ TEST(ProjectPolycurve, WhatIsCoveredTwiceStaysCovered) {
         {"a hole that stands a turn aside of its shell",
          "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (-178 20, -176 20, -176 50, -178 50, -178 20))",
          "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (182 20, 184 20, 184 50, 182 50, 182 20))"},
+        {"such a hole on both sides of the antimeridian",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (-182 20, -178 20, -178 50, -182 50, -182 20))",
+         "POLYGON ((175 10, 175 60, 185 60, 185 10, 175 10), (178 20, 182 20, 182 50, 178 50, 178 20))"},
     };
     for (const auto& c : cases) {
         for (const auto& preservation :
@@ -152,6 +155,8 @@ TEST(ProjectPolycurve, BringsPartsTogetherOnMapsThatRepeat) {
          "POLYGON ((170 0, 170 9, 179 9, 179 0, 170 0), (-179 0, -179 9, -170 9, -170 0, -179 0),"
          " (-172 1, -171 1, -171 2, -172 2, -172 1))",
          3},
+        {"a hole that stands a turn aside of its shell",
+         "POLYGON ((170 0, 170 9, 190 9, 190 0, 170 0), (-181 1, -179 1, -179 8, -181 8, -181 1))", 2},
     };
     for (const auto& c : cases) {
         const PolycurveData data = Project(c.geometry, 4326, kPacificMercator).data;

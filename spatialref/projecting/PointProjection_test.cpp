@@ -16,6 +16,7 @@
 #include "zeph/Library.h"
 #include "zeph/Operators.h"
 #include "zeph/Polycurves.h"
+#include "zeph/Program.h"
 #include "zeph/ProjectionOverride.h"
 
 namespace ZEPH {
@@ -426,11 +427,14 @@ TEST(PointProjection, MultipointsLoseOnlyWhatTheTargetCannotShow) {
 TEST(PointProjection, AFailedShiftLeavesAMultipointOnItsMap) {
     const std::vector<WKSPoint> positions{{500000, 4400000}};
     const auto multipoint = MultipointOf(positions, Reference(26714).Get());
+    const auto namesTheFile = [] { return WhatFailed(TRANSFORMATION_E_DATA_FILE).find("conus") != std::string::npos; };
     EXPECT_EQ(multipoint->Transform(TransformDirection::Forward, Transformation(1241).Get()),
               TRANSFORMATION_E_DATA_FILE);
+    EXPECT_TRUE(namesTheFile());
     EXPECT_EQ(multipoint->ProjectWithTransformation(Reference(26914).Get(), TransformDirection::Forward,
                                                     Transformation(1241).Get(), VARIANT_FALSE, 0, 0),
               TRANSFORMATION_E_DATA_FILE);
+    EXPECT_TRUE(namesTheFile());
     EXPECT_EQ(multipoint->Points().Vertices().positions, positions);
     SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
 }
