@@ -158,10 +158,13 @@ TEST(GeodesicDistances, EndAtCurves) {
 
 // What a coast keeps for the next ship goes when it changes.
 TEST(GeodesicDistances, FollowACoastThatChanges) {
-    for (const int code : {4326, 32633}) {
+    const struct {
+        int code;
+        WKSPoint center;
+        double radius;
+    } coasts[] = {{4326, {15, 3}, 1}, {4326, {179.5, 3}, 1}, {32633, {500000, 300000}, 1e5}};
+    for (const auto& [code, center, radius] : coasts) {
         const bool isGlobe = code == 4326;
-        const WKSPoint center = isGlobe ? WKSPoint{15, 3} : WKSPoint{500000, 300000};
-        const double radius = isGlobe ? 1 : 1e5;
         PolycurveData ring{.areas = true};
         ring.StartPart();
         for (int i = 0; i <= 300; ++i) {

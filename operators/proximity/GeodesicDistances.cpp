@@ -88,6 +88,7 @@ public:
     }
     ~GlobeForm() override {
         delete drawing.load();
+        delete foldedDrawing.load();
         delete tree.load();
     }
 
@@ -98,13 +99,16 @@ public:
     IGeometry* Image() const { return image_.Get(); }
 
     size_t BytesInUse() const override {
-        const Drawing* const drawn = drawing.load();
+        size_t bytes = sizeof *this;
+        for (const Drawing* const drawn : {drawing.load(), foldedDrawing.load()}) {
+            if (drawn) bytes += sizeof *drawn + drawn->data.BytesInUse() + drawn->tree.BytesInUse();
+        }
         const GeodesicTree* const made = tree.load();
-        return sizeof *this + (drawn ? sizeof *drawn + drawn->data.BytesInUse() + drawn->tree.BytesInUse() : 0) +
-               (made ? sizeof *made + made->BytesInUse() : 0);
+        return bytes + (made ? sizeof *made + made->BytesInUse() : 0);
     }
 
-    mutable std::atomic<const Drawing*> drawing{nullptr};  // with vertices along its sides
+    // With vertices along its sides. The other geometry may be what asks for longitudes in the usual turn.
+    mutable std::atomic<const Drawing*> drawing{nullptr}, foldedDrawing{nullptr};
     mutable std::atomic<const GeodesicTree*> tree{nullptr};
 
 private:
@@ -204,10 +208,9 @@ static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpati
             if (mustFold) FoldDrawing(drawing, false, globe, half);
             return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);
         };
-        // Whether it must be folded depends on the other one.
         std::unique_ptr<const Drawing> heldA, heldB;
         const auto drawn = [&](Operand& operand, const GlobeForm& form, auto& held) -> const Drawing& {
-            if (!mustFold) return Settle(form.drawing, [&] { return draw(operand); });
+            if (densify) return Settle(mustFold ? form.foldedDrawing : form.drawing, [&] { return draw(operand); });
             held = draw(operand);
             return *held;
         };

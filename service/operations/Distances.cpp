@@ -3,16 +3,12 @@
 #include <cmath>
 #include <limits>
 
-#include "geometry/base/GeometryObject.h"
-#include "math/base/Envelopes.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Units.h"
-#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
-#include "zeph/Polycurves.h"
 
 namespace ZEPH {
 
@@ -27,42 +23,27 @@ static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeomet
     return distance / UnitsPerUnit(unit, reference);
 }
 
-static ComPtr<IGeometry> OnGlobe(IGeometry& geometry, ISpatialReference* reference, ISpatialReference* globe) {
-    // Geometries that are there keep what questions on the globe have made of them: so further ships find a coast sooner.
-    const bool isThere = globe == reference && SpatialReferencesEqual(SpatialReferenceOf(geometry).Get(), globe);
-    if (isThere) return ComPtr(&geometry);
+// The geometry itself, if it lies there: what a coast keeps of its shape on the globe serves the next ship too.
+static ComPtr<IGeometry> Under(ISpatialReference* reference, IGeometry& geometry) {
+    ComPtr<ISpatialReference> own;
+    Check(geometry.GetSpatialReference(own.Receive()));
+    if (own && SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&geometry);
     auto copy = CopyOf(geometry);
     Check(copy->PutSpatialReference(reference));
-    if (globe == reference) return copy;
-    if (const auto curves = Query<IPolycurve>(copy)) {  // a projection lets the lines of curves stray by decimetres
-        double tolerance = 0;
-        Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
-        const WKSEnvelope extent = ExtentOf(copy.Get());
-        Check(curves->Densify(0, std::fmax(tolerance, 1e-6 * std::fmax(Width(extent), Height(extent)))));
-    }
-    Check(copy->Project(globe));
     return copy;
 }
 
 static double GeodesicDistance(ISpatialReference* given, IGeometry* first, IGeometry* second, ILinearUnit* unit) {
     if (!given || !first || !second) throw FailedCall{MissingArgument(given)};
     const PreparedReference reference(given);
-    ComPtr<ISpatialReference> globe;
-    if (Query<IGeographicCoordinateSystem>(reference)) globe = reference;
-    double metersPerUnit = MetersPerUnit(unit);
-    if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {
-        ComPtr<IGeographicCoordinateSystem> system;
-        Check(projected->GetGeographicCoordinateSystem(system.Receive()));
-        globe = system;
-        if (!unit) metersPerUnit = UnitFactor(reference);
-    }
-    if (!globe) Fail(kUnknownSystem);
-    const auto onGlobe = {OnGlobe(*first, reference, globe.Get()), OnGlobe(*second, reference, globe.Get())};
+    const bool isProjected = Query<IProjectedCoordinateSystem>(reference) != nullptr;
+    if (!isProjected && !Query<IGeographicCoordinateSystem>(reference)) Fail(kUnknownSystem);
+    const double metersPerUnit = isProjected && !unit ? UnitFactor(reference) : MetersPerUnit(unit);
     double meters = 0;
     Check(NewObject<IProximityOperatorImpl2>(CLSID_GeometryEnvironment)
-              ->ReturnGeodesicDistance(std::numeric_limits<double>::max(), globe.Get(), onGlobe.begin()[0].Get(),
-                                       onGlobe.begin()[1].Get(), -1, nullptr, nullptr, VARIANT_TRUE,
-                                       GeodeticType::Geodesic, GeodeticType::Geodesic, &meters));
+              ->ReturnGeodesicDistance(std::numeric_limits<double>::max(), reference.Get(),
+                                       Under(reference, *first).Get(), Under(reference, *second).Get(), -1, nullptr,
+                                       nullptr, VARIANT_TRUE, GeodeticType::Geodesic, GeodeticType::Geodesic, &meters));
     if (!std::isfinite(meters)) Fail(kEmptyGeometry);
     return meters / metersPerUnit;
 }
