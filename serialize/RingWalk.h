@@ -13,7 +13,8 @@ struct WalkedRing {
     bool isExterior, isClockwise;
 };
 
-// Where it is not clear whose the holes are, every ring counts as an exterior one.
+// Where it is not clear whose the holes are, every ring counts as an exterior one. Rings without vertices are left out: other
+// formats have none, and readers refuse them.
 inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     RingGroups groups = GroupRings(view, {});
     if (groups.owners.empty()) {
@@ -21,7 +22,7 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     }
     std::vector<WalkedRing> rings;
     for (const uint32_t ring : groups.Order()) {
-        rings.push_back({ring, groups.owners[ring] == ring, groups.areas[ring] > 0});
+        if (!view.Part(ring).empty()) rings.push_back({ring, groups.owners[ring] == ring, groups.areas[ring] > 0});
     }
     return rings;
 }

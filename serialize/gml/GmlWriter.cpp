@@ -106,6 +106,7 @@ private:
 
     void WritePaths(const PolycurveView& view, const PartElements& names, bool isNew) {
         for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.Part(part).empty()) continue;
             Open(names.member);
             Open(names.part);
             WriteList(view.Part(part), false, isNew);

@@ -4,6 +4,7 @@
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "zeph/Automation.h"
+#include "zeph/Collections.h"
 #include "zeph/Containers.h"
 #include "zeph/Gml.h"
 #include "zeph/Library.h"
@@ -116,6 +117,24 @@ TEST(Gml, BothWays) {
     for (const auto& c : cases) {
         EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
         EXPECT_EQ(Read(c.classId, c.text, c.options), c.read ? c.read : c.geometry);
+    }
+}
+
+// A ring without coordinates could not be read back.
+TEST(Gml, LeavesOutPartsWithoutVertices) {
+    const struct {
+        const GUID &classId, &part;
+        const char* geometry;
+    } cases[] = {{CLSID_GMLPolyline, CLSID_Path, "LINESTRING (0 0, 1 2)"},
+                 {CLSID_GMLPolygon, CLSID_Ring, "POLYGON ((0 0, 0 1, 1 1, 0 0))"}};
+    const Numbers options{{u"requestSRSFormat", 1}, {u"defaultAxisOrder", 0}};
+    for (const auto& c : cases) {
+        const auto geometry = FromText(c.geometry, Reference(4326).Get());
+        const std::string whole = Write(c.classId, geometry, options);
+        ASSERT_EQ(
+            Query<IGeometryCollection>(geometry)->AddGeometry(CreateObject<IGeometry>(c.part).Get(), nullptr, nullptr),
+            S_OK);
+        EXPECT_EQ(Write(c.classId, geometry, options), whole);
     }
 }
 

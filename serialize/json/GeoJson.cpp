@@ -148,11 +148,15 @@ public:
     }
 
     void WritePolyline(const PolycurveView& view) {
-        const bool isSingle = view.PartCount() == 1;
+        std::vector<size_t> paths;  // those without vertices are no lines there
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (!view.Part(part).empty()) paths.push_back(part);
+        }
+        const bool isSingle = paths.size() == 1;
         writer_.WriteString("type", isSingle ? "LineString" : "MultiLineString");
-        if (isSingle) return WritePath("coordinates", view, 0);
+        if (isSingle) return WritePath("coordinates", view, paths[0]);
         Begun(writer_.StartArray("coordinates"));
-        for (size_t part = 0; part < view.PartCount(); ++part) WritePath({}, view, part);
+        for (const size_t path : paths) WritePath({}, view, path);
         writer_.EndArray();
     }
 

@@ -51,6 +51,18 @@ TEST(GeoJson, Geometries) {
     }
 }
 
+TEST(GeoJson, LeavesOutPartsWithoutVertices) {
+    for (const auto& [text, part] :
+         {std::pair{"LINESTRING (0 0, 1 2)", CLSID_Path}, std::pair{"POLYGON ((0 0, 0 1, 1 1, 0 0))", CLSID_Ring}}) {
+        const auto geometry = FromText(text);
+        const std::string whole = Write(geometry);
+        ASSERT_EQ(
+            Query<IGeometryCollection>(geometry)->AddGeometry(CreateObject<IGeometry>(part).Get(), nullptr, nullptr),
+            S_OK);
+        EXPECT_EQ(Write(geometry), whole);
+    }
+}
+
 TEST(GeoJson, LeavesOutHeightsThatAGeometryIsNotAwareOf) {
     for (const char* const text : {"POINT Z (1 2 3)", "MULTIPOINT Z (1 2 3)", "LINESTRING Z (1 2 3, 4 5 6)",
                                    "POLYGON Z ((0 0 3, 0 1 3, 1 1 3, 0 0 3))"}) {
