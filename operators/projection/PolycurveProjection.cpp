@@ -236,10 +236,11 @@ private:
     }
 
     // Where longitudes are kept within a turn, a hole beside the antimeridian can stand a turn aside of its shell.
+    // Both together are then wider than a turn.
     void BringHolesBack(Job& job) const {
         if (!job.data.areas || !Normalizes() || (source_ && !source_->Repeats())) return;
         const double turn = source_ ? Width(source_->Rectangle()) : 2 * sourceAngles_.half;
-        if (Width(job.Extent()) > turn / 2 && MoveHolesIntoShells(job.data, turn)) job.extent.reset();
+        if (Width(job.Extent()) > turn && MoveHolesIntoShells(job.data, turn)) job.extent.reset();
     }
 
     // What lies a turn apart is one place on most maps. There, an area that holds it twice would have a hole instead.
@@ -389,6 +390,7 @@ private:
     void MovePartsNear(Job& job, double centre) const {
         const double half = targetAngles_.half, turn = 2 * half, width = Width(job.Extent());
         if (width <= half || width > turn + targetAngles_.gap) return;
+        if (job.Extent().xMin >= centre - half && job.Extent().xMax <= centre + half) return;  // all are there
         const PolycurveView view = job.data.View();
         std::vector<uint32_t> owners(view.PartCount());
         std::iota(owners.begin(), owners.end(), 0u);
