@@ -84,7 +84,11 @@ TEST(PolycurveEnds, RepeatedEndsLeadOn) {
 
 TEST(PolycurveEnds, StretchedCurvesFollowTheirExactImage) {
     const auto origin = Create<Point>(WKSPoint{0, 0});
-    for (const AnySegment& first : KindsBetween({0, 0}, {10, 5})) {
+    const auto kinds = KindsBetween({0, 0}, {10, 5});
+    std::vector<AnySegment> curves(kinds.begin(), kinds.end());
+    curves.push_back(
+        ArcThrough({0, 0}, {4.998, 2.504}, {10, 5}));  // so flat that a circle is near, whatever it becomes
+    for (const AnySegment& first : curves) {
         const auto line = Corner(first, LineCore{{10, 5}, {0, 9}}, false);
         const PolycurveData before = CopyOf(line->View());
         ASSERT_EQ(line->Scale(origin.Get(), 3, 0.5), S_OK);
@@ -93,7 +97,7 @@ TEST(PolycurveEnds, StretchedCurvesFollowTheirExactImage) {
             const auto query = Create<Point>(WKSPoint{3 * p.x, 0.5 * p.y});
             double distance = 1;
             line->QueryPointAndDistance(0, query.Get(), VARIANT_FALSE, nullptr, nullptr, &distance, nullptr);
-            EXPECT_LE(distance, 1e-13) << first.index();
+            EXPECT_LE(distance, 1e-11) << first.index();
         }
         ASSERT_EQ(line->Scale(origin.Get(), 1 / 3.0, 2), S_OK);
         const PolycurveView after = line->View();

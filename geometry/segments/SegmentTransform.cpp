@@ -37,19 +37,21 @@ ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection directio
                  : Transform(NewSegment(EllipticArcOf(*circular), reference, attributes), direction, transformation);
     const auto exactShape = ReadSegment(exact.Get());
     const auto& image = std::get<EllipticArcCore>(*exactShape);
+    const auto isCircle = [](const Ellipse& ellipse, double slack) { return ellipse.ratio >= 1 - slack; };
 
     // A circular arc that follows the image as well is simpler: of a circle that has hardly been stretched, or that is brought
     // back to its old form.
     ComPtr<ISegment> simpler = changed;
     if (elliptic) {
-        const auto isCircle = [](const Ellipse& ellipse) { return ellipse.ratio >= 1 - 1e-9; };
-        if (isCircle(elliptic->ellipse) || !isCircle(image.ellipse)) return changed;
+        if (isCircle(elliptic->ellipse, 1e-9) || !isCircle(image.ellipse, 1e-9)) return changed;
         simpler = NewSegment(
             ArcAbout(image.ellipse.center, image.from, image.to, image.IsCounterClockwise(), image.IsMinor()),
             reference, attributes);
     }
     const double rounding = 1e-14 * (Length(image.from) + image.Size());
-    const double tolerance = std::fmax(circular ? tolerances.XYInForceOr(0) : 0, rounding);
+    // A flat arc would be near a circle even if it had been stretched to half its height, but lose its form on the way back.
+    const bool isHardlyStretched = circular && isCircle(image.ellipse, 1e-6);
+    const double tolerance = std::fmax(isHardlyStretched ? tolerances.XYInForceOr(0) : 0, rounding);
     const auto isNear = [&, shape = ReadSegment(simpler.Get())](double parameter) {
         const WKSPoint p = image.PointAt(parameter);
         return tolerance >=
