@@ -481,8 +481,8 @@ SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
 PartStore::Position PartStore::LocateVertex(size_t vertex) {
     constexpr size_t kFewParts = 16;
     if (PartCount() == 1) return {0, vertex};
-    TakeNotice();
-    if (parts_.All().size() > kFewParts) View();
+    TakeNotice(Look::AtParts);
+    if (!isCurrent_ && parts_.All().size() > kFewParts) View();
     if (!isCurrent_) {
         size_t shift = 0;  // of parts behind those whose numbers have changed since they were read
         for (const HeldPart& part : parts_.All()) {
@@ -503,7 +503,9 @@ PartStore::Position PartStore::LocateVertex(size_t vertex) {
 
 PartStore::Position PartStore::LocateSegment(size_t segment) {
     if (PartCount() == 1) return {0, segment};
-    View();
+    // Whoever changes single segments leaves their number as it is.
+    TakeNotice(Look::AtParts);
+    if (!isCurrent_) View();
     // Each part has one vertex more than segments, if it has any.
     if (segmentCount_ + PartCount() == pointCount_) {
         size_t part = 0;
