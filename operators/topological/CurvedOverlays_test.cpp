@@ -125,6 +125,10 @@ TEST(CurvedOverlays, BuffersByHand) {
         {"arcs go on in each other in the west",
          R"({"curveRings":[[[42.6,48.9],[37.5,62.5],[68.3,62.5],{"c":[[75,25],[73.316479,44.047744]]},{"c":[[50,25],[62.500000,37.500000]]},{"c":[[75,24.8],[62.400612,12.476465]]},{"c":[[42.6,48.9],[46.786912,20.699625]]}]]})",
          -18.75, 0},
+        {"a lot whose curved lane is twice as wide as the setback",
+         R"({"curveRings":[[[0,12],[0,18],[20,18],[20,-2],[0,-2],[0,4],{"c":[[-2.869,2.787],[-1.558,3.684]]},)"
+         R"({"c":[[-8.608,8.36],[-8.526,2.704]]},{"c":[[0,12],[-4.673,11.053]]}]]})",
+         -4, 144 + 32 * (1 - std::numbers::pi / 4)},
     };
     for (const auto& [name, shape, distance, area] : cases) {
         const ComPtr<IGeometry> source = FromJson(shape);

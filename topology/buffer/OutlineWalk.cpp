@@ -59,6 +59,20 @@ bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
     return true;
 }
 
+// Where an area shrinks by just half the width of its westernmost arm, both sides of that come to lie on each other there, and
+// rounding decides which way the curve turns.
+bool OutlineWalk::IsAnyStartDoubtful() const {
+    const auto isByStart = [this](const Position& position) {
+        const std::span segments = curves_.Segments();
+        const uint32_t start = RingOf(position.segment).start.segment;
+        return position.segment == start || segments[position.segment].next == start ||
+               segments[start].next == position.segment;
+    };
+    return shrinks_ && std::ranges::any_of(crossings_.Encounters(), [&](const CurveCrossings::Encounter& encounter) {
+               return isByStart(encounter[0]) || isByStart(encounter[1]);
+           });
+}
+
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
 // lies between the two. A point on a chord is to one side of it, whichever way the chord leads: two half circles share one.
 static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
@@ -120,6 +134,7 @@ bool OutlineWalk::Wind(const Watch& watch) {
         groups = std::max(groups, ring.group + 1);
         rings_.push_back(ring);
     }
+    if (IsAnyStartDoubtful()) return false;
     windings_.assign(groups, 0);
     counted_.clear();
     if (rings_.size() > 1) std::ranges::for_each(rings_, [&](Ring& ring) { CountOthers(ring, watch); });

@@ -86,6 +86,7 @@ private:
 
     bool SortPassages();
     bool FindStart(Ring&, const CurveRings::Ring&) const;
+    bool IsAnyStartDoubtful() const;
     void CountOthers(Ring&, const Watch&);
     template <class Visit>
     void Follow(const Ring&, Visit&&);
