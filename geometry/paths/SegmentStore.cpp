@@ -740,7 +740,7 @@ bool SegmentStore::IsPlain() {
 }
 
 static bool HasSameBits(const auto& a, const auto& b) {
-    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0;
+    return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0);
 }
 
 // What changes nothing is no change.
