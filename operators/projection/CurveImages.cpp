@@ -120,7 +120,8 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     std::vector<bool> stay;
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
-    const bool keepsShares = !data.zs.empty() || !data.ms.empty();
+    const auto haveValues = [](std::span<const double> values) { return std::ranges::any_of(values, HasValue); };
+    const bool keepsShares = haveValues(data.zs) || haveValues(data.ms);
     for (const DrawnCurve& curve : drawn) {
         const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.lines + 1);
         stay.push_back(std::visit(

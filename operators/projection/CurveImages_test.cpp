@@ -118,6 +118,17 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
     EXPECT_GT(view.points.size() + 100 * view.curves.size(), 8u);
 }
 
+TEST(CurvesOnOtherMaps, MeasuresWithoutValuesMakeNoDifference) {
+    PolycurveData data = Blob({8.13, 50.63}, 0.002);
+    const auto plain = On(data, 4326);
+    data.ms.assign(data.points.size(), kNoValue);
+    const auto measured = On(data, 4326);
+    for (const auto& polygon : {plain, measured}) {
+        polygon->Project(Reference(3857).Get());
+        EXPECT_EQ(polygon->View().points.size(), data.points.size());
+    }
+}
+
 // A transformation that changes heights knows where all of a curve lies, and how high.
 TEST(CurvesOnOtherMaps, TakeTheirHeightsAlong) {
     const auto editor = CreateObject<IHVCompositeDatumTransformationEditor>(CLSID_HVCompositeDatumTransformationEditor);
