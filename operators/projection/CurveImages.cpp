@@ -78,8 +78,8 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
         }
         offsets += nearest.right ? nearest.distance : -nearest.distance;
     }
-    const double mostOnAverage = 4e-4 * std::min(drawn.width, 0.08) * length;  // a circle's width is 0.08 of its length
-    return std::abs(offsets) <= mostOnAverage * (samples + 1);
+    constexpr double kMostOnAverage = 3.2e-5;  // moves the area of a circle by less than a thousandth
+    return std::abs(offsets) <= kMostOnAverage * length * (samples + 1);
 }
 
 // The lines of the curves that stay go.

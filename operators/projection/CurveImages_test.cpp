@@ -9,6 +9,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Areas.h"
@@ -97,6 +98,24 @@ TEST(CurvesOnOtherMaps, KeepAreaAndLength) {
             EXPECT_NEAR(Length(curves->View()) / Length(lines->View()), 1, 1e-3);
         }
     }
+}
+
+// Neighbours of different sizes share a bent boundary. Both must get the same vertices on it, or they would overlap.
+TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
+    const CircularArcCore shared = ArcOfAngles({600000, 5500000}, 500, 0.1, -0.2);
+    const auto areaBeside = [&](double width) {
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        data.Add(shared.from);
+        data.AddCurve(shared);
+        data.Add(shared.to + WKSPoint{width, 0});
+        data.Add(shared.from + WKSPoint{width, 0});
+        data.Add(shared.from);
+        return CurvesAsLines(data.View(), ToleranceScope(Reference(25832).Get(), kNoValue));
+    };
+    const PolycurveData narrow = areaBeside(-20), wide = areaBeside(-200);
+    ASSERT_EQ(narrow.points.size(), wide.points.size());
+    EXPECT_TRUE(std::equal(narrow.points.begin(), narrow.points.end() - 3, wide.points.begin()));
 }
 
 // Half of an arc's image is not half of its length.

@@ -600,13 +600,13 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
     if (data.areas) PutHolesBehindShells(data);
 }
 
-// What the parts with curves need, as a share of what suits large ones.
+// What the shortest curve needs, as a share of what suits large ones.
 double FinenessOfCurves(const PolycurveView& view, const Tolerances& tolerances) {
     double finest = 1;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty()) continue;
-        finest =
-            std::fmin(finest, DeviationFor(WidthOfPart(view, part, tolerances), tolerances) / (100 * tolerances.xy));
+    for (const PolySegment& segment : Segments(view)) {
+        if (segment.IsLine()) continue;
+        const double length = LengthOf(view, segment, Measure::Plane, tolerances);
+        finest = std::fmin(finest, DeviationFor(length, tolerances) / (100 * tolerances.xy));
     }
     return finest;
 }

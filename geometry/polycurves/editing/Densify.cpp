@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "runtime/ThreadSettings.h"
@@ -140,17 +140,9 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
     return data;
 }
 
-double WidthOfPart(const PolycurveView& view, size_t part, const Tolerances& tolerances) {
-    const PolycurveView alone = view.PartView(part);
-    const double length = Length(alone, tolerances);
-    return view.areas ? std::abs(Area(alone, tolerances)) / length
-                      : length / (3 * static_cast<double>(alone.curves.size()));
-}
-
-// Lines that stray by d along all of a ring move its area by two thirds of d times its length. A path loses d / 3 for each
-// radian that it turns by, and a curve turns by one turn at most, or little more.
-double DeviationFor(double width, const Tolerances& tolerances) {
-    const double deviation = 1e-3 * width;
+// Lines that stray by d along all of a circle move its area by four thirds of d over the radius.
+double DeviationFor(double curveLength, const Tolerances& tolerances) {
+    const double deviation = 1e-3 * curveLength / (4 * std::numbers::pi);
     return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
 }
 
@@ -161,7 +153,6 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
         data.StartPart();
         if (view.PartEnd(part) == view.PartStart(part)) continue;
         data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
-        double width = kNoValue;
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
             const AnySegment shape = CoreOf(segment, tolerances);
@@ -170,12 +161,14 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 data.Add(segment.to, attributes.to);
                 continue;
             }
-            if (!HasValue(width)) width = WidthOfPart(view, part, tolerances);
-            const Fineness fineness{.maxDeviation = DeviationFor(width, tolerances), .mostLines = kMostLinesOfCurve};
-            const auto [needed, length] =
-                std::visit([&](const auto& core) { return std::pair(core.LineCount(fineness), core.Length()); }, shape);
+            const auto needed = std::visit(
+                [&](const auto& core) {
+                    const double deviation = DeviationFor(core.Length(), tolerances);
+                    return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
+                },
+                shape);
             const auto lines = static_cast<uint32_t>((needed + 3) / 4 * 4);
-            curves.push_back({shape, data.points.size() - 1, lines, width / length});
+            curves.push_back({shape, data.points.size() - 1, lines});
             AddLines(data, EvenPositions(shape, lines, Steps::OfParameter), shape, attributes);
             WorkLimits::Current().Add(lines);
         }

@@ -28,21 +28,19 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
 PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
                             const std::vector<bool>& keeps = {});
 
-// Where nobody has said how finely: each part keeps its length and its area to a thousandth, however small it is, and no
-// line strays by more than a hundred times the XY tolerance.
+// Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
+// strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
+// that share it still fit together.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
 // The same, with a record of every curve. Its lines end at equal steps of the parameter, whose number is a multiple of four.
 struct DrawnCurve {
     AnySegment shape;
     size_t first, lines;  // the vertex that it starts at, and how many follow it
-    double width;         // of the part, as a share of the curve's length
 };
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves);
 
-// A ring's area over its length, as that of a road is about half its width; for a path, a third of its curves' usual length.
-double WidthOfPart(const PolycurveView& view, size_t part, const Tolerances& tolerances);
-double DeviationFor(double width, const Tolerances& tolerances);
+double DeviationFor(double curveLength, const Tolerances& tolerances);
 
 // For formats without curves: as the thread's program has set, or else as above.
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances);
