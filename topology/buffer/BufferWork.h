@@ -42,6 +42,10 @@ private:
 
         operator SourceLine() { return {points, arcs}; }
     };
+    struct Outline {
+        Shape shape;
+        bool isTraced;  // by a walk, so that its arcs end where the curves themselves cross
+    };
     struct OffsetArc {
         Circle circle;
         double turn;  // 1 where it runs counterclockwise, else -1
@@ -105,8 +109,8 @@ private:
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape AsLines(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
-    Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
-    Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
+    Outline DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
+    Outline BandBetween(Outline buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
     double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
@@ -137,7 +141,6 @@ private:
     uint32_t moved_ = 0;       // points
     bool wantsLines_ = false;
     bool isArranged_ = false;  // the area, before it is buffered
-    bool isTraced_ = false;    // the last buffer, by a walk round its outline
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
     std::vector<OffsetArc> offsetArcs_;
