@@ -142,7 +142,8 @@ void Buffers::Work::EndBatch() noexcept {
 }
 
 void Buffers::Work::SetRadius(double radius) {
-    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
+    const double deviation =
+        std::max(style_.deviation > 0 ? style_.deviation : radius / (style_.arcs ? 10000 : 1000), Tolerance() / 2);
     if (radius == radius_ && deviation == deviation_) return;
     steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
     wholeArcs_ = steps_.ForWholeArcs();
@@ -298,7 +299,7 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         if (outline && !PutHolesBehindShells(*outline)) break;
         const bool isTraced = outline && walk_.IsClear();
         if (isTraced) return {std::move(*outline), true};
-        if (outline && isLarge && hair <= deviation_ && i + 1 < kMostTrials) {
+        if (outline && isLarge && hair <= radius_ / 1000 && i + 1 < kMostTrials) {
             SetRadius(radius_ + hair);
         } else if (outline && !divider) {
             return {Clean(*outline, progress), false};

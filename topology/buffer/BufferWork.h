@@ -84,6 +84,7 @@ private:
     void DrawOneSide();
 
     // BufferArcs.cpp
+    Wheel RoundWheel(const SourceLine&);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
@@ -114,7 +115,6 @@ private:
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
     double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
-    Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
@@ -143,6 +143,7 @@ private:
     bool isArranged_ = false;  // the area, before it is buffered
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
+    std::vector<char> isOnArc_;  // points of a line that the wheel rolls along
     std::vector<OffsetArc> offsetArcs_;
     std::vector<Box> boxes_;  // of the lines of one that is buffered on one side
     BoxTree tree_;
