@@ -8,6 +8,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "topology/base/Arrays.h"
 #include "topology/base/Watch.h"
 #include "topology/buffer/Buffer.h"
 #include "topology/buffer/BufferWheel.h"
@@ -117,6 +118,14 @@ struct RawCurves {
     void Clear() {
         ClearRings();
         circles.clear();
+    }
+
+    // For a feature of so many points. Each has an arc on one side at most, which takes four.
+    void Prepare(size_t featurePoints) {
+        Clear();
+        MakeRoom(points, 4 * featurePoints);
+        MakeRoom(runs, featurePoints);
+        MakeRoom(circles, featurePoints);
     }
 
     void BeginGroup() { ++groups; }

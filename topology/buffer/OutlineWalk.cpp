@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "math/base/Rings.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/RingOrder.h"
 
 namespace ZEPH::topology {
@@ -195,9 +196,9 @@ public:
     // The memory of an earlier shape serves again.
     OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double clearance, Shape& shape)
         : raw_(raw), steps_(steps), clearance_(clearance), shape_(shape) {
-        shape.points.clear();
         shape.parts.clear();
-        shape.curves.clear();
+        MakeRoom(shape.points, raw.points.size());
+        MakeRoom(shape.curves, raw.runs.size());
     }
 
     // An end of a stretch. At a sharp corner the outline comes near itself, and needs no lines there that follow an arc.
@@ -244,11 +245,6 @@ public:
 
     // Whether points have become one.
     bool HaveMerged() const { return haveMerged_; }
-
-    Shape Take(bool isTurnedRound) {
-        if (isTurnedRound) TurnRingsRound(shape_);
-        return shape_;
-    }
 
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
@@ -374,11 +370,14 @@ Shape OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
         outline.CloseRing();
     }
     isClear_ = !outline.HaveMerged() && IsSurelyClear();
-    Shape shape = outline.Take(shrinks_);
+    if (shrinks_) TurnRingsRound(drawn_);
+    constexpr size_t kManyPoints = 1 << 12;
+    Shape shape = drawn_.points.size() > kManyPoints ? std::move(drawn_) : drawn_;
     isClear_ = isClear_ || IsClear(shape, raw.circles);
     constexpr int kMostMoves = 8;
+    if (!isClear_) drawn_ = shape;
     for (int i = 0; !isClear_ && i < kMostMoves && MoveApart(shape); ++i) isClear_ = IsClear(shape, raw.circles);
-    return isClear_ ? shape : drawn_;
+    return std::move(isClear_ ? shape : drawn_);
 }
 
 // Looks at the outline alone.
