@@ -212,6 +212,7 @@ public:
 
     void StartRing(WKSPoint p) {
         firstOfRing_ = Count();
+        firstCurve_ = shape_.curves.size();
         shape_.points.push_back(p);
     }
 
@@ -240,7 +241,7 @@ public:
             return;
         }
         shape_.points.resize(firstOfRing_);
-        std::erase_if(shape_.curves, [this](const CurvePiece& piece) { return piece.first >= firstOfRing_; });
+        shape_.curves.resize(firstCurve_);
     }
 
     // Whether points have become one.
@@ -251,7 +252,20 @@ private:
 
     bool IsSliver(std::span<const WKSPoint> ring) const {
         constexpr size_t kFewPoints = 32;  // slivers lie between a few segments
-        return ring.size() < kFewPoints && 2 * std::fabs(RingArea(ring)) <= clearance_ * PathLength(ring);
+        if (ring.size() >= kFewPoints || 2 * std::fabs(RingArea(ring)) > clearance_ * PathLength(ring)) return false;
+        // On the whole. It may still lead from one wide place to another.
+        const std::span corners = ring.first(ring.size() - 1);
+        return std::ranges::all_of(corners, [&](const WKSPoint& p) { return LeadsBackAt(ring, p); });
+    }
+    // Whether a ring comes back beside one of its corners.
+    bool LeadsBackAt(std::span<const WKSPoint> ring, const WKSPoint& corner) const {
+        const WKSPoint out = (&corner)[1] - corner;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint line = ring[i] - ring[i - 1], to = corner - ring[i - 1];
+            const double along = std::clamp(Dot(line, to) / SquaredLength(line), 0.0, 1.0);
+            if (Dot(line, out) < 0 && SquaredDistance(to, along * line) <= clearance_ * clearance_) return true;
+        }
+        return false;
     }
 
     // What is no longer than the clearance becomes its start.
@@ -317,6 +331,7 @@ private:
     bool haveMerged_ = false;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
+    size_t firstCurve_ = 0;  // of the ring
 };
 
 }  // namespace
