@@ -124,7 +124,7 @@ private:
     Frame frame_{};
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
     std::span<const Circle> sourceCircles_;  // by number of curve
-    double radius_ = 0, deviation_ = 0;
+    double radius_ = 0, deviation_ = 0, fineness_ = 0;
     ArcSteps steps_, wholeArcs_;
 
     Arrangement arrangement_{frame_};
