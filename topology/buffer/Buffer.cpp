@@ -154,8 +154,8 @@ void Buffers::Work::SetRadius(double radius) {
     // Whole arcs cost the same however fine they are: there it only tells which corners go without one.
     const double fineness = style_.arcs ? std::clamp(radius / 10000, least, deviation) : deviation;
     if (radius == radius_ && deviation == deviation_ && fineness == fineness_) return;
-    steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
-    wholeArcs_ = ArcSteps(radius, (1 - kSlack) * fineness, 4 * Clearance()).ForWholeArcs();
+    steps_ = ArcSteps(radius, deviation);
+    wholeArcs_ = ArcSteps(radius, fineness, 4 * Clearance()).ForWholeArcs();
     radius_ = radius;
     deviation_ = deviation;
     fineness_ = fineness;

@@ -117,7 +117,6 @@ private:
     double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
     PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
-    static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
     static constexpr double kGap = 3;          // tolerances between a whole inner corner and what is drawn there
 
