@@ -118,7 +118,11 @@ void CurveDivision::AddWhole(DividedSegment&& segment) {
     const PolySegment& given = segments_.back().segment;
     const double size = SizeOf(segments_.back());
     segments_.back().finest = std::max(Tolerance() / 2, kLeastShare * size);
-    segments_.back().deviation = std::max(mostDeviation_, kLeastEvenShare * size);
+    constexpr double kWhereFollowed = 100;
+    const auto* const arc = std::get_if<CircularArcCore>(&segments_.back().core);
+    const bool isFollowed = arc && arc->radius > followedFrom_;
+    segments_.back().deviation =
+        std::max(isFollowed ? kWhereFollowed * mostDeviation_ : mostDeviation_, kLeastEvenShare * size);
     AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});
 }
 

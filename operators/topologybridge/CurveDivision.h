@@ -67,7 +67,8 @@ struct CurveCopy {
 
 class CurveDivision {
 public:
-    CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation);
+    CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation,
+                  double followedFrom = HUGE_VAL);
 
     CurveVertices TakeBreaks();
     CurveVertices Lines();
@@ -149,7 +150,7 @@ private:
 
     std::span<const TopologyOperand> operands_;
     const Tolerances tolerances_;
-    const double mostDeviation_;
+    const double mostDeviation_, followedFrom_;
     std::vector<DividedSegment> segments_;
     std::vector<CurveCopy> copies_;
     SegmentPieces pieces_;

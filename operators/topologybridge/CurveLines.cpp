@@ -12,8 +12,12 @@ namespace ZEPH::operators {
 
 using topology::kNone;
 
-CurveDivision::CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation)
-    : operands_(operands), tolerances_{.xy = tolerance, .xyInForce = true}, mostDeviation_(mostDeviation) {
+CurveDivision::CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation,
+                             double followedFrom)
+    : operands_(operands),
+      tolerances_{.xy = tolerance, .xyInForce = true},
+      mostDeviation_(mostDeviation),
+      followedFrom_(followedFrom) {
     AddCurves();
     if (segments_.empty()) return;
     Divide();
@@ -303,8 +307,9 @@ CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double 
     return CurveDivision(operands, tolerance, HUGE_VAL).TakeBreaks();
 }
 
-CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation) {
-    return CurveDivision(operands, tolerance, mostDeviation).Lines();
+CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation,
+                           double followedFrom) {
+    return CurveDivision(operands, tolerance, mostDeviation, followedFrom).Lines();
 }
 
 }  // namespace ZEPH::operators

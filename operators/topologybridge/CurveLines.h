@@ -32,9 +32,11 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 // an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
 CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance);
 
-// The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`.
-CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance,
-                           double mostDeviation = HUGE_VAL);
+// The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`, but for
+// circular arcs of a radius above `followedFrom`: the caller follows these themselves, and a hundredth of the lines' fineness will
+// do.
+CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation = HUGE_VAL,
+                           double followedFrom = HUGE_VAL);
 
 // Beyond the size of the Earth, curves are followed to a share of their own size. Else one that reaches out to 1e15 would
 // become a billion lines.

@@ -37,7 +37,7 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
     progress_ = TopologyProgress();
     CurveVertices lines(operands.size());
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        lines = DivideCurves(operands, frame_.tolerance, std::max(mostDeviation, frame_.tolerance));
+        lines = DivideCurves(operands, frame_.tolerance, std::max(mostDeviation, frame_.tolerance), 1.25 * margin);
     }
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());

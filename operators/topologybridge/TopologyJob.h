@@ -28,8 +28,9 @@ public:
     TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes)
         : TopologyJob(reference, operands, attributes, 0, HUGE_VAL) {}
 
-    // For results that reach out beyond the operands by a margin, and do not get their curves back: the lines in the place of
-    // these stray from them by no more than a deviation, or the tolerance.
+    // For buffers, which reach out beyond the operands by a margin and do not get their curves back: the lines in the place of
+    // these stray from them by no more than a deviation, or the tolerance. Circular arcs clearly wider than the margin are followed
+    // themselves.
     TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
                 double margin, double mostDeviation);
 
