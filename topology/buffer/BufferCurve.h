@@ -197,13 +197,18 @@ public:
     }
 
     // From the last point to the next one, which both lie on the arc. `turn` is 1 where it runs counterclockwise, else -1.
-    void Follow(const Circle& circle, double turn, Direction from, Direction to) {
-        const size_t first = curves_.PointsOfOpenRing() - 1;
-        steps_.Between(from, to, circle.radius, turn,
-                       [&](Direction step) { Pass(circle.centre + circle.radius * step); });
-        const size_t lines = curves_.PointsOfOpenRing() - first;
-        AddRun(circle, first, lines);
-        curves_.Count(lines);
+    // The arc leads through `radians`, more or less: its ends alone could not tell a whole circle from nothing. Those of a
+    // short one may have passed each other, and leave nothing to follow.
+    void Follow(const Circle& circle, double turn, Direction from, Direction to, double radians) {
+        constexpr double kRound = 2 * std::numbers::pi;
+        const double least = turn * (Angle(to) - Angle(from));
+        const double sweep = least + kRound * std::round((radians - least) / kRound);
+        if (sweep <= 0) return;
+        if (sweep < std::numbers::pi) return FollowTo(circle, turn, from, to);
+        const Direction middle = Rotate(from, turn * sweep / 2);
+        FollowTo(circle, turn, from, middle);
+        Pass(circle.centre + circle.radius * middle);
+        FollowTo(circle, turn, middle, to);
     }
 
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
@@ -253,15 +258,27 @@ public:
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
     // on both sides, and so keeps one, unless the path leads round from one side to the other.
-    void Skirt(const Stop& stop) {
-        if (stop.corner != Corner::Inner) return Turn(stop);
+    // True where that takes a notch. Two in a row are one if the hub has not moved between them: a tip there would lead out
+    // and back along itself.
+    bool Skirt(const Stop& stop, bool followsNotch = false) {
+        if (stop.corner != Corner::Inner) {
+            Turn(stop);
+            return false;
+        }
         // What a short cut takes from beyond the ends of the strips has to lie below the lines of arcs too.
         const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
-        if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
+        const bool isCrossed = HasShortCut(stop) || (FarSidesCross(stop) && depth >= least);
         const bool isBetweenPits = stop.before == 0 && stop.after == 0;
-        if (!isBetweenPits && IsFlat(stop.in, stop.out)) return Add(stop.at, PointInLine(stop));
+        if (isCrossed || (!isBetweenPits && IsFlat(stop.in, stop.out))) {
+            Add(stop.at, isCrossed ? MitreOf(stop) : PointInLine(stop));
+            return false;
+        }
+        const size_t tip = curves_.points.size();
         Notch(stop.at, stop.in, stop.out);
+        if (followsNotch && stop.before == 0)
+            curves_.points.erase(curves_.points.begin() + tip - 1, curves_.points.begin() + tip + 1);
+        return true;
     }
 
     // Turns at each stop of a ring.
@@ -320,6 +337,15 @@ private:
         const double onwards = (limit - halfCosine) / std::sqrt((1 - dot) / 2);
         Add(stop.at, stop.in + onwards * RightNormal(stop.in));
         Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
+    }
+
+    void FollowTo(const Circle& circle, double turn, Direction from, Direction to) {
+        const size_t first = curves_.PointsOfOpenRing() - 1;
+        steps_.Between(from, to, circle.radius, turn,
+                       [&](Direction step) { Pass(circle.centre + circle.radius * step); });
+        const size_t lines = curves_.PointsOfOpenRing() - first;
+        AddRun(circle, first, lines);
+        curves_.Count(lines);
     }
 
     void AddRun(const Circle& circle, size_t first, size_t lines) {

@@ -137,7 +137,7 @@ void Buffers::Work::DrawRoundLine(const SourceLine& line) {
 // On the left side.
 void Buffers::Work::DrawRoundRing(const SourceLine& ring, bool isWhole) {
     stops_.clear();
-    const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+    const Wheel wheel = isWhole ? Wheel() : RoundWheel(ring);
     wheel.RollRound(ring.points, stops_);
     for (Stop& stop : stops_) stop.isWhole = isWhole;
     FollowArcs(stops_, ring, true);
@@ -195,14 +195,15 @@ void Buffers::Work::SketchEnds() {
 void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWhole) {
     const size_t side = stops_.size();
     if (isWhole || ends == BufferStyle::End::Round) {
-        const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+        const Wheel wheel = isWhole ? Wheel() : RoundWheel(line);
         wheel.RollAlong(line.points, stops_);
         for (Stop& stop : std::span(stops_).subspan(side)) stop.isWhole = isWhole;
     } else {
         ForEachStretch(line.points, [&](size_t first, size_t last, bool isClear) {
             const size_t joint = stops_.size();
-            const Wheel wheel = isClear ? RoundWheel() : Wheel();
-            wheel.RollAlong(line.points.subspan(first, last + 1 - first), stops_);
+            const SourceLine stretch = line.Part(first, last + 1 - first);
+            const Wheel wheel = isClear ? RoundWheel(stretch) : Wheel();
+            wheel.RollAlong(stretch.points, stops_);
             for (Stop& stop : std::span(stops_).subspan(joint)) {
                 stop.point += first;
                 stop.isWhole = !isClear;
