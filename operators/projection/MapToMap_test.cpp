@@ -121,12 +121,14 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
-// Where a map draws circles nearly as circles they stay curves, and elsewhere they become lines. Both keep the area.
+// Where a map draws circles as circles they stay curves, and elsewhere they become lines: on a web map by a metre, on others
+// by far. Both keep the area.
 TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
     const struct {
         int to;
         bool staysCurve;
-    } cases[] = {{32632, true}, {3395, true}, {3857, true}, {3035, true}, {4326, false}, {6933, false}, {3575, false}};
+    } cases[] = {{32632, true}, {3395, true},  {3857, false}, {3035, false},
+                 {4326, false}, {6933, false}, {3575, false}};
     const auto from = Reference(32633);
     const WKSPoint center{600000, 5600000}, start = center - WKSPoint{1000, 0};
     PolycurveData circle{.areas = true}, lines{.areas = true};
