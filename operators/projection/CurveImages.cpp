@@ -82,6 +82,14 @@ public:
         return found;
     }
 
+    // Beside a pole, a round bend is a flat one in degrees, and a few lines would do for it later.
+    bool IsFlattened(const WKSPoint& at, double step) const {
+        constexpr double kMostRatio = 10;
+        const auto [center, right, up] = Find(std::array{at, at + WKSPoint{step, 0}, at + WKSPoint{0, step}}, 3);
+        const double width = Distance(center, right), height = Distance(center, up);
+        return !(kMostRatio * std::min(width, height) >= std::max(width, height));
+    }
+
 private:
     std::shared_ptr<const projection::ProjCS> map_;
     double radiansPerUnit_;
@@ -140,7 +148,8 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
         places.onCurve[i] = nearest.point;
         onRight[i] = nearest.right;
     }
-    if (!places.HoldAsMuch(onRight)) return false;
+    if (!places.HoldAsMuch(onRight) || ground.IsFlattened(places.images[last / 2], places.MostDeviation()))
+        return false;
     const Places<WKSPointZ> there{places.count, ground.Find(places.images, places.count),
                                   ground.Find(places.onCurve, places.count)};
     for (size_t i = 1; i < last; ++i) {
