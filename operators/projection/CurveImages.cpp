@@ -196,7 +196,7 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     std::vector<bool> stay;
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
-    constexpr double kMostTolerances = 500;  // half a metre on most maps
+    constexpr double kMostTolerances = 100;  // as of the lines that would stand there
     if (tolerancesThere.xy > 0) maxDeviation = std::fmin(maxDeviation, kMostTolerances * tolerancesThere.xy);
     const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {

@@ -300,6 +300,28 @@ TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
     }
 }
 
+// Neighbours share their boundaries: what a side becomes does not depend on a rounded corner elsewhere.
+TEST(ShapePreservingProject, SharedSidesStayAlike) {
+    const auto from = Reference(25832), to = Reference(4326);
+    std::vector<WKSPoint> sides[2];
+    for (const bool isRounded : {false, true}) {
+        const WKSPoint corner{600000, 5600000};
+        WKSPoint end = corner + WKSPoint{3000, 0};
+        PolycurveData area{.areas = true};
+        area.StartPart();
+        for (const WKSPoint& p : {corner, end, end - WKSPoint{0, 100}}) area.Add(p);
+        if (isRounded) area.AddCurve(ArcOfAngles(end - WKSPoint{10, 100}, 10, 0, -pi / 2));
+        area.ClosePart();
+        bool isSimple = true;
+        ProjectPolycurve(area, isSimple, *from, *to, {}, {}, ShapePreservation{});
+        PointProjection(from.Get(), to.Get()).Run({&end, 1});
+        const auto last = std::ranges::find(area.points, end);
+        sides[isRounded].assign(area.points.begin(), last);
+    }
+    EXPECT_GT(sides[0].size(), 1u);
+    EXPECT_EQ(sides[0], sides[1]);
+}
+
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.
 TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     const auto globe = Reference(4326), dutch = Reference(28992);
