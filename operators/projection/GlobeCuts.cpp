@@ -6,6 +6,7 @@
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
 #include "math/polycurves/RingGroups.h"
+#include "math/search/ClosestApproach.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/operations/Overlay.h"
@@ -178,9 +179,9 @@ private:
     std::vector<double> sides_;  // of one line
 };
 
-// Whether two pieces may cover the same place. Holes do not count: one can stand a turn aside of its shell, behind which it
-// comes later.
-bool ShellsMeet(std::span<const PolycurveData> pieces) {
+// Whether two pieces may cover the same place, by their extents alone. Holes do not count: one can stand a turn aside of its
+// shell, behind which it comes later.
+bool ExtentsMeet(std::span<const PolycurveData> pieces) {
     std::vector<WKSEnvelope> shells;
     for (const PolycurveData& piece : pieces) {
         const PolycurveView view = piece.View();
@@ -191,6 +192,20 @@ bool ShellsMeet(std::span<const PolycurveData> pieces) {
             const auto meets = [&](const WKSEnvelope& other) { return Intersects(own, other) && !Touches(own, other); };
             if (std::any_of(shells.begin(), shells.begin() + static_cast<ptrdiff_t>(before), meets)) return true;
             shells.push_back(own);
+        }
+    }
+    return false;
+}
+
+// Islands lie within the extent of their mainland, so mostly no two pieces meet where their extents do.
+bool Meet(std::span<const PolycurveData> pieces, double tolerance) {
+    if (!ExtentsMeet(pieces)) return false;
+    std::vector<PolycurveView> views;
+    std::vector<SegmentTree> trees;
+    for (const PolycurveData& piece : pieces) trees.emplace_back(views.emplace_back(piece.View()), Tolerances{});
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        for (size_t k = 0; k < i; ++k) {
+            if (ClosestApproach({views[k], trees[k]}, {views[i], trees[i]}, {tolerance, true}, {})) return true;
         }
     }
     return false;
@@ -246,7 +261,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
             moveInto(piece, window, -k * turn);
             pieces.push_back(std::move(piece));
         }
-        if (Width(extent) > turn && ShellsMeet(pieces)) pieces = {United(pieces, data.attributes)};
+        if (Width(extent) > turn && Meet(pieces, 1e-9 * turn)) pieces = {United(pieces, data.attributes)};
         for (const PolycurveData& piece : pieces) result.Append(piece.View());
     }
     data = std::move(result);
