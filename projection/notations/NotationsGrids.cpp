@@ -260,7 +260,7 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     const WKSPoint onGlobe =
         Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)});
     constexpr double kMetre = 1. / 110'000;  // in degrees
-    // Many write N for all of the north. S for the south would be a place on the other side of the equator.
+    // Many write N for all of the north, where band N means the same. S for the south is another place than band S.
     const bool isHemisphere = hemisphere == Hemisphere::NorthOrSouth || letter == 'N';
     return isHemisphere || Band(letter).Holds(onGlobe.y, kMetre) ? std::optional(FromGlobal(onGlobe)) : std::nullopt;
 }
