@@ -153,7 +153,7 @@ void Buffers::Work::SetRadius(double radius) {
     const double deviation =
         std::max(style_.deviation > 0 ? style_.deviation : radius / (style_.arcs ? 10000 : 1000), Tolerance() / 2);
     if (radius == radius_ && deviation == deviation_) return;
-    steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
+    steps_ = ArcSteps(radius, (1 - kSlack) * deviation, 4 * Clearance());
     wholeArcs_ = steps_.ForWholeArcs();
     radius_ = radius;
     deviation_ = deviation;

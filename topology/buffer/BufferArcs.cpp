@@ -87,7 +87,7 @@ std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle,
         if (side->HasArc()) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
     }
     const double gap = radius_ * Distance(stop.in, stop.out);
-    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= 0.1 * Tolerance() * leastRadius;
     const bool isBesidePit = stop.before == 0 || stop.after == 0;
     if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
     return PlanePen::PointInLine(stop);

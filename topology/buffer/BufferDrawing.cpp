@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "topology/arrangement/ArrangementState.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
@@ -106,7 +107,7 @@ auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
 
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends) {
-    stops_.clear();
+    MakeRoom(stops_, 2 * line.points.size());
     RollAlong(line, ends);
     const size_t there = stops_.size();
     RollAlong(WayBack(line), ends);
@@ -136,7 +137,7 @@ void Buffers::Work::DrawRoundLine(const SourceLine& line) {
 
 // On the left side.
 void Buffers::Work::DrawRoundRing(const SourceLine& ring, bool isWhole) {
-    stops_.clear();
+    MakeRoom(stops_, ring.points.size());
     const Wheel wheel = isWhole ? Wheel() : RoundWheel(ring);
     wheel.RollRound(ring.points, stops_);
     for (Stop& stop : stops_) stop.isWhole = isWhole;
@@ -341,7 +342,9 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
 }
 
 void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
-    curves_.Clear();
+    size_t points = 0;
+    for (const Path& path : feature.paths) points += path.points.size();
+    curves_.Prepare(points);
     sketch_->KeepStops(0);
     offsetArcs_.clear();
     middles_.clear();

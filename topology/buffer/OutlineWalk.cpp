@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "math/base/Rings.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/RingOrder.h"
 
 namespace ZEPH::topology {
@@ -195,9 +196,9 @@ public:
     // The memory of an earlier shape serves again.
     OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double clearance, Shape& shape)
         : raw_(raw), steps_(steps), clearance_(clearance), shape_(shape) {
-        shape.points.clear();
         shape.parts.clear();
-        shape.curves.clear();
+        MakeRoom(shape.points, raw.points.size());
+        MakeRoom(shape.curves, raw.runs.size());
     }
 
     // An end of a stretch. At a sharp corner the outline comes near itself, and needs no lines there that follow an arc.
@@ -211,6 +212,7 @@ public:
 
     void StartRing(WKSPoint p) {
         firstOfRing_ = Count();
+        firstCurve_ = shape_.curves.size();
         shape_.points.push_back(p);
     }
 
@@ -239,23 +241,31 @@ public:
             return;
         }
         shape_.points.resize(firstOfRing_);
-        std::erase_if(shape_.curves, [this](const CurvePiece& piece) { return piece.first >= firstOfRing_; });
+        shape_.curves.resize(firstCurve_);
     }
 
     // Whether points have become one.
     bool HaveMerged() const { return haveMerged_; }
-
-    Shape Take(bool isTurnedRound) {
-        if (isTurnedRound) TurnRingsRound(shape_);
-        return shape_;
-    }
 
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
 
     bool IsSliver(std::span<const WKSPoint> ring) const {
         constexpr size_t kFewPoints = 32;  // slivers lie between a few segments
-        return ring.size() < kFewPoints && 2 * std::fabs(RingArea(ring)) <= clearance_ * PathLength(ring);
+        if (ring.size() >= kFewPoints || 2 * std::fabs(RingArea(ring)) > clearance_ * PathLength(ring)) return false;
+        // On the whole. It may still lead from one wide place to another.
+        const std::span corners = ring.first(ring.size() - 1);
+        return std::ranges::all_of(corners, [&](const WKSPoint& p) { return LeadsBackAt(ring, p); });
+    }
+    // Whether a ring comes back beside one of its corners.
+    bool LeadsBackAt(std::span<const WKSPoint> ring, const WKSPoint& corner) const {
+        const WKSPoint out = (&corner)[1] - corner;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint line = ring[i] - ring[i - 1], to = corner - ring[i - 1];
+            const double along = std::clamp(Dot(line, to) / SquaredLength(line), 0.0, 1.0);
+            if (Dot(line, out) < 0 && SquaredDistance(to, along * line) <= clearance_ * clearance_) return true;
+        }
+        return false;
     }
 
     // What is no longer than the clearance becomes its start.
@@ -321,6 +331,7 @@ private:
     bool haveMerged_ = false;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
+    size_t firstCurve_ = 0;  // of the ring
 };
 
 }  // namespace
@@ -374,11 +385,14 @@ Shape OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
         outline.CloseRing();
     }
     isClear_ = !outline.HaveMerged() && IsSurelyClear();
-    Shape shape = outline.Take(shrinks_);
+    if (shrinks_) TurnRingsRound(drawn_);
+    constexpr size_t kManyPoints = 1 << 12;
+    Shape shape = drawn_.points.size() > kManyPoints ? std::move(drawn_) : drawn_;
     isClear_ = isClear_ || IsClear(shape, raw.circles);
     constexpr int kMostMoves = 8;
+    if (!isClear_) drawn_ = shape;
     for (int i = 0; !isClear_ && i < kMostMoves && MoveApart(shape); ++i) isClear_ = IsClear(shape, raw.circles);
-    return isClear_ ? shape : drawn_;
+    return std::move(isClear_ ? shape : drawn_);
 }
 
 // Looks at the outline alone.
