@@ -37,6 +37,13 @@ TEST(PolycurveTopology, SimpleForms) {
     }
 }
 
+TEST(PolycurveTopology, ASimpleRingKeepsTheMeasureOfItsEnd) {
+    const char* const text = "POLYGON M ((0 0 0, 0 1 1, 1 1 2, 0 0 3))";
+    const auto polygon = FromText(text);
+    EXPECT_EQ(RequiredInterface<IPolygon3>(polygon)->SimplifyEx(VARIANT_TRUE, VARIANT_FALSE), S_OK);
+    EXPECT_EQ(ToText(polygon), text);
+}
+
 TEST(PolycurveTopology, RefusesVerticesWithoutCoordinates) {
     const auto topology = RequiredInterface<ITopologicalOperator>(FromText("POLYGON ((nan 0, 0 1, 1 1, nan 0))"));
     EXPECT_LT(topology->Simplify(), 0);  // and comes back

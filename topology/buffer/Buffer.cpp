@@ -11,9 +11,11 @@
 
 #include <algorithm>
 #include <deque>
+#include <exception>
 #include <utility>
 
 #include "math/base/Rings.h"
+#include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
@@ -138,7 +140,13 @@ std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const Buf
     return work;
 }
 
+// Crossings can take far more memory than the points that were drawn.
+bool Buffers::Work::IsSmall() const {
+    return mostPoints_ <= 1 << 15 && arrangement_.Inner().net.edges.capacity() <= Net::kLarge;
+}
+
 void Buffers::Work::GiveBack(std::unique_ptr<Work> work) noexcept {
+    if (std::uncaught_exceptions() > 0) return;  // a job that was stopped has not given back what it needed on the way
     SpareWork& spare = Spare();
     if (spare.batches > 0 || work->IsSmall()) spare.work = std::move(work);
 }

@@ -98,7 +98,7 @@ private:
         int batches = 0;
     };
     static SpareWork& Spare();  // of the thread
-    bool IsSmall() const { return mostPoints_ <= 1 << 15; }
+    bool IsSmall() const;
 
     // Buffer.cpp
     bool FitsGrid(const Feature&, double distance) const;
