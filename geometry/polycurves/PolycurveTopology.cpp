@@ -47,7 +47,10 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         return polycurve.Become({.attributes = polycurve.Awareness(), .areas = polycurve.View().areas},
                                 Simplicity::Known);
     }
-    if (parts.GetSimplicity() == Simplicity::Known) return;
+    if (parts.GetSimplicity() == Simplicity::Known) {
+        parts.JoinSegments();
+        return parts.PutSimplicity(Simplicity::Known);
+    }
     PolycurveData joined;
     PolycurveView view = polycurve.View();
     if (view.areas && parts.HasGaps()) {
@@ -62,6 +65,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         polycurve.Become(std::move(*simple));
     } else {
         parts.MakeRunsParts();
+        parts.JoinSegments();
     }
     parts.PutSimplicity(Simplicity::Known);
 }
@@ -88,6 +92,10 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
         };
         const std::span<const WKSPoint> ring = view.points.subspan(first, count);
         const auto start = static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % count;
+        if (start == 0) {  // the last vertex may have another measure than the first
+            turned.AppendParts(view, part, part + 1);
+            continue;
+        }
         turned.StartPart();
         for (size_t i = 0; i <= count; ++i) {
             const size_t vertex = first + (start + i) % count;
