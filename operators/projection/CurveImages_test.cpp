@@ -180,10 +180,13 @@ TEST(CurvesOnOtherMaps, TakeTheirHeightsAlong) {
     PolycurveData data = Disc({600000, 2400000}, 100);
     data.attributes = kVertexZ;
     data.zs = {0, 0};
-    const auto direct = On(data, 27572), keepingShapes = On(data, 27572);
-    EXPECT_EQ(direct->ProjectEx(to.Get(), TransformDirection::Forward, chain.Get(), VARIANT_FALSE, 0, 0,
-                                ProjectionHintDefault),
-              S_OK);
+    const auto direct = On(data, 27572), keepingShapes = On(data, 27572),
+               lines = On(CurvesAsLines(data.View(), {.maxDeviation = 10}, {}), 27572);
+    for (const auto& polygon : {direct, lines}) {
+        EXPECT_EQ(polygon->ProjectEx(to.Get(), TransformDirection::Forward, chain.Get(), VARIANT_FALSE, 0, 0,
+                                     ProjectionHintDefault),
+                  S_OK);
+    }
     const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
     ComPtr<IGeometry> kept;
     ASSERT_EQ(
