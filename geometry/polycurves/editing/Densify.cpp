@@ -224,7 +224,8 @@ static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, cons
 }
 
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
-    constexpr double kLeastSweep = 1;  // a flatter arc needs finer lines than its circle
+    // Flatter arcs need finer lines than their circle. Nobody draws one of 56.15 degrees.
+    constexpr double kLeastSweep = 0.98;
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
