@@ -416,11 +416,14 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
         if (composite && (!start.vertical || !end.vertical)) return E_INVALIDARG;
         if (!vertical != !composite) return AnswerOptional(leadsThere, false);
         if (!composite) {
-            // Each step starts where the one before it ends.
+            // Each step starts where the one before it ends. Of twins, which have one datum, transformations know only one.
+            const auto areOne = [](const GeogCSHandle& a, const GeogCSHandle& b) {
+                return Equal(*a, *b) || (OnSameDatum(*a, *b) && CountAlike({a, b}));
+            };
             GeogCSHandle reached = start.geographic;
             const auto passes = [&](IGeoTransformation& step, TransformDirection direction) {
                 const DatumEnds ends = DatumEndsOf(step).Going(direction);
-                if (!ends.from || !Equal(*ends.from, *reached)) return false;
+                if (!ends.from || !areOne(ends.from, reached)) return false;
                 reached = ends.to;
                 return true;
             };
@@ -435,7 +438,7 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
                 Check(chain->GetDirection(i, &direction));
                 if (!passes(*step, direction)) return AnswerOptional(leadsThere, false);
             }
-            return AnswerOptional(leadsThere, Equal(*reached, *end.geographic));
+            return AnswerOptional(leadsThere, areOne(reached, end.geographic));
         }
         projection::Chain steps;
         for (const auto& [direction, step] : ChainBehind(*composite).steps) {
