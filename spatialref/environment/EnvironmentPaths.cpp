@@ -341,10 +341,15 @@ Piece PieceOf(ITransformation* transformation, bool vertical) {
     return piece;
 }
 
+// Of twins that differ in nothing but the order of their axes, transformations know only one.
+bool AreOne(const GeogCSHandle& a, const GeogCSHandle& b) {
+    return Equal(*a, *b) || (OnSameDatum(*a, *b) && CountAlike({a, b}));
+}
+
 // Heights decide where both sides have them.
 bool Meets(const HeightSystem& reached, const HeightSystem& next) {
     if (reached.vertical && next.vertical) return Equal(*reached.vertical, *next.vertical);
-    return !next.geographic || (reached.geographic && Equal(*reached.geographic, *next.geographic));
+    return !next.geographic || (reached.geographic && AreOne(reached.geographic, next.geographic));
 }
 
 // The directions in which the pieces join; nothing when they do not.
@@ -416,14 +421,11 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
         if (composite && (!start.vertical || !end.vertical)) return E_INVALIDARG;
         if (!vertical != !composite) return AnswerOptional(leadsThere, false);
         if (!composite) {
-            // Each step starts where the one before it ends. Of twins, which have one datum, transformations know only one.
-            const auto areOne = [](const GeogCSHandle& a, const GeogCSHandle& b) {
-                return Equal(*a, *b) || (OnSameDatum(*a, *b) && CountAlike({a, b}));
-            };
+            // Each step starts where the one before it ends.
             GeogCSHandle reached = start.geographic;
             const auto passes = [&](IGeoTransformation& step, TransformDirection direction) {
                 const DatumEnds ends = DatumEndsOf(step).Going(direction);
-                if (!ends.from || !areOne(ends.from, reached)) return false;
+                if (!ends.from || !AreOne(ends.from, reached)) return false;
                 reached = ends.to;
                 return true;
             };
@@ -438,7 +440,7 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
                 Check(chain->GetDirection(i, &direction));
                 if (!passes(*step, direction)) return AnswerOptional(leadsThere, false);
             }
-            return AnswerOptional(leadsThere, areOne(reached, end.geographic));
+            return AnswerOptional(leadsThere, AreOne(reached, end.geographic));
         }
         projection::Chain steps;
         for (const auto& [direction, step] : ChainBehind(*composite).steps) {
