@@ -70,6 +70,19 @@ TEST(PolycurveTopology, Clips) {
     }
 }
 
+TEST(PolycurveTopology, ClipsWithTheBoundary) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"LINESTRING (0 0, 10 0)", "LINESTRING (0 0, 10 0)"},
+        {"LINESTRING (5 -5, 15 5)", "LINESTRING EMPTY"},  // its middle touches a corner
+    };
+    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    for (const auto& [given, clipped] : cases) {
+        const auto line = FromText(given);
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator5>(line)->ClipWithBoundary(window.Get(), VARIANT_TRUE), S_OK);
+        EXPECT_EQ(ToText(line), clipped);
+    }
+}
+
 // A line of length 10 at distance 1: two half discs and a rectangle.
 TEST(PolycurveTopology, BuffersHaveTrueArcs) {
     ComPtr<IGeometry> buffer;
