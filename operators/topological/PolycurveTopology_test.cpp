@@ -148,4 +148,16 @@ TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
     }
 }
 
+TEST(PolycurveTopology, CutsWithoutHeightsTakeThoseOfThePolygon) {
+    const auto polygon = FromText("POLYGON Z ((0 0 7, 0 10 7, 10 10 7, 10 0 7, 0 0 7))");
+    const auto topology = RequiredInterface<ITopologicalOperator>(polygon);
+    Check(topology->Simplify());
+    ComPtr<IGeometry> left, right;
+    const auto cutter = RequiredInterface<IPolyline>(FromText("LINESTRING (-1 4, 5 5, 11 4)"));
+    ASSERT_EQ(topology->Cut(cutter.Get(), left.Receive(), right.Receive()), S_OK);
+    for (const auto& side : {left, right}) {
+        for (const double z : ViewOf(*side).zs) EXPECT_EQ(z, 7);
+    }
+}
+
 }  // namespace ZEPH
