@@ -37,13 +37,19 @@ bool ShapeBuilder::ShareValues(uint32_t side, uint32_t next) const {
     const uint32_t node = graph_.Target(side);
     Inputs::LineEnds first = inputs_.EndsOf(SourceOf(side).line), second = inputs_.EndsOf(SourceOf(next).line);
     if (second.from < first.from) std::swap(first, second);
-    const bool isWithinPath =
-        first.entry == second.entry && (first.from == second.from || net_.vertices[node] == inputs_.VertexOf(first.to));
+    // Unless a stretch of the path is missing between the two.
+    const auto followsFirst = [&] {
+        if (first.entry != second.entry) return false;
+        for (uint32_t point = first.from; point < second.from; ++point) {
+            if (inputs_.VertexOf(point + 1) != net_.vertices[node]) return false;
+        }
+        return true;
+    };
     const auto isOne = [&](std::span<const double> Path::*values) {
         const double a = OwnValue(first, node, values), b = OwnValue(second, node, values);
         return a == b || std::isnan(a) || std::isnan(b);
     };
-    return isWithinPath || (isOne(&Path::z) && isOne(&Path::m));
+    return followsFirst() || (isOne(&Path::z) && isOne(&Path::m));
 }
 
 // From the lines that meet at a node that no input point has made.
