@@ -85,12 +85,12 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t line) {
     if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
     if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));
     if (inputs_.HasIds()) {
-        int32_t id = inputs_.IdAt(vertex);
+        int32_t id = 0;
         if (own.entry && !own.entry->path.ids.empty()) {
             const uint32_t point = vertex == inputs_.VertexOf(own.from) ? own.from : own.to;
-            id = vertex == inputs_.VertexOf(point) ? own.entry->path.ids[point - own.entry->first] : 0;
+            if (vertex == inputs_.VertexOf(point)) id = own.entry->path.ids[point - own.entry->first];
         }
-        shape_.ids.push_back(id);
+        shape_.ids.push_back(id ? id : inputs_.IdAt(vertex));
     }
 }
 
