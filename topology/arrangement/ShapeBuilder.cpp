@@ -94,9 +94,21 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t line) {
     }
 }
 
+uint32_t ShapeBuilder::FirstCurvedLine(uint32_t side, uint32_t otherwise) const {
+    uint32_t first = otherwise;
+    lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+        if (line < first && inputs_.CurveOf(line).run) first = line;
+    });
+    return first;
+}
+
 ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side, uint32_t line) const {
-    const Inputs::OnCurve whole = inputs_.CurveOf(line);
+    Inputs::OnCurve whole = inputs_.CurveOf(line);
     if (!whole.run) return {};
+    if (own_.end > 0) {
+        line = FirstCurvedLine(side, line);
+        whole = inputs_.CurveOf(line);
+    }
     const Inputs::LineEnds ends = inputs_.EndsOf(line);
     auto position = [&](uint32_t node) {
         const double t = PositionOn(ends, node);
