@@ -60,7 +60,8 @@ private:
     bool LiesInside(const Core& core, double from, double to) const {
         const auto depthAt = [&](double share) {
             const WKSPoint p = core.PointAt(core.ParameterAt(std::lerp(from, to, share)));
-            return std::min({p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
+            return std::min(
+                {p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
         };
         const double middle = depthAt(0.5), quarter = depthAt(0.25);
         return (std::fabs(quarter) > std::fabs(middle) ? quarter : middle) >= margin_;
