@@ -1,28 +1,32 @@
 #include "geometry/base/GeocentricVertices.h"
 
 #include "geometry/base/VertexTransform.h"
+#include "math/base/Numbers.h"
 #include "platform/com/Boundary.h"
 #include "projection/geodesy/Geocentric.h"
-#include "zeph/ClassIds.h"
 #include "runtime/Creation.h"
+#include "zeph/ClassIds.h"
 
 namespace ZEPH {
 
+// The X axis runs through Greenwich, wherever longitudes are counted from.
+
 void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
     const projection::Geocentric geocentric(frame.Ellipsoid());
-    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian(), height = frame.MetersPerZUnit();
     vertices.zs.resize(vertices.Count(), kNoValue);
     MapInSpace(vertices, [&](const WKSPointZ& p) {
-        return geocentric.FromGeographic({p.x * angle, p.y * angle, HasValue(p.z) ? p.z * height : 0});
+        return geocentric.FromGeographic({meridian + p.x * angle, p.y * angle, HasValue(p.z) ? p.z * height : 0});
     });
 }
 
 void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
     const projection::Geocentric geocentric(frame.Ellipsoid());
-    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian(), height = frame.MetersPerZUnit();
     MapInSpace(vertices, [&](const WKSPointZ& p) {
         const WKSPointZ onGlobe = geocentric.ToGeographic(p);
-        return WKSPointZ{onGlobe.x / angle, onGlobe.y / angle, onGlobe.z / height};
+        const double longitude = meridian == 0 ? onGlobe.x : WrapAngle(onGlobe.x - meridian);
+        return WKSPointZ{longitude / angle, onGlobe.y / angle, onGlobe.z / height};
     });
 }
 

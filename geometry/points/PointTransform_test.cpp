@@ -119,6 +119,14 @@ TEST(PointTransform, ToTheCentreOfTheEarthAndBack) {
     ExpectAt(*onMap, point->PositionZ(), 1e-6);
     EXPECT_EQ(onMap->ConvertFromGeocentric(Reference(32632).Get()), S_OK);
     ExpectAt(*onMap, {500000, 5538630.702867474, 0}, 1e-6);
+
+    const auto fromGreenwich = At(5, 45, 4275), fromParis = At(0, 50, 4807);  // 45 degrees, in grads
+    fromGreenwich->ConvertToGeocentric();
+    fromParis->ConvertToGeocentric();
+    EXPECT_NEAR(std::atan2(fromParis->Position().y, fromParis->Position().x), 2.33722917 * std::numbers::pi / 180,
+                1e-10);
+    EXPECT_EQ(fromGreenwich->ConvertFromGeocentric(Reference(4807).Get()), S_OK);
+    ExpectAt(*fromGreenwich, {(5 - 2.33722917) / 0.9, 50, 0}, 1e-8);
 }
 
 // The line from Flinders Peak to Buninyong, as surveyors publish it.

@@ -815,7 +815,7 @@ private:
     template <class I, class EditArrays, class EditAll>
     HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts);
     template <class Append>
-    HRESULT TransformAbout(IPoint* origin, bool keepsSimple, Append&& append);
+    HRESULT TransformAbout(IPoint* origin, Append&& append);
     template <class Map>
     HRESULT MapInSpace(Map&& map);
     void RequireHeights();

@@ -391,6 +391,20 @@ TEST(Polygon, AreaCentroidAndLabel) {
     }
 }
 
+TEST(Polygon, LabelLiesWellInside) {
+    const struct {
+        const char *name, *text, *label;
+    } cases[] = {
+        {"an almost level side halfway up", "POLYGON ((0 0, 0 8, 4 8, 4 4.01, 8 4, 8 0, 0 0))", "POINT (4 2)"},
+        {"vertices on the sides move nothing", "POLYGON ((0 0, 0 3, 0 4.5, 0 8, 2 8, 2 5, 2 0, 0 0))", "POINT (1 4)"},
+    };
+    for (const auto& c : cases) {
+        ComPtr<IPoint> label;
+        EXPECT_EQ(Made(c.text)->GetLabelPoint(label.Receive()), S_OK);
+        EXPECT_EQ(ToText(label), c.label) << c.name;
+    }
+}
+
 TEST(PolyBase, TransformationsKeepRingsClockwise) {
     const struct {
         const char* name;

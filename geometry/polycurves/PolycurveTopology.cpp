@@ -92,6 +92,10 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
         };
         const std::span<const WKSPoint> ring = view.points.subspan(first, count);
         const auto start = static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % count;
+        if (start == 0) {  // the last vertex may have another measure than the first
+            turned.AppendParts(view, part, part + 1);
+            continue;
+        }
         turned.StartPart();
         for (size_t i = 0; i <= count; ++i) {
             const size_t vertex = first + (start + i) % count;

@@ -138,7 +138,7 @@ HRESULT PolyBase::MoveVector(ILine* vector) {
 
 // Maps the plane about a fixed point: append(transformation) says how.
 template <class Append>
-HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& append) {
+HRESULT PolyBase::TransformAbout(IPoint* origin, Append&& append) {
     if (!origin) return E_POINTER;
     return AtBoundary([&] {
         const WKSPointZ o = PositionIn(*origin, reference_.Get());
@@ -146,21 +146,18 @@ HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& appe
         Check(transformation->Move(-o.x, -o.y));
         Check(append(*transformation));
         Check(transformation->Move(o.x, o.y));
-        const Simplicity simplicity = store_.GetSimplicity();
-        Check(Transform(TransformDirection::Forward, transformation.Get()));
-        store_.PutSimplicity(keepsSimple ? simplicity : Simplicity::Unknown);
-        return S_OK;
+        return Transform(TransformDirection::Forward, transformation.Get());
     });
 }
 HRESULT PolyBase::Scale(IPoint* origin, double sx, double sy) {
     if (origin && sx == 1 && sy == 1) return S_OK;
     if (const HRESULT result = UsableFactors(sx, sy); Failed(result)) return result;
-    return TransformAbout(origin, sx * sy > 0, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
+    return TransformAbout(origin, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
 }
 HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     if (origin && angle == 0) return S_OK;
     if (const HRESULT result = UsableAngle(angle); Failed(result)) return result;
-    return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
+    return TransformAbout(origin, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
 // Rings that have been mirrored turn round again: clockwise ones stay so.

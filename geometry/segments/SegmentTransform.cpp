@@ -1,9 +1,9 @@
 #include "geometry/segments/SegmentTransform.h"
 
+#include "geometry/base/GeometryObject.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "transform/AffineTransformation2D.h"
-#include "geometry/base/GeometryObject.h"
 
 namespace ZEPH {
 

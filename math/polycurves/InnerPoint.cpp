@@ -4,50 +4,69 @@
 #include <vector>
 
 #include "math/base/Rings.h"
+#include "math/lines/LineKernels.h"
 
 namespace ZEPH {
 
-// Between the two neighbouring heights of vertices that are nearest to the middle: no vertex lies on it.
-static double HeightWithoutVertex(const PolycurveView& view, double middle) {
-    double below = -std::numeric_limits<double>::infinity(), above = -below;
-    for (const WKSPoint& p : view.points) {
-        if (p.y <= middle) below = std::max(below, p.y);
-        else above = std::min(above, p.y);
-    }
-    return 0.5 * (below + above);
-}
-
-static std::span<const WKSPoint> LargestRing(const PolycurveView& view) {
-    std::span<const WKSPoint> largest;
-    double area = -1;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const double own = std::abs(RingArea(view.Part(part)));
-        if (own <= area) continue;
-        area = own;
-        largest = view.Part(part);
-    }
-    return largest;
-}
-
-// The middle of the whole extent may lie between islands.
-WKSPoint InnerPoint(const PolycurveView& view) {
-    const WKSEnvelope extent = EnvelopeOf(LargestRing(view));
-    if (!(Height(extent) > 0)) return kEmptyPoint;
-    const double y = HeightWithoutVertex(view, 0.5 * (extent.yMin + extent.yMax));
-    std::vector<double> crossings;
+// Empty where the line meets no inside.
+static WKSPoint MiddleOfWidestStretch(const PolycurveView& view, double y, std::vector<double>& crossings) {
+    constexpr double kClearlyWider = 1.001;  // of two arms of one width, rounding must not choose
+    crossings.clear();
     for (const PolySegment& segment : Segments(view)) {
         const auto& [a, b] = std::tie(segment.from, segment.to);
         if ((a.y > y) != (b.y > y)) crossings.push_back(a.x + (y - a.y) / (b.y - a.y) * (b.x - a.x));
     }
     std::ranges::sort(crossings);
-    WKSPoint widest = kEmptyPoint;
+    WKSPoint middle = kEmptyPoint;
     double width = 0;
     for (size_t i = 1; i < crossings.size(); i += 2) {
-        if (!(crossings[i] - crossings[i - 1] > width)) continue;
+        if (!(crossings[i] - crossings[i - 1] > kClearlyWider * width)) continue;
         width = crossings[i] - crossings[i - 1];
-        widest = {0.5 * (crossings[i - 1] + crossings[i]), y};
+        middle = {0.5 * (crossings[i - 1] + crossings[i]), y};
     }
-    return widest;
+    return middle;
+}
+
+static double DistanceToBoundary(const PolycurveView& view, const WKSPoint& p) {
+    double squared = std::numeric_limits<double>::infinity();
+    for (const PolySegment& segment : Segments(view)) {
+        const auto [foot, ratio] =
+            NearestFoot(p, segment.from, segment.to, ExtendNowhere, [](const WKSPoint&) { return 0.0; });
+        squared = std::min(squared, SquaredDistance(p, foot));
+    }
+    return std::sqrt(squared);
+}
+
+// The line halfway up may run along a side, and then its middle lies on the boundary: the next lines help. No vertex
+// decides where the lines are, so that further ones on the sides move nothing.
+WKSPoint InnerPoint(const PolycurveView& view) {
+    WKSEnvelope extent = kEmptyEnvelope;  // of the largest ring: the middle of all may lie between islands
+    double largest = -1, area = 0, length = 0;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> ring = view.Part(part);
+        const double own = RingArea(ring);
+        area += own;
+        length += PathLength(ring);
+        if (std::abs(own) <= largest) continue;
+        largest = std::abs(own);
+        extent = EnvelopeOf(ring);
+    }
+    if (!(Height(extent) > 0)) return kEmptyPoint;
+    // The area over the length of the boundary is half the mean width of a long area, and half the radius of a disc.
+    const double wellInside = 0.5 * std::abs(area) / length;
+    std::vector<double> crossings;
+    WKSPoint innermost = kEmptyPoint;
+    double depth = -1;
+    for (const double share : {0.5, 0.25, 0.75, 0.375, 0.625, 0.125, 0.875}) {
+        const WKSPoint middle = MiddleOfWidestStretch(view, extent.yMin + share * Height(extent), crossings);
+        if (ZEPH::IsEmpty(middle)) continue;
+        const double distance = DistanceToBoundary(view, middle);
+        if (!(distance > depth)) continue;
+        innermost = middle;
+        depth = distance;
+        if (depth >= wellInside) break;
+    }
+    return innermost;
 }
 
 }  // namespace ZEPH

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Point.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "zeph/Automation.h"
 
@@ -104,6 +105,20 @@ TEST(Offset, AsLinesAlone) {
     ASSERT_EQ(corner->ConstructOffsetEx(Query<IPolycurve>(corner).Get(), 2, 0.01, OffsetRounded, 1, 0), S_OK);
     EXPECT_FALSE(corner->View().HasCurves());
     EXPECT_NEAR(Length(corner->View()), 20 + std::numbers::pi, 0.01);
+}
+
+TEST(Offset, OfCurvesStaysWithinTheDeviation) {
+    PolycurveData way;
+    way.StartPart();
+    way.Add({0, 0});
+    way.AddCurve(BezierCore{{0, 0}, {0, 80}, {120, 160}, {300, 100}});
+    const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
+    ASSERT_EQ(offset->ConstructOffsetEx(Query<IPolycurve>(source).Get(), -100, 0.01, OffsetMitered, 0, 0), S_OK);
+    for (const WKSPoint& p : offset->View().points) {
+        double distance = 0;
+        EXPECT_EQ(source->ReturnDistance(Create<Point>(p, nullptr)->This(), &distance), S_OK);
+        EXPECT_NEAR(distance, 100, 0.01);
+    }
 }
 
 // Between a line and an arc that meet in an acute corner at (0, 0), where a mitre would reach out too far.

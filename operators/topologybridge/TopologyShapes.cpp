@@ -142,6 +142,10 @@ public:
 private:
     void Restore() {
         restored_.clear();
+        size_t points = shape_.points.size();
+        for (const topology::CurvePiece& piece : shape_.curves) points -= piece.count - 1;
+        result_.points.reserve(points);
+        result_.curves.reserve(shape_.curves.size());
         auto piece = shape_.curves.begin();
         for (const topology::Part& part : shape_.parts) {
             result_.StartPart();

@@ -117,6 +117,8 @@ GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongit
     ellipsoid_ = {spheroid.semiMajor, spheroid.flattening};
     halfCircle_ = HalfCircle(projection::ValueOf(system.unit).factor);
     radiansPerUnit_ = pi / halfCircle_;
+    const double meridian = projection::ValueOf(system.primeMeridian).longitude;
+    primeMeridian_ = HasValue(meridian) ? meridian * (pi / 180) : 0;
     middle_ = HasValue(leftLongitude) ? leftLongitude + halfCircle_ : 0;
 }
 

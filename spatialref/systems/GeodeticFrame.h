@@ -32,6 +32,7 @@ public:
     const projection::Ellipsoid& Ellipsoid() const { return ellipsoid_; }
     double MetersPerZUnit() const { return metersPerZUnit_; }
     double RadiansPerUnit() const { return radiansPerUnit_; }
+    double PrimeMeridian() const { return primeMeridian_; }  // radians east of Greenwich
 
     // The frame of a geographic reference; E_INVALIDARG for any other.
     static GeodeticFrame Of(ISpatialReference* reference);
@@ -46,7 +47,7 @@ public:
 
 private:
     projection::Ellipsoid ellipsoid_;
-    double radiansPerUnit_, halfCircle_, middle_, metersPerZUnit_;
+    double radiansPerUnit_, primeMeridian_, halfCircle_, middle_, metersPerZUnit_;
 };
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, projection::CurveType type);

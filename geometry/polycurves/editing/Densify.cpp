@@ -111,33 +111,73 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     return result;
 }
 
-PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
-                            const std::vector<bool>& keeps) {
+// From one position to the next that positionsOf(curve) gives, lines follow the curve. Without any it stays.
+template <class PositionsOf>
+static PolycurveData ReplaceCurves(const PolycurveView& view, const Tolerances& tolerances, PositionsOf&& positionsOf) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
-    size_t curve = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
         if (view.PartEnd(part) == view.PartStart(part)) continue;
         data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-            const bool isKept = !segment.IsLine() && curve < keeps.size() && keeps[curve];
-            curve += !segment.IsLine();
-            if (isKept) {
+            if (segment.IsLine()) {
+                data.Add(segment.to, attributes.to);
+                continue;
+            }
+            const AnySegment shape = CoreOf(segment, tolerances);
+            const std::vector<SegmentPosition> positions = positionsOf(shape);
+            if (positions.empty()) {
                 data.curves.push_back(*segment.curve);
                 data.curves.back().start = static_cast<int32_t>(data.points.size() - 1);
-            }
-            if (segment.IsLine() || isKept) {
                 data.Add(segment.to, attributes.to);
             } else {
-                const AnySegment shape = CoreOf(segment, tolerances);
-                const uint32_t lines =
-                    AddLines(data, PositionsFollowing(shape, fineness, tolerances), shape, attributes);
-                WorkLimits::Current().Add(lines);
+                WorkLimits::Current().Add(AddLines(data, positions, shape, attributes));
             }
         }
     }
     return data;
+}
+
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
+                            const std::vector<bool>& keeps) {
+    size_t curve = 0;
+    return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
+        const bool isKept = curve < keeps.size() && keeps[curve];
+        ++curve;
+        return isKept ? std::vector<SegmentPosition>() : PositionsFollowing(shape, fineness, tolerances);
+    });
+}
+
+// On the outer side of a bend, the corners of a parallel reach out beyond it by an eighth of the distance times the square
+// of their turn.
+PolycurveData LinesForParallel(const PolycurveView& view, double distance, double maxDeviation,
+                               const Tolerances& tolerances) {
+    constexpr int kMostLinesOfCurve = 12000;
+    const double maxTurn = std::sqrt(8 * maxDeviation / std::abs(distance));
+    const auto follow = [&](const auto& core) {
+        std::vector<SegmentPosition> positions;
+        const Fineness fineness{.maxDeviation = maxDeviation, .mostLines = kMostLinesOfCurve};
+        Densify(core, fineness, [&](const SegmentPosition& next) {
+            if (!positions.empty()) {
+                const double start = positions.back().parameter, step = next.parameter - start;
+                const WKSPoint before = core.DirectionAt(start), after = core.DirectionAt(next.parameter);
+                const double turn = std::atan2(Cross(before, after), Dot(before, after));  // to the left when positive
+                const double outerTurn = distance > 0 ? turn : -turn;
+                const double pieces = std::min(std::ceil(outerTurn / maxTurn), 1.0 * kMostLinesOfCurve);
+                for (int i = 1; i < pieces; ++i) {
+                    const double parameter = start + i / pieces * step;
+                    positions.push_back({parameter, core.PointAt(parameter)});
+                }
+            }
+            positions.push_back(next);
+        });
+        return positions;
+    };
+    return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
+        const bool hasParallel = std::holds_alternative<CircularArcCore>(shape);
+        return hasParallel ? std::vector<SegmentPosition>() : std::visit(follow, shape);
+    });
 }
 
 // Lines that stray by d along all of a circle move its area by four thirds of d over the radius.

@@ -109,16 +109,15 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
         }
         PolycurveData lines = CopyOf(ViewOf(*source));
         lines.PutAttributes(lines.attributes & kVertexM);
+        const double deviation = maxDeviation > tolerance ? maxDeviation : tolerance;
         const auto reference = SpatialReferenceOf(*source);
         const bool hasLength = lines.View().SegmentCount() != 1 || ZEPH::Length(lines.View(), tolerances) > tolerance;
         if (hasLength && !(tolerance >= std::abs(distance))) {
             const std::optional<OffsetStyle> style = StyleOf({distance, join, ratio}, tolerance);
+            if (lines.View().HasCurves()) lines = LinesForParallel(lines.View(), distance, deviation, tolerances);
             lines = OffsetOfCurve(lines.View(), isPolygon_, simplify != 0, *style, tolerances, reference.Get());
         }
-        if (lines.View().HasCurves()) {
-            const Fineness fineness{.maxDeviation = maxDeviation > tolerance ? maxDeviation : tolerance};
-            lines = CurvesAsLines(lines.View(), fineness, tolerances);
-        }
+        if (lines.View().HasCurves()) lines = CurvesAsLines(lines.View(), {.maxDeviation = deviation}, tolerances);
         lines.areas = isPolygon_;
         Check(PutSpatialReference(reference.Get()));
         Become(std::move(lines));

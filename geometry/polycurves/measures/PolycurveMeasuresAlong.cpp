@@ -266,9 +266,40 @@ struct PointWithM {
     WKSPoint point, right;  // a unit vector across the way
     VertexAttributeRecord values;
     size_t vertex = SIZE_MAX;  // when it is one
+    size_t next = 0;           // the vertex at the end of its segment
 };
 
 }  // namespace
+
+// A doubled vertex: such a segment is one position, and has no direction.
+static bool IsDoubledVertex(const PolycurveView& view, const PolySegment& segment, const Tolerances& tolerances) {
+    const auto heightOf = [&](size_t vertex) { return view.zs.empty() ? 0 : view.zs[vertex]; };
+    const double rise = std::abs(heightOf(segment.vertex + 1) - heightOf(segment.vertex));
+    return segment.IsLine() && std::fmax(tolerances.xy, 0) >= Distance(segment.from, segment.to) &&
+           !(rise > std::fmax(tolerances.z, 0));
+}
+
+static WKSPoint RightAt(const PolycurveView& view, const PolySegment& segment, double parameter,
+                        const Tolerances& tolerances) {
+    if (IsDoubledVertex(view, segment, tolerances)) return {0, 0};
+    return VisitCore(segment, tolerances, [&](const auto& core) { return RightNormal(core.DirectionAt(parameter)); });
+}
+
+static WKSPoint Bisector(const WKSPoint& before, const WKSPoint& after) {
+    const WKSPoint middle = Midpoint(before, after);
+    return Length(middle) > 1e-9 ? Unit(middle) : before;  // where the way turns back, the segment before decides
+}
+
+// Of the segments with a direction that are nearest to a vertex on both sides.
+static WKSPoint RightAround(const PolycurveView& view, size_t vertex, const Tolerances& tolerances) {
+    const size_t part = view.PartOfVertex(vertex);
+    WKSPoint before{0, 0}, after{0, 0};
+    for (size_t i = vertex; i > view.PartStart(part) && before == WKSPoint{0, 0}; --i)
+        before = RightAt(view, SegmentFrom(view, i - 1), 1, tolerances);
+    for (size_t i = vertex; i + 1 < view.PartEnd(part) && after == WKSPoint{0, 0}; ++i)
+        after = RightAt(view, SegmentFrom(view, i), 0, tolerances);
+    return Bisector(before, after);
+}
 
 // A vertex where two segments have the measure counts once. What lies beside it lies beside the turn as a whole.
 static std::vector<PointWithM> PointsWithM(PolyBase& polycurve, double m) {
@@ -280,25 +311,30 @@ static std::vector<PointWithM> PointsWithM(PolyBase& polycurve, double m) {
         const SegmentAttributeBlock ends = AttributesOf(view, segment);
         const auto found = RatioForValue(ends, kVertexM, m, tolerances);
         if (!found) continue;
+        const bool isDoubled = IsDoubledVertex(view, segment, tolerances);
         const double both[] = {0, 1};
-        for (const double ratio : std::isinf(*found) ? std::span(both) : std::span(&*found, 1)) {
+        for (const double ratio : std::isinf(*found) ? std::span(both).subspan(isDoubled) : std::span(&*found, 1)) {
             PointWithM position;
             position.values = Interpolate(ends, ratio, view.Attributes(), tolerances);
-            VisitCore(segment, tolerances, [&](const auto& core) {
-                const double parameter = core.ParameterAt(ratio);
-                position.point = core.PointAt(parameter);
-                position.right = RightNormal(core.DirectionAt(parameter));
+            const double parameter = VisitCore(segment, tolerances, [&](const auto& core) {
+                const double at = core.ParameterAt(ratio);
+                position.point = core.PointAt(at);
+                return at;
             });
+            position.right = RightAt(view, segment, parameter, tolerances);
             position.values.m = m;
-            if (ratio == 0 || ratio == 1) position.vertex = segment.vertex + (ratio == 1);
-            if (!positions.empty() && position.vertex != SIZE_MAX && positions.back().vertex == position.vertex) {
-                const WKSPoint bisector = Midpoint(positions.back().right, position.right);
-                // Where the way turns back there is none, and the segment before decides.
-                position.right = Length(bisector) > 1e-9 ? Unit(bisector) : positions.back().right;
+            position.next = segment.vertex + 1;
+            if (isDoubled || ratio == 0 || ratio == 1) position.vertex = segment.vertex + (isDoubled || ratio == 1);
+            const size_t joint = isDoubled ? segment.vertex : position.vertex;
+            if (!positions.empty() && joint != SIZE_MAX && positions.back().vertex == joint) {
+                position.right = Bisector(positions.back().right, position.right);
                 positions.pop_back();
             }
             positions.push_back(position);
         }
+    }
+    for (PointWithM& position : positions) {
+        if (position.right == WKSPoint{0, 0}) position.right = RightAround(view, position.next, tolerances);
     }
     return positions;
 }

@@ -247,6 +247,8 @@ TEST(Measures, FindPositionsAndStretches) {
             {corner, 4, 2, "MULTIPOINT M (4 -2 4)"},
             {corner, 10, 0, "MULTIPOINT M (10 0 10)"},  // once
             {hill, 5, 0, "MULTIPOINT M (5 0 5, 15 0 5)"},
+            {"LINESTRING M (0 0 0, 4 0 4, 4 0 4, 4 0 6, 8 0 9)", 4, 2, "MULTIPOINT M (4 -2 4)"},  // a doubled vertex
+            {"LINESTRING M (0 0 0, 4 0 4, 4 0 4, 4 0 6, 8 0 9)", 5, 2, "MULTIPOINT M (4 -2 5)"},
         };
         for (const auto& c : positions) {
             const auto source = Made(c.source);
