@@ -115,6 +115,18 @@ TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     for (const auto& side : {left, right}) EXPECT_TRUE(ViewOf(*side).HasCurves());
 }
 
+// The rest of its outline has a short chord, whose ends are snapped to the grid.
+TEST(CurvedOverlays, ASmallBiteLeavesTheRestOfAnEllipse) {
+    const auto ellipse = FromJson(R"({"curveRings":[[[400500,5700000],{"a":[[400500,5700000],[400000,5700000],)"
+                                  R"(false,true,0,500,0.6]}]]})"),
+               square = FromJson(R"({"curveRings":[[[400499.5,5699999.5],[400499.5,5700000.5],[400500.5,5700000.5],)"
+                                 R"([400500.5,5699999.5],[400499.5,5699999.5]]]})");
+    for (const auto& shape : {ellipse, square}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+    ComPtr<IGeometry> rest;
+    Check(RequiredInterface<ITopologicalOperator>(ellipse)->Difference(square.Get(), rest.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*rest)), 500 * 300 * std::numbers::pi - 0.5, 0.2);
+}
+
 TEST(CurvedOverlays, BuffersByHand) {
     const struct {
         const char *name, *shape;
