@@ -18,7 +18,12 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
     std::ranges::replace_if(
         heights, [](double z) { return !HasValue(z); }, 0.0);
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({view.points, heights, view.partStarts}, triangles);
+    tessellation::Triangulate({.points = view.points,
+                               .zs = heights,
+                               .starts = view.partStarts,
+                               .heightScale = tessellation::HeightScaleFor(view.points, heights),
+                               .lieOnGround = true},
+                              triangles);
     return triangles;
 }
 
@@ -48,12 +53,16 @@ std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
 }
 
 IndexedSurface::IndexedSurface(IGeometry& geometry) {
-    MultiPatch* const kept = Own<MultiPatch>(&geometry);
-    if (kept && kept->HasValid(kVertexZ)) {
-        tree_ = &kept->Tree();
+    MultiPatch* const multiPatch = Own<MultiPatch>(&geometry);
+    PolyBase* const polygon = OwnPolycurve(&geometry);
+    const auto make = [&] { return std::make_unique<const IndexedTriangles>(SurfaceOf(geometry)); };
+    if (multiPatch && multiPatch->HasValid(kVertexZ)) {
+        tree_ = &multiPatch->Tree();
+    } else if (polygon && polygon->IsPolygon() && !polygon->View().HasCurves()) {  // how finely those go may change
+        tree_ = &polygon->Parts().Surface(make).tree;
     } else {
-        triangles_ = SurfaceOf(geometry);
-        tree_ = &own_.emplace(triangles_);
+        made_ = make();
+        tree_ = &made_->tree;
     }
 }
 
