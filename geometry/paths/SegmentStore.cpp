@@ -153,6 +153,12 @@ bool SegmentStore::Meet(const WKSPoint& a, const WKSPoint& b) const {
     return tolerance >= Distance(a, b);
 }
 
+bool SegmentStore::HasEndsApart() const {
+    return std::ranges::any_of(ends_.All(), [this](const LooseEnd& end) {
+        return !SamePosition(end.record, RecordOf(vertices_.positions[end.index], {}));
+    });
+}
+
 bool SegmentStore::HasGaps() {
     if (gaps_ == Gaps::Unknown) {
         const auto isGap = [this](const LooseEnd& end) {

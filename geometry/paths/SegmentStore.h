@@ -46,6 +46,7 @@ public:
     bool HasObjects() const { return !objects_.IsEmpty(); }
     size_t ObjectCount() const { return objects_.All().size(); }
     bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ
+    bool HasEndsApart() const;                              // and do not all lie on one place
     bool HasGaps();                                         // and some of these do not meet
     bool Meet(const WKSPoint& a, const WKSPoint& b) const;
     bool HasCurves();

@@ -83,6 +83,25 @@ TEST(Joints, WithinTheToleranceAreNoGaps) {
     EXPECT_EQ(view.points.front(), view.points.back());
 }
 
+// Whoever reads a simple ring segment by segment comes back to its start, bit for bit.
+TEST(Joints, AreExactOnceAShapeIsSimple) {
+    for (const bool isKnownSimple : {false, true}) {
+        const auto square = RoughSquare<Polygon>();
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        if (isKnownSimple) Check(square->IsSimple(&isSimple));
+        ASSERT_EQ(square->Simplify(), S_OK);
+        WKSPoint last{0, 0};
+        for (int i = 0; i < 4; ++i) {
+            const SegmentValue side = square->Parts().SegmentAt(0, static_cast<size_t>(i));
+            const auto [from, to] =
+                std::visit([](const auto& core) { return std::pair(core.from, core.to); }, side.shape);
+            EXPECT_EQ(from, last) << i;
+            last = to;
+        }
+        EXPECT_EQ(last, (WKSPoint{0, 0}));
+    }
+}
+
 // As many records as vertices are counted, whether segments meet or not.
 TEST(Joints, NetworkShapesFitTheCount) {
     for (const double gap : {1e-9, 1.0}) {

@@ -90,6 +90,12 @@ void PartStore::MakeRunsParts() {
     Show();
 }
 
+void PartStore::JoinSegments() {
+    View();
+    const auto isLoose = [](const HeldPart& part) { return part.object->Store().HasEndsApart(); };
+    if (std::ranges::any_of(parts_.All(), isLoose)) PutData(CopyOf(ViewOfAll()), PolycurveChange::Anything);
+}
+
 // From objects to arrays
 
 // What the object says from now on is known, but not in the arrays yet.

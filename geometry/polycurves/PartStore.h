@@ -61,6 +61,7 @@ public:
     Position FromView(size_t part, size_t index) const;
     size_t VertexInView(const Position& vertex) const;
     void MakeRunsParts();  // so that both are the same
+    void JoinSegments();   // so that each ends just where the next one starts
 
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again

@@ -47,7 +47,10 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         return polycurve.Become({.attributes = polycurve.Awareness(), .areas = polycurve.View().areas},
                                 Simplicity::Known);
     }
-    if (parts.GetSimplicity() == Simplicity::Known) return;
+    if (parts.GetSimplicity() == Simplicity::Known) {
+        parts.JoinSegments();
+        return parts.PutSimplicity(Simplicity::Known);
+    }
     PolycurveData joined;
     PolycurveView view = polycurve.View();
     if (view.areas && parts.HasGaps()) {
@@ -62,6 +65,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         polycurve.Become(std::move(*simple));
     } else {
         parts.MakeRunsParts();
+        parts.JoinSegments();
     }
     parts.PutSimplicity(Simplicity::Known);
 }

@@ -1,5 +1,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 
+#include <cmath>
+
 #include "geometry/segments/Line.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
@@ -35,9 +37,10 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
     const auto at = [&](double ratio) {
         if (ratio <= 0) return block.from;
         if (ratio >= 1) return block.to;
-        return VertexAttributeRecord{.z = (1 - ratio) * block.from.z + ratio * block.to.z,
-                                     .m = (1 - ratio) * block.from.m + ratio * block.to.m,
-                                     .presence = block.from.presence};
+        return VertexAttributeRecord{
+            .z = std::lerp(block.from.z, block.to.z, ratio),  // equal ends give that very value
+            .m = std::lerp(block.from.m, block.to.m, ratio),
+            .presence = block.from.presence};
     };
     return {at(fromRatio), at(toRatio)};
 }

@@ -179,9 +179,10 @@ static SegmentIntersections PointsOnOneCircle(const SegmentIntersections& inters
     for (const SegmentIntersection& intersection : intersections.Found()) {
         const bool isOnBoth =
             isWithin(intersection.parameterA, ExtendNowhere) && isWithin(intersection.parameterB, ExtendNowhere);
-        if (intersections.overlap ? IsJoint(intersection, a, b) : isOnBoth) points.Add(intersection);
+        const bool isPoint = !intersections.overlap || !intersection.touches || IsJoint(intersection, a, b);
+        if (isPoint && isOnBoth) points.Add(intersection);
     }
-    if (points.Count() == 1) points.Found()[0].touches = true;
+    if (points.Count() == 1 && !points.overlap) points.Found()[0].touches = true;
     for (const SegmentIntersection& intersection : intersections.Found()) {
         if (isOnTangent(intersection.parameterA, extensionA) || isOnTangent(intersection.parameterB, extensionB)) {
             points.Add(intersection);

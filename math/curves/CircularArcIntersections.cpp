@@ -112,12 +112,12 @@ public:
             if (onA) AddContact({onA->point, onA->parameter, end, false}, onA->distance);
         }
         found_.sameCarrier = LieOnOneCircle(a_, b_);
-        if (found_.Count() > 0 && RunTogether()) {
-            found_.overlap = found_.sameCarrier = true;
+        found_.overlap = found_.Count() > 0 && RunTogether();
+        if (found_.overlap) {
             for (SegmentIntersection& intersection : found_.Found()) intersection.touches = true;
-        } else if (!found_.sameCarrier && commonContacts_ < 2) {
-            AddCrossings();
         }
+        if (!found_.sameCarrier && commonContacts_ < 2) AddCrossings();
+        found_.sameCarrier |= found_.overlap;
         if (found_.Count() == 2 && !found_.sameCarrier) {
             const auto both = found_.Found();
             if (ComesBefore(both[1], both[0], a_, b_)) std::swap(both[0], both[1]);
@@ -222,6 +222,9 @@ private:
                 known->touches |= common.touch;
                 continue;
             }
+            // Circles that run together for a while may cross on the far side.
+            const auto isTogether = [&](const auto& contact) { return AreOnePoint(contact.point, p); };
+            if (found_.overlap && (common.touch || std::ranges::any_of(contacts, isTogether))) continue;
             const SegmentIntersection crossing{p, ParameterOf(a_, p, extensionA_, within_.xy),
                                                ParameterOf(b_, p, extensionB_, within_.xy), common.touch};
             if (!HasValue(crossing.parameterA) || !HasValue(crossing.parameterB)) continue;

@@ -71,6 +71,8 @@ TEST(CircularArcIntersections, Arcs) {
         {"passing close by within it", full, ArcOfAngles({0, 0.9995}, 4, 0, 2 * pi), 1, 1, false, false},
         {"reaching a little way into it", full, ArcOfAngles({8.9995, 0}, 4, 0, 2 * pi), 1, 1, false, false},
         {"almost the same circle", full, ArcOfAngles({0.0015, 0}, 5, 0, 2 * pi), 2, 0, false, false},
+        {"side by side where both start, across each other on the far side", ArcOfAngles({0, 0}, 5, pi / 2, 2 * pi),
+         ArcOfAngles({0.06, 0.0003}, 5, pi / 2, 2 * pi), 3, 2, true, true},
         {"about one centre", full, ArcOfAngles({0, 0}, 4, 0, 2 * pi), 0, 0, false, false},
         {"both halves of a circle", upper, ArcOfAngles({0, 0}, 5, pi, pi), 2, 0, false, true},
         {"one after the other", ArcOfAngles({0, 0}, 5, 0, 1), ArcOfAngles({0, 0}, 5, 1, 1), 1, 0, false, true},

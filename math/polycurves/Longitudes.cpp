@@ -80,7 +80,7 @@ static PolycurveData StartedOn(const PolycurveView& ring, double meridian, doubl
     return started;
 }
 
-size_t CloseOverPole(PolycurveData& areas, double halfCircle) {
+size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude) {
     const PolycurveView view = areas.View();
     const auto turnsOf = [&](size_t part) {
         if (view.Part(part).empty()) return 0L;
@@ -95,18 +95,16 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle) {
     }
     if (rounds.empty()) return 0;
     // The inside lies to the right. Between two rings, either pole will do.
-    const WKSPoint& start = view.Part(rounds[0]).front();
-    const double pole = std::copysign(halfCircle / 2, sum != 0 ? -static_cast<double>(sum) : start.y);
+    const double latitude = view.Part(rounds[0]).front().y;
+    const double pole = std::copysign(halfCircle / 2, sum != 0 ? -static_cast<double>(sum) : latitude);
     PolycurveData closed{.attributes = areas.attributes, .areas = true};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (turnsOf(part) == 0) {
             closed.AppendParts(view, part, part + 1);
             continue;
         }
-        // All come into the same turn: one that runs the other way starts where the first one ends.
-        const double meridian = turnsOf(part) == turnsOf(rounds[0]) ? start.x : view.Part(rounds[0]).back().x;
-        const PolycurveData ring =
-            part == rounds[0] ? CopyOf(view.PartView(part)) : StartedOn(view.PartView(part), meridian, 2 * halfCircle);
+        const double start = turnsOf(part) > 0 ? leftLongitude : leftLongitude + 2 * halfCircle;
+        const PolycurveData ring = StartedOn(view.PartView(part), start, 2 * halfCircle);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
         closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));

@@ -16,8 +16,9 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 // from 180 to -180 of a ring that has both as vertices.
 void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 
-// Of areas whose longitudes run on: rings round a pole are led to it along a meridian and back, and so closed. All go to
-// the same one, on the same meridian, so that by the odd rule the ground between two such rings stays inside. Answers how many there are.
-size_t CloseOverPole(PolycurveData& areas, double halfCircle);
+// Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
+// longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.
+// Answers how many there are.
+size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude);
 
 }  // namespace ZEPH

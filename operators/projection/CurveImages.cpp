@@ -1,11 +1,13 @@
 #include "operators/projection/CurveImages.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/CurvePositions.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/SharedSystems.h"
 
 namespace ZEPH::operators {
 
@@ -25,14 +27,16 @@ CircularArcCore CurveThrough(const CircularArcCore& arc, Images images, const To
     if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
     if (arc.from != arc.to) return ArcKeeping(from, AtQuarter(images, 2), to, tolerances);
     if (from != to) return StraightArc(from, to);
+    // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
+    // a diameter.
+    const WKSPoint &quarter = AtQuarter(images, 1), &opposite = AtQuarter(images, 2), &last = AtQuarter(images, 3);
+    const WKSPoint along = opposite - from, across = last - quarter, halfWay = Midpoint(from, opposite);
+    const double aside = Dot(Midpoint(quarter, last) - halfWay, across) / Cross(along, across);
+    const WKSPoint middle = halfWay + aside * LeftNormal(along);
     // Many maps make an ellipse of a circle. One with the mean of two diameters has the same area, and strays no farther.
-    // Where the scale grows across the map, the image of the centre is not in the middle.
-    const WKSPoint& opposite = AtQuarter(images, 2);
-    const WKSPoint middle = 0.25 * (from + AtQuarter(images, 1) + opposite + AtQuarter(images, 3));
     const WKSPoint outwards = from - middle;
-    const double radius = (Distance(from, opposite) + Distance(AtQuarter(images, 1), AtQuarter(images, 3))) / 4;
-    return FullCircle(from - (radius / Length(outwards)) * outwards, from,
-                      Cross(outwards, AtQuarter(images, 1) - middle) > 0);
+    const double radius = (Length(along) + Length(across)) / 4;
+    return FullCircle(from - (radius / Length(outwards)) * outwards, from, Cross(outwards, quarter - middle) > 0);
 }
 
 // Control points can lie where the map shows nothing; the curve itself does not.
@@ -59,27 +63,99 @@ EllipticArcCore CurveThrough(EllipticArcCore arc, Images images, const Tolerance
     return arc;
 }
 
-// Whether a curve passes through the images of the original, in their order, and holds as much as they do. With
-// `keepsShares`, heights and measures count too, which go by the share of the length.
+// Coordinates of a reference as positions on a sphere of radius 1, where neither scale nor poles distort what is compared.
+class Ground {
+public:
+    explicit Ground(ISpatialReference& reference)
+        : map_(MapOf(SystemsOf(&reference))),
+          radiansPerUnit_(RequiredGeographicOf(SystemsOf(&reference))->unit->factor) {}
+
+    template <size_t N>
+    std::array<WKSPointZ, N> Find(std::array<WKSPoint, N> points, size_t count) const {
+        if (map_) Inverse(*map_, std::span(points).first(count));
+        std::array<WKSPointZ, N> found;
+        for (size_t i = 0; i < count; ++i) {
+            const double longitude = points[i].x * radiansPerUnit_, latitude = points[i].y * radiansPerUnit_;
+            found[i] = {std::cos(latitude) * std::cos(longitude), std::cos(latitude) * std::sin(longitude),
+                        std::sin(latitude)};
+        }
+        return found;
+    }
+
+    // Beside a pole, a round bend is a flat one in degrees, and a few lines would do for it later.
+    bool IsFlattened(const WKSPoint& at, double step) const {
+        constexpr double kMostRatio = 10;
+        const auto [center, right, up] = Find(std::array{at, at + WKSPoint{step, 0}, at + WKSPoint{0, step}}, 3);
+        const double width = Distance(center, right), height = Distance(center, up);
+        return !(kMostRatio * std::min(width, height) >= std::max(width, height));
+    }
+
+private:
+    std::shared_ptr<const projection::ProjCS> map_;
+    double radiansPerUnit_;
+};
+
+// Some of the images, and the curve beside each.
+constexpr size_t kMostPlaces = 17;
+template <class Position>
+struct Places {
+    size_t count;
+    std::array<Position, kMostPlaces> images, onCurve;
+
+    double Length() const {
+        double length = 0;
+        for (size_t i = 1; i < count; ++i) length += Distance(images[i - 1], images[i]);
+        return length;
+    }
+    double MostDeviation() const { return 5e-4 * Length(); }
+
+    // Whether the curve holds as much as the images do. `onRight` tells on which side of it they lie.
+    bool HoldAsMuch(const std::array<bool, kMostPlaces>& onRight) const {
+        constexpr double kMostBetween = 3.2e-5;  // moves the area of a circle by less than a thousandth
+        const double length = Length();
+        double between = 0;
+        for (size_t i = 1; i + 1 < count; ++i) {
+            const double width = (Distance(images[i - 1], images[i]) + Distance(images[i], images[i + 1])) / 2;
+            between += (onRight[i] ? width : -width) * Distance(images[i], onCurve[i]);
+        }
+        return std::abs(between) <= kMostBetween * length * length;
+    }
+};
+
+// Whether a curve passes through the images of the original, in their order, and holds as much as they do: both in the
+// coordinates and on the ground. With `keepsShares`, heights and measures count too, which go by the share of the length.
 template <SegmentCore Core>
-bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, Images images, double maxDeviation,
-             bool keepsShares) {
-    constexpr size_t kSamples = 16;
-    constexpr double kMostDeviation = 5e-4, kMostSlip = 1e-3, kSameOrder = 0.1;
-    const double length = curve.Length(), reach = std::fmin(maxDeviation, kMostDeviation * length);
-    const size_t stride = std::max<size_t>(1, drawn.lines / kSamples);
-    double offsets = 0, samples = 0;
-    for (size_t i = stride; i < drawn.lines; i += stride, ++samples) {
-        const NearestPosition nearest = curve.Nearest(images[i], ExtendNowhere, {});
-        const double parameter = static_cast<double>(i) / static_cast<double>(drawn.lines);
+bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, Images images, const Ground& ground,
+             double maxDeviation, bool keepsShares) {
+    constexpr double kMostSlip = 1e-3, kSameOrder = 0.1;
+    Places<WKSPoint> places{std::min(kMostPlaces, images.size()), {}, {}};
+    std::array<size_t, kMostPlaces> indexes{};
+    const size_t last = places.count - 1;
+    for (size_t i = 0; i <= last; ++i) {
+        // The same places whichever way the curve runs: neighbours share it.
+        indexes[i] = 2 * i <= last ? i * drawn.lines / last : drawn.lines - (last - i) * drawn.lines / last;
+        places.images[i] = places.onCurve[i] = images[indexes[i]];
+    }
+    std::array<bool, kMostPlaces> onRight{};
+    const double reach = std::fmin(maxDeviation, places.MostDeviation());
+    for (size_t i = 1; i < last; ++i) {
+        const NearestPosition nearest = curve.Nearest(places.images[i], ExtendNowhere, {});
+        const double parameter = static_cast<double>(indexes[i]) / static_cast<double>(drawn.lines);
         if (!(reach >= nearest.distance) || !(std::abs(nearest.parameter - parameter) <= kSameOrder)) return false;
         if (keepsShares && !(std::abs(curve.RatioAt(nearest.parameter) - original.RatioAt(parameter)) <= kMostSlip)) {
             return false;
         }
-        offsets += nearest.right ? nearest.distance : -nearest.distance;
+        places.onCurve[i] = nearest.point;
+        onRight[i] = nearest.right;
     }
-    constexpr double kMostOnAverage = 3.2e-5;  // moves the area of a circle by less than a thousandth
-    return std::abs(offsets) <= kMostOnAverage * length * (samples + 1);
+    if (!places.HoldAsMuch(onRight) || ground.IsFlattened(places.images[last / 2], places.MostDeviation()))
+        return false;
+    const Places<WKSPointZ> there{places.count, ground.Find(places.images, places.count),
+                                  ground.Find(places.onCurve, places.count)};
+    for (size_t i = 1; i < last; ++i) {
+        if (!(there.MostDeviation() >= Distance(there.images[i], there.onCurve[i]))) return false;
+    }
+    return there.HoldAsMuch(onRight);
 }
 
 // The lines of the curves that stay go.
@@ -120,13 +196,20 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     std::vector<bool> stay;
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
-    const auto haveValues = [](std::span<const double> values) { return std::ranges::any_of(values, HasValue); };
-    const bool keepsShares = haveValues(data.zs) || haveValues(data.ms);
+    constexpr double kMostTolerances = 100;  // as of the lines that would stand there
+    if (tolerancesThere.xy > 0) maxDeviation = std::fmin(maxDeviation, kMostTolerances * tolerancesThere.xy);
+    const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {
         const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.lines + 1);
+        const auto vary = [&](const std::vector<double>& values) {
+            if (values.empty()) return false;
+            const auto along = std::span(values).subspan(curve.first, curve.lines + 1);
+            return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != along[0]; });
+        };
+        const bool keepsShares = vary(data.zs) || vary(data.ms);
         stay.push_back(std::visit(
             [&](const auto& core) {
-                return Follows(CurveThrough(core, images, tolerancesThere), core, curve, images, maxDeviation,
+                return Follows(CurveThrough(core, images, tolerancesThere), core, curve, images, ground, maxDeviation,
                                keepsShares);
             },
             curve.shape));

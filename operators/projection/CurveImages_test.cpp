@@ -84,16 +84,21 @@ TEST(CurvesOnOtherMaps, KeepAreaAndLength) {
         {"between unlike maps", 32633, 3035, {500000, 5500000}, 1000},
         {"round the pole, where control points have no place", 3413, 4326, {100000, 0}, 300000},
         {"to where a torn map ends", 4326, 2193, {173, -41}, 3},
+        {"beside the pole, where degrees of longitude are short", 3976, 4326, {300, 250}, 5},
     };
     for (const auto& c : cases) {
         for (const auto& shape : kShapes) {
             SCOPED_TRACE(std::string(shape.name) + ", " + c.name);
             const PolycurveData data = shape.make(c.center, c.radius);
             const auto curves = On(data, c.from), lines = On(InShortLines(data, c.radius), c.from);
-            EXPECT_NEAR(GeodeticArea(*curves) / GeodeticArea(*lines), 1, 1e-3);
-            EXPECT_NEAR(GeodeticLength(*curves) / GeodeticLength(*lines), 1, 1e-3);
+            const auto expectSameOnGlobe = [&] {
+                EXPECT_NEAR(GeodeticArea(*curves) / GeodeticArea(*lines), 1, 1e-3);
+                EXPECT_NEAR(GeodeticLength(*curves) / GeodeticLength(*lines), 1, 1e-3);
+            };
+            expectSameOnGlobe();
             ASSERT_EQ(curves->Project(Reference(c.to).Get()), S_OK);
             ASSERT_EQ(lines->Project(Reference(c.to).Get()), S_OK);
+            expectSameOnGlobe();
             EXPECT_NEAR(Area(curves->View()) / Area(lines->View()), 1, 1e-3);
             EXPECT_NEAR(Length(curves->View()) / Length(lines->View()), 1, 1e-3);
         }
@@ -137,14 +142,13 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
     EXPECT_GT(view.points.size() + 100 * view.curves.size(), 8u);
 }
 
-TEST(CurvesOnOtherMaps, MeasuresWithoutValuesMakeNoDifference) {
-    PolycurveData data = Blob({8.13, 50.63}, 0.002);
-    const auto plain = On(data, 4326);
-    data.ms.assign(data.points.size(), kNoValue);
-    const auto measured = On(data, 4326);
-    for (const auto& polygon : {plain, measured}) {
-        polygon->Project(Reference(3857).Get());
-        EXPECT_EQ(polygon->View().points.size(), data.points.size());
+TEST(CurvesOnOtherMaps, MeasuresThatAreAllAlikeMakeNoDifference) {
+    for (const double measure : {kNoValue, 7.}) {
+        PolycurveData data = Blob({8.13, 50.63}, 0.002);
+        data.ms.assign(data.points.size(), measure);
+        const auto measured = On(data, 4326);
+        EXPECT_EQ(measured->Project(Reference(3857).Get()), S_OK);
+        EXPECT_EQ(measured->View().points.size(), data.points.size()) << measure;
     }
 }
 

@@ -48,7 +48,10 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
         for (WKSPoint& p : points) p.x += shift;
     }
     if (!data.areas) return;
-    if (CloseOverPole(data, half) > 1) CleanAreas(data, nullptr);
+    const size_t ringsRoundPole = CloseOverPole(data, half, middle - half);
+    // Each ring has run on from its own first vertex, so a hole can stand a turn aside of its shell.
+    if (Width(EnvelopeOf(data.points)) > turn) operators::MoveHolesIntoShells(data, turn);
+    if (ringsRoundPole > 1) CleanAreas(data, nullptr);
     const WKSEnvelope window{middle - half, -half / 2, middle + half, half / 2};
     MoveIntoWindows(data, EnvelopeOf(data.points), {&window, 1}, turn);
     if (step > 0) DensifyAlongSides(data, EnvelopeOf(data.points), window, gap, step);

@@ -6,6 +6,7 @@
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
 #include "math/polycurves/RingGroups.h"
+#include "math/search/ClosestApproach.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/operations/Overlay.h"
@@ -178,9 +179,9 @@ private:
     std::vector<double> sides_;  // of one line
 };
 
-// Whether two pieces may cover the same place. Holes do not count: one can stand a turn aside of its shell, behind which it
-// comes later.
-bool ShellsMeet(std::span<const PolycurveData> pieces) {
+// Whether two pieces may cover the same place, by their extents alone. Holes do not count: one can stand a turn aside of its
+// shell, behind which it comes later.
+bool ExtentsMeet(std::span<const PolycurveData> pieces) {
     std::vector<WKSEnvelope> shells;
     for (const PolycurveData& piece : pieces) {
         const PolycurveView view = piece.View();
@@ -191,6 +192,20 @@ bool ShellsMeet(std::span<const PolycurveData> pieces) {
             const auto meets = [&](const WKSEnvelope& other) { return Intersects(own, other) && !Touches(own, other); };
             if (std::any_of(shells.begin(), shells.begin() + static_cast<ptrdiff_t>(before), meets)) return true;
             shells.push_back(own);
+        }
+    }
+    return false;
+}
+
+// Islands lie within the extent of their mainland, so mostly no two pieces meet where their extents do.
+bool Meet(std::span<const PolycurveData> pieces, double tolerance) {
+    if (!ExtentsMeet(pieces)) return false;
+    std::vector<PolycurveView> views;
+    std::vector<SegmentTree> trees;
+    for (const PolycurveData& piece : pieces) trees.emplace_back(views.emplace_back(piece.View()), Tolerances{});
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        for (size_t k = 0; k < i; ++k) {
+            if (ClosestApproach({views[k], trees[k]}, {views[i], trees[i]}, {tolerance, true}, {})) return true;
         }
     }
     return false;
@@ -246,7 +261,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
             moveInto(piece, window, -k * turn);
             pieces.push_back(std::move(piece));
         }
-        if (Width(extent) > turn && ShellsMeet(pieces)) pieces = {United(pieces, data.attributes)};
+        if (Width(extent) > turn && Meet(pieces, 1e-9 * turn)) pieces = {United(pieces, data.attributes)};
         for (const PolycurveData& piece : pieces) result.Append(piece.View());
     }
     data = std::move(result);
@@ -362,32 +377,57 @@ void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double wid
     });
 }
 
+namespace {
+
+class Shell {
+public:
+    Shell(std::span<const WKSPoint> ring, double room) : ring_(ring), extent_(Expanded(EnvelopeOf(ring), room)) {}
+
+    const WKSEnvelope& Extent() const { return extent_; }
+    // By the middle of the hole's first side, as corners may touch the shell from outside.
+    bool Surrounds(std::span<const WKSPoint> hole, const WKSEnvelope& extent, double dx) {
+        if (!Contains(extent_, Moved(extent, dx, 0))) return false;
+        if (!sides_) sides_.emplace(ring_);
+        return sides_->Locate(Midpoint(hole[0], hole[1]) + WKSPoint{dx, 0}) != RingSide::Outside;
+    }
+
+private:
+    std::span<const WKSPoint> ring_;
+    WKSEnvelope extent_;
+    std::optional<RingIndex> sides_;
+};
+
+}  // namespace
+
 bool MoveHolesIntoShells(PolycurveData& polygon, double turn) {
     const PolycurveView view = polygon.View();
-    std::vector<WKSEnvelope> shells;
+    std::vector<Shell> shells;
     struct Hole {
         size_t part, shellsBefore;
     };
     std::vector<Hole> holes;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (RingArea(view.Part(part)) < 0) holes.push_back({part, shells.size()});
-        else shells.push_back(Expanded(EnvelopeOf(view.Part(part)), 1e-12 * turn));
+        else shells.emplace_back(view.Part(part), 1e-12 * turn);
     }
-    bool hasMoved = false;
+    std::vector<std::pair<size_t, double>> moves;  // the shells are asked until all are known
     for (const auto& [part, shellsBefore] : holes) {
-        const WKSEnvelope hole = EnvelopeOf(view.Part(part));
-        const auto isAround = [&](const WKSEnvelope& shell) { return Contains(shell, hole); };
+        const std::span<const WKSPoint> hole = view.Part(part);
+        const WKSEnvelope extent = EnvelopeOf(hole);
+        const auto isAround = [&](Shell& shell) { return shell.Surrounds(hole, extent, 0); };
         // Mostly it is the last one before the hole.
         if ((shellsBefore > 0 && isAround(shells[shellsBefore - 1])) || std::ranges::any_of(shells, isAround)) continue;
-        for (const WKSEnvelope& shell : shells) {
-            const double dx = turn * std::round((Center(shell).x - Center(hole).x) / turn);
-            if (!Contains(shell, Moved(hole, dx, 0))) continue;
-            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) polygon.points[i].x += dx;
-            hasMoved = true;
+        for (Shell& shell : shells) {
+            const double dx = turn * std::round((Center(shell.Extent()).x - Center(extent).x) / turn);
+            if (!shell.Surrounds(hole, extent, dx)) continue;
+            moves.emplace_back(part, dx);
             break;
         }
     }
-    return hasMoved;
+    for (const auto& [part, dx] : moves) {
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) polygon.points[i].x += dx;
+    }
+    return !moves.empty();
 }
 
 void PutHolesBehindShells(PolycurveData& polygon) {

@@ -121,12 +121,14 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
-// Where a map draws circles nearly as circles they stay curves, and elsewhere they become lines. Both keep the area.
+// Where a map draws circles as circles they stay curves, and elsewhere they become lines: on a web map by a metre, on others
+// by far. Both keep the area.
 TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
     const struct {
         int to;
         bool staysCurve;
-    } cases[] = {{32632, true}, {3395, true}, {3857, true}, {3035, true}, {4326, false}, {6933, false}, {3575, false}};
+    } cases[] = {{32632, true}, {3395, true},  {3857, false}, {3035, false},
+                 {4326, false}, {6933, false}, {3575, false}};
     const auto from = Reference(32633);
     const WKSPoint center{600000, 5600000}, start = center - WKSPoint{1000, 0};
     PolycurveData circle{.areas = true}, lines{.areas = true};
@@ -296,6 +298,28 @@ TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
             EXPECT_NEAR(ExtentOf(projected.Get()).xMin, longitude, 1e-9) << shape << " in " << own;
         }
     }
+}
+
+// Neighbours share their boundaries: what a side becomes does not depend on a rounded corner elsewhere.
+TEST(ShapePreservingProject, SharedSidesStayAlike) {
+    const auto from = Reference(25832), to = Reference(4326);
+    std::vector<WKSPoint> sides[2];
+    for (const bool isRounded : {false, true}) {
+        const WKSPoint corner{600000, 5600000};
+        WKSPoint end = corner + WKSPoint{3000, 0};
+        PolycurveData area{.areas = true};
+        area.StartPart();
+        for (const WKSPoint& p : {corner, end, end - WKSPoint{0, 100}}) area.Add(p);
+        if (isRounded) area.AddCurve(ArcOfAngles(end - WKSPoint{10, 100}, 10, 0, -pi / 2));
+        area.ClosePart();
+        bool isSimple = true;
+        ProjectPolycurve(area, isSimple, *from, *to, {}, {}, ShapePreservation{});
+        PointProjection(from.Get(), to.Get()).Run({&end, 1});
+        const auto last = std::ranges::find(area.points, end);
+        sides[isRounded].assign(area.points.begin(), last);
+    }
+    EXPECT_GT(sides[0].size(), 1u);
+    EXPECT_EQ(sides[0], sides[1]);
 }
 
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.

@@ -114,8 +114,8 @@ public:
         }
     }
 
-    // With shapes kept from now on. Curves that become lines first stray too.
-    void KeepShapes(const ShapePreservation& preservation, bool hasCurves) {
+    // With shapes kept from now on. What a line becomes hangs on that line alone: neighbours share it.
+    void KeepShapes(const ShapePreservation& preservation, const Tolerances& tolerances) {
         constexpr double kUsualAngle = 1e-5, kUsualTolerances = 100, kDegree = pi / 180;
         const double angle = (preservation.minSegmentAngle > 0 ? preservation.minSegmentAngle : kUsualAngle) * kDegree;
         const double axis = systems_.from->datum->spheroid->semiMajor;
@@ -124,13 +124,14 @@ public:
         if (!(deviation > 0)) deviation = 0.1 / (target_ ? target_->System().unit->factor : axis);  // 10 centimetres
         const double turn = 2 * sourceAngles_.half;
         const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
-        const double share = 1. / std::max(BendingStages() + hasCurves, 1);
+        const double share = 1. / std::max(BendingStages(), 1);
         fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0,
                      angle / (2 * pi) * turn,
                      share * meters / axis / (2 * pi) * turn,
                      share * deviation,
                      deviation,
-                     preservation.minSegmentAngle > 0};
+                     preservation.minSegmentAngle > 0,
+                     preservation.maxDeviation > 0 ? 0 : kUsualTolerances * tolerances.xy / DeviationFor(1, {})};
     }
 
     int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
@@ -164,8 +165,8 @@ public:
     }
 
     // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
-    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves, double fineness) const {
-        return RefineOnTheWhole(view, fineness * fineness_->wholeDeviation, std::move(keepsCurves));
+    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves) const {
+        return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
@@ -197,6 +198,7 @@ private:
     struct Fineness {
         double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
         bool limitsCurves;  // the angle is the caller's wish, and no default
+        double largeCurve;  // see Refinement
     };
 
     void GoWholeWay(std::span<WKSPoint> points) const {
@@ -223,7 +225,8 @@ private:
                                                             : 0,
                              .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
                              .keepsCurves = std::move(keepsCurves),
-                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0});
+                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0,
+                             .largeCurve = fineness_->largeCurve});
     }
 
     // On a map, or on a globe that has a turn. Where that is only the way to a map, lengths on the ground count.
@@ -600,33 +603,21 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
     if (data.areas) PutHolesBehindShells(data);
 }
 
-// What the shortest curve needs, as a share of what suits large ones.
-double FinenessOfCurves(const PolycurveView& view, const Tolerances& tolerances) {
-    double finest = 1;
-    for (const PolySegment& segment : Segments(view)) {
-        if (segment.IsLine()) continue;
-        const double length = LengthOf(view, segment, Measure::Plane, tolerances);
-        finest = std::fmin(finest, DeviationFor(length, tolerances) / (100 * tolerances.xy));
-    }
-    return finest;
-}
-
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
 bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                   const CurveProjection& plain, ISpatialReference& to, const Tolerances& tolerances, double fineness) {
+                   const CurveProjection& plain, ISpatialReference& to, const Tolerances& tolerances) {
     bool isImageSimple = isKnownSimple;
     const auto run = [&](PolycurveData& image) {
         isImageSimple = isKnownSimple;
-        const Arrival arrival =
-            RunWithCurves(image, isImageSimple, plain, to, tolerances, fineness * projection.MostDeviation());
+        const Arrival arrival = RunWithCurves(image, isImageSimple, plain, to, tolerances, projection.MostDeviation());
         return HasCollapsed(image, to) ? std::nullopt : arrival.curves;
     };
     PolycurveData image = data;
     const auto stay = run(image);
     if (!stay) return false;
-    image = projection.RefineWhole(data.View(), *stay, fineness);
+    image = projection.RefineWhole(data.View(), *stay);
     if (!run(image) || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
@@ -667,16 +658,17 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     }
     if (preservation) {
         const bool hasCurves = data.View().HasCurves();
-        projection.KeepShapes(*preservation, hasCurves);
-        const double fineness = preservation->maxDeviation > 0 ? 1 : FinenessOfCurves(data.View(), tolerances);
+        projection.KeepShapes(*preservation, tolerances);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), to, tolerances,
-                          fineness)) {
+            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), to, tolerances)) {
             return ProjectionReport::Whole;
         }
-        if (hasCurves) {
-            data =
-                CurvesAsLines(data.View(), {.maxDeviation = fineness * projection.MostSourceDeviation()}, tolerances);
+        if (hasCurves && preservation->maxDeviation > 0) {
+            constexpr double kShareOfCurves = 0.1;  // the rest is for what the stages bend
+            const double deviation = kShareOfCurves * projection.MostSourceDeviation();
+            data = CurvesAsLines(data.View(), {.maxDeviation = deviation}, tolerances);
+        } else if (hasCurves) {
+            data = CurvesAsLines(data.View(), tolerances);
         }
     }
     const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, to, tolerances).report;

@@ -729,6 +729,24 @@ TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
     EXPECT_EQ(box->Rectangle(), (WKSEnvelope{160, 60, 200, 70})) << "a question changes nothing";
 }
 
+TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
+    const struct {
+        const char *name, *polygon, *expected;
+    } cases[] = {
+        {"a hole that begins on the other side of the antimeridian",
+         "POLYGON ((170 0, 170 9, -170 9, -170 0, 170 0), (-179 4, -179 5, 179 5, 179 4, -179 4))",
+         "MULTIPOLYGON (((180 0, 170 0, 170 9, 180 9, 180 5, 179 5, 179 4, 180 4, 180 0)), "
+         "((-180 9, -170 9, -170 0, -180 0, -180 4, -179 4, -179 5, -180 5, -180 9)))"},
+        {"a ring round a pole", "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60))",
+         "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
+    };
+    for (const auto& c : cases) {
+        const auto polygon = FromText(c.polygon, Reference(4326).Get());
+        EXPECT_EQ(polygon->NormalizeLongitude(), S_OK);
+        EXPECT_EQ(ToText(polygon), c.expected) << c.name;
+    }
+}
+
 // An equal-area map of the whole globe, in a circle.
 TEST(Horizons, ArcsFollowTheRim) {
     WKSEnvelope envelope;

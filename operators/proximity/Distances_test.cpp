@@ -181,6 +181,20 @@ TEST(GeodesicDistances, EndAtCurves) {
     }
 }
 
+// A flight along a parallel leads north of it.
+TEST(GeodesicDistances, SharedPointLiesOnTheGeodesic) {
+    const auto reference = Reference(4326);
+    const auto flight = FromText("LINESTRING (0 50, 20 50)", reference.Get());
+    const auto zone = FromText("POLYGON ((9.9 49.9, 9.9 50.6, 10.1 50.6, 10.1 49.9, 9.9 49.9))", reference.Get());
+    const auto onFlight = Create<Point>();
+    double distance = -1;
+    EXPECT_EQ(operators::GeodesicDistance(-1, reference.Get(), flight.Get(), zone.Get(), -1, onFlight.Get(), nullptr,
+                                          true, GeodeticType::Geodesic, GeodeticType::Geodesic, &distance),
+              S_OK);
+    EXPECT_EQ(distance, 0);
+    EXPECT_NEAR(PositionOf(onFlight.Get()).y, 50.432, 0.001);
+}
+
 // What a coast keeps for the next ship goes when it changes.
 TEST(GeodesicDistances, FollowACoastThatChanges) {
     const struct {

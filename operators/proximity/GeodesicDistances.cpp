@@ -182,10 +182,22 @@ static void FoldDrawing(PolycurveData& drawing, bool arePoints, ISpatialReferenc
     drawing.Append(again.View());
 }
 
-// A point that they share when drawn, areas with their insides.
-static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpatialReference& globe, Operand& a,
-                                              const GlobeForm& formA, Operand& b, const GlobeForm& formB, bool densify,
-                                              projection::CurveType type, const Tolerances& tolerances) {
+namespace {
+
+// One of the two geometries of a question, in longitudes and latitudes.
+struct Side {
+    Operand& operand;
+    const GlobeForm& form;
+    IGeometry& geometry;
+};
+
+}  // namespace
+
+// A point that they share when drawn, areas with their insides: any, or one in the middle of all that they share.
+static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpatialReference& globe, const Side& sideA,
+                                              const Side& sideB, bool densify, projection::CurveType type,
+                                              const Tolerances& tolerances, bool inTheMiddle) {
+    Operand &a = sideA.operand, &b = sideB.operand;
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};
     const double half = HalfCircle(frame.RadiansPerUnit());
@@ -214,11 +226,18 @@ static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpati
             held = draw(operand);
             return *held;
         };
-        const Drawing &drawnA = drawn(a, formA, heldA), &drawnB = drawn(b, formB, heldB);
+        const Drawing &drawnA = drawn(a, sideA.form, heldA), &drawnB = drawn(b, sideB.form, heldB);
         found = ClosestApproach({drawnA.view, drawnA.tree, a.GetKind()}, {drawnB.view, drawnB.tree, b.GetKind()},
                                 contact, tolerances);
+        if (found && inTheMiddle) {
+            const auto geometryOf = [&](const Drawing& drawn) {
+                return ComPtr<IGeometry>(NewPolycurve(drawn.data, &globe)->This());
+            };
+            return SharedPoint(*geometryOf(drawnA), *geometryOf(drawnB), found.onA);
+        }
     } else {
         found = ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), contact, tolerances);
+        if (found && inTheMiddle) return SharedPoint(sideA.geometry, sideB.geometry, found.onA);
     }
     return found ? std::optional(found.onA) : std::nullopt;
 }
@@ -264,12 +283,13 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
 
         const bool hasAreas = first.AreAreas() || second.AreAreas();
         if (hasAreas && disjointHint != kDisjoint) {
-            const auto shared =
-                SharedPosition(frame, *globe, first, formA, second, formB, densify, segments, tolerances);
+            const bool inTheMiddle = (onA || onB) && !first.ArePoints() && !second.ArePoints();
+            const auto shared = SharedPosition(frame, *globe, {first, formA, onGlobeA}, {second, formB, onGlobeB},
+                                               densify, segments, tolerances, inTheMiddle);
             if (shared || disjointHint != kUnknown) {
-                const bool isPoint = first.ArePoints() || second.ArePoints();
-                const WKSPoint any = shared.value_or(kEmptyPoint);
-                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(onGlobeA, onGlobeB, any);
+                const WKSPoint position = shared        ? *shared
+                                          : inTheMiddle ? SharedPoint(onGlobeA, onGlobeB, kEmptyPoint)
+                                                        : kEmptyPoint;
                 return give(0, position, position);
             }
         }

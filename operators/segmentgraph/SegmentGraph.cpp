@@ -105,7 +105,9 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             Become({WithoutLoops(std::move(lines), {}), EdgeNetwork::Lines::Arcs}, reference.Get(),
                    job.Frame().tolerance);
         } catch (const topology::Status& status) {
-            if (status == topology::kCancelled) throw FailedCall{status.code};
+            if (status == topology::kCancelled || status == topology::kTooManyNodes) {
+                throw FailedCall{operators::FailureOf(status).result};
+            }
             return Report<ISegmentGraph>(kNoTopology);
         }
         return S_OK;

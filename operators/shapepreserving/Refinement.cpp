@@ -22,6 +22,7 @@ struct Line {
     bool isReversed;
     double length;
     WKSPoint from, to;
+    double maxDeviation = 0;
 };
 
 struct Stretch {
@@ -64,6 +65,7 @@ private:
     void Open(const PolySegment& segment) {
         const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
         Line line{segment.vertex, -1, isReversed, Distance(segment.from, segment.to), segment.from, segment.to};
+        line.maxDeviation = refinement_.maxDeviation;
         if (isReversed) std::swap(line.from, line.to);
         if (!segment.IsLine()) {
             line.curve = static_cast<int32_t>(curves_.size());
@@ -74,6 +76,10 @@ private:
                     if (isReversed) core.Reverse();
                 },
                 curves_.back());
+            constexpr double kLeastShare = 1e-3;
+            if (line.length < refinement_.largeCurve) {
+                line.maxDeviation *= std::max(line.length / refinement_.largeCurve, kLeastShare);
+            }
         }
         if (line.length > MinLengthOn(line)) lines_.push_back(line);
     }
@@ -135,7 +141,7 @@ private:
                 s.deviation = std::max(s.deviation, DeviationOf(s, images[i]));
                 // The chord of a whole curve can pass through all samples and tell nothing.
                 const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
-                if (isWholeCurve || s.deviation > refinement_.maxDeviation) bent.push_back(s);
+                if (isWholeCurve || s.deviation > lines_[s.line].maxDeviation) bent.push_back(s);
                 else open[count++] = s;
             }
             open.resize(count);
@@ -150,7 +156,7 @@ private:
         constexpr double kNearlyOne = 0.99, kMostOfAll = 0.8;
         const double first = Distance(s.startImage, s.middleImage), second = Distance(s.middleImage, s.endImage);
         return first >= kNearlyOne * second && second >= kNearlyOne * first &&
-               s.deviation <= kMostOfAll * refinement_.maxDeviation;
+               s.deviation <= kMostOfAll * lines_[s.line].maxDeviation;
     }
 
     // What has no image is cut off later. A stretch that leaves the map is divided down to where it does: between an image

@@ -22,6 +22,7 @@ struct Refinement {
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
     double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
+    double largeCurve = 0;         // images of shorter ones stray by less, in proportion
 };
 
 // Each stretch is tried at up to five points between its ends, and halved as long as one of them lies too far off. A line and

@@ -86,7 +86,7 @@ struct IntegratedOperand {
 };
 
 // The same with a vertex at each break.
-static PolycurveData Broken(const PolycurveView& view, std::span<const CurveVertex> breaks) {
+static PolycurveData Broken(const PolycurveView& view, std::span<const topology::CurveVertex> breaks) {
     PolycurveData result{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         result.StartPart();
@@ -117,7 +117,9 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const CurveVert
 static std::deque<IntegratedOperand> Integrated(std::vector<TopologyOperand> operands, ISpatialReference* reference) {
     std::vector<IntegratedOperand> broken;
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        const CurveVertices breaks = FindCurveBreaks(operands, TopologyJob(reference, operands, 0).Frame().tolerance);
+        const TopologyJob job(reference, operands, 0);
+        const topology::CurveVertices breaks =
+            topology::FindCurveBreaks(job.Frame(), operands, topology::Watch(job.Progress()));
         for (size_t i = 0; i < operands.size(); ++i) {
             if (!breaks[i].empty()) broken.push_back({i, Broken(operands[i].view, breaks[i])});
         }

@@ -35,9 +35,11 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
     : attributes_(attributes), frame_(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     frame_.mostNodes = WorkLimits::Current().mostVertices;
     progress_ = TopologyProgress();
-    CurveVertices lines(operands.size());
+    topology::CurveVertices lines(operands.size());
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        lines = DivideCurves(operands, frame_.tolerance, std::max(mostDeviation, frame_.tolerance));
+        lines = topology::DivideCurves(frame_, operands, topology::Watch(progress_),
+                                       std::max(mostDeviation, frame_.tolerance));
+        for (const auto& own : lines) WorkLimits::Current().Add(static_cast<double>(own.size()));
     }
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());

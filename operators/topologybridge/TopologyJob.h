@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "operators/topologybridge/TopologyOperand.h"
 #include "operators/topologybridge/TopologyShapes.h"
 #include "spatialref/precision/Precision.h"
 

@@ -2,19 +2,10 @@
 
 #pragma once
 
-#include "math/polycurves/PolycurveView.h"
-#include "topology/base/Records.h"
+#include "topology/curves/Operand.h"
 
 namespace ZEPH::operators {
 
-struct TopologyOperand {
-    PolycurveView view;  // of points: one part that has them all
-    topology::Kind kind;
-    bool isSimple = false;  // an area that is known to be, outer rings clockwise
-
-    explicit TopologyOperand(const PolycurveView& view, bool isSimple = false)
-        : view(view), kind(view.areas ? topology::Kind::Area : topology::Kind::Lines), isSimple(isSimple) {}
-    TopologyOperand(const PolycurveView& view, topology::Kind kind) : view(view), kind(kind) {}
-};
+using TopologyOperand = topology::Operand;
 
 }  // namespace ZEPH::operators

@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "math/curves/CurvePositions.h"
-#include "operators/topologybridge/CurveContacts.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "topology/arrangement/ShapeBuilder.h"
+#include "topology/curves/CurveContacts.h"
 
 namespace ZEPH::operators {
 
@@ -13,7 +14,7 @@ namespace {
 
 class Straightener {
 public:
-    Straightener(const PolycurveView& view, std::span<const CurveVertex> newVertices, TopologyCurves& curves,
+    Straightener(const PolycurveView& view, std::span<const topology::CurveVertex> newVertices, TopologyCurves& curves,
                  TopologyShape::Straightened& result)
         : view_(view), newVertices_(newVertices), curves_(curves), result_(result) {}
 
@@ -41,10 +42,11 @@ private:
     void Add(const PolySegment& segment) {
         size_t count = 0;
         while (count < newVertices_.size() && newVertices_[count].segment == segment.vertex) ++count;
-        const std::span<const CurveVertex> own = newVertices_.first(count);
+        const std::span<const topology::CurveVertex> own = newVertices_.first(count);
         newVertices_ = newVertices_.subspan(count);
         if (segment.IsLine()) {
-            for (const CurveVertex& vertex : own) lines_.Add(vertex.point, ValuesAt(segment, vertex.parameter));
+            for (const topology::CurveVertex& vertex : own)
+                lines_.Add(vertex.point, ValuesAt(segment, vertex.parameter));
             lines_.Add(segment.to, view_.AttributesAt(segment.vertex + 1));
             return;
         }
@@ -55,7 +57,7 @@ private:
             // Along a Bezier curve or an ellipse, parameters are no share of the way.
             const bool hasValues = view_.Attributes() & (kVertexZ | kVertexM);
             StartRun();
-            for (const CurveVertex& vertex : own) {
+            for (const topology::CurveVertex& vertex : own) {
                 const double ratio = hasValues ? curve.RatioAt(vertex.parameter) : 0;
                 lines_.Add(vertex.point, ValuesAt(segment, ratio));
                 result_.positions.push_back(vertex.parameter);
@@ -93,7 +95,7 @@ private:
     }
 
     const PolycurveView& view_;
-    std::span<const CurveVertex> newVertices_;
+    std::span<const topology::CurveVertex> newVertices_;
     TopologyCurves& curves_;
     TopologyShape::Straightened& result_;
     PolycurveData& lines_ = result_.lines;
@@ -122,16 +124,22 @@ public:
         : shape_(shape), curves_(curves), tolerance_(tolerance) {}
 
     PolycurveData Run(uint32_t attributes, bool areas) {
+        const topology::Progress progress = TopologyProgress();
+        const topology::Watch watch(progress);
         do {
             result_ = {.attributes = attributes, .areas = areas};
             Restore();
-        } while (tolerance_ > 0 && KeepLinesAt(FindCurveContacts(result_.View(), tolerance_)));
+        } while (tolerance_ > 0 && KeepLinesAt(topology::FindCurveContacts(result_.View(), tolerance_, watch)));
         return std::move(result_);
     }
 
 private:
     void Restore() {
         restored_.clear();
+        size_t points = shape_.points.size();
+        for (const topology::CurvePiece& piece : shape_.curves) points -= piece.count - 1;
+        result_.points.reserve(points);
+        result_.curves.reserve(shape_.curves.size());
         auto piece = shape_.curves.begin();
         for (const topology::Part& part : shape_.parts) {
             result_.StartPart();
@@ -178,13 +186,13 @@ private:
     }
 
     // Of each curve that has contacts, only the stretches between them will be restored. Whether that changes anything.
-    bool KeepLinesAt(std::span<const CurveContact> contacts) {
+    bool KeepLinesAt(std::span<const topology::CurveContact> contacts) {
         if (contacts.empty()) return false;
         DivideLinesAt(contacts);
         std::vector<topology::CurvePiece> pieces;
         for (size_t i = 0; i < restored_.size(); ++i) {
             const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
-            AddStretchesBetween(std::ranges::equal_range(contacts, vertex, {}, &CurveContact::vertex),
+            AddStretchesBetween(std::ranges::equal_range(contacts, vertex, {}, &topology::CurveContact::vertex),
                                 shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), pieces);
         }
         const auto linesOf = [](std::span<const topology::CurvePiece> own) {
@@ -199,12 +207,12 @@ private:
 
     // A line can be long beside its contact, and stray far from its curve. So it gets vertices on that, before the contact
     // and behind it, and so many between that it follows the curve within a part of the tolerance.
-    void DivideLinesAt(std::span<const CurveContact> contacts) {
+    void DivideLinesAt(std::span<const topology::CurveContact> contacts) {
         const double room = 4 * tolerance_ * std::exp2(rounds_++);
         std::vector<NewPoint> points;
         for (size_t i = 0; i < restored_.size(); ++i) {
             const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
-            const auto own = std::ranges::equal_range(contacts, vertex, {}, &CurveContact::vertex);
+            const auto own = std::ranges::equal_range(contacts, vertex, {}, &topology::CurveContact::vertex);
             if (own.empty()) continue;
             AddPointsAt(own, shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), room, points);
         }
@@ -217,15 +225,15 @@ private:
         WKSPoint position;
     };
 
-    void AddPointsAt(std::span<const CurveContact> contacts, const topology::CurvePiece& piece,
+    void AddPointsAt(std::span<const topology::CurveContact> contacts, const topology::CurvePiece& piece,
                      const PolySegment& curve, double room, std::vector<NewPoint>& points) const {
         VisitCore(curve, Tolerances{}, [&](const auto& core) {
             const double margin = room / core.Length();
             std::vector<double> cuts;
-            for (const CurveContact& contact : contacts) {
+            for (const topology::CurveContact& contact : contacts) {
                 constexpr double kOfTolerance = 0.25;
                 const double from = contact.from - margin, to = contact.to + margin, length = to - from;
-                const double stray = StrayOf(core, {from, core.PointAt(from)}, {to, core.PointAt(to)});
+                const double stray = topology::StrayOf(core, {from, core.PointAt(from)}, {to, core.PointAt(to)});
                 const double needed = std::sqrt(stray / (kOfTolerance * tolerance_));
                 const double lines = std::ceil(std::clamp(needed, 1.0, length / margin));
                 for (double i = 0; i < lines; ++i) cuts.push_back(from + i / lines * length);
@@ -278,7 +286,7 @@ private:
         widen(shape_.points, [](const NewPoint& p) { return p.position; });
     }
 
-    void AddStretchesBetween(std::span<const CurveContact> contacts, const topology::CurvePiece& whole,
+    void AddStretchesBetween(std::span<const topology::CurveContact> contacts, const topology::CurvePiece& whole,
                              const PolySegment& curve, std::vector<topology::CurvePiece>& pieces) const {
         if (contacts.empty()) {
             pieces.push_back(whole);
@@ -301,7 +309,7 @@ private:
             while (here.line < whole.count) {
                 const uint32_t line = here.line + 1;
                 const Stop next{line, line < whole.count ? ParameterOf(whole, line, core) : 1};
-                const auto touches = [&](const CurveContact& contact) {
+                const auto touches = [&](const topology::CurveContact& contact) {
                     return contact.from <= next.parameter && contact.to >= here.parameter;
                 };
                 if (std::ranges::any_of(contacts, touches)) {
@@ -329,8 +337,8 @@ private:
 
 }  // namespace
 
-TopologyShape::TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveVertex> newVertices,
-                             TopologyCurves& curves) {
+TopologyShape::TopologyShape(const PolycurveView& view, uint32_t attributes,
+                             std::span<const topology::CurveVertex> newVertices, TopologyCurves& curves) {
     if (!view.HasCurves() && newVertices.empty()) {
         AddPaths(view, attributes);
         return;

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "math/polycurves/PolycurveData.h"
-#include "operators/topologybridge/CurveLines.h"
+#include "topology/curves/CurveLines.h"
 
 namespace ZEPH::operators {
 
@@ -16,7 +16,7 @@ using TopologyCurves = std::vector<AnySegment>;
 class TopologyShape {
 public:
     // Of the attributes, those in the mask come along. The view's arrays have to stay.
-    TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveVertex> newVertices,
+    TopologyShape(const PolycurveView& view, uint32_t attributes, std::span<const topology::CurveVertex> newVertices,
                   TopologyCurves& curves);
     TopologyShape(TopologyShape&&) = default;
 

@@ -1,10 +1,10 @@
 #include "operators/topologybridge/TopologySimplify.h"
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/topologybridge/CurveContacts.h"
 #include "runtime/WorkLimits.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
+#include "topology/curves/CurveContacts.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
@@ -167,12 +167,12 @@ static bool HasShortCurve(const PolycurveView& shape, const Tolerances& toleranc
 static NonSimpleReason ValidateWithCurves(const PolycurveView& shape, const topology::Frame& frame) {
     const Tolerances tolerances{.xy = frame.tolerance, .xyInForce = true};
     const std::vector<topology::Path> paths = PathsBesideCurves(shape);
-    const NonSimpleReason reason =
-        ReasonOf(topology::Validate(frame, {topology::Kind::Lines, paths}, TopologyProgress()));
+    const topology::Progress progress = TopologyProgress();
+    const NonSimpleReason reason = ReasonOf(topology::Validate(frame, {topology::Kind::Lines, paths}, progress));
     if (reason != NonSimpleReason::None) return reason;
     if (HasShortCurve(shape, tolerances)) return NonSimpleReason::NoLength;
-    const bool isSound =
-        !HasCurveContact(shape, tolerances.xy) && (!shape.areas || RingCheck(shape, frame, tolerances).AreSound());
+    const bool isSound = !topology::HasCurveContact(shape, tolerances.xy, topology::Watch(progress)) &&
+                         (!shape.areas || RingCheck(shape, frame, tolerances).AreSound());
     return isSound ? NonSimpleReason::None : NonSimpleReason::Crossing;
 }
 

@@ -169,6 +169,33 @@ static int SystemFromGreenwich(int code) {
     return found == twins.end() ? 0 : found->second;
 }
 
+// The registry has withdrawn some systems because their datum was another one under a wrong name, and says of the one on
+// that datum alone how it lies. Answers this one; 0 for all others.
+static int SystemUnderRightName(int code) {
+    static const auto& renamed = *new std::map<int, int>([] {
+        constexpr size_t kMethodCode = 4, kObject = 2, kReason = 3;
+        constexpr int kLongitudeRotation = 9601;
+        std::map<int, int> made;
+        const Table& supersessions = Table::Of(TableFile::Supersessions);
+        for (size_t i = 0; i < supersessions.Size(); ++i) {
+            const Row row = supersessions.At(i);
+            if (row.Text(kObject) != "crs" || row.Text(kReason) != "deprecated") continue;
+            const auto [found, isNew] = made.emplace(supersessions.Codes()[i], row.Integer(1));
+            if (!isNew) found->second = 0;  // one of several
+        }
+        const Table& transformations = Table::Of(TableFile::Transformations);
+        for (size_t i = 0; i < transformations.Size(); ++i) {
+            const Row row = transformations.At(i);
+            if (row.Integer(kMethodCode) == kLongitudeRotation) continue;
+            made.erase(row.Integer(kSource));
+            made.erase(row.Integer(kTarget));
+        }
+        return made;
+    }());
+    const auto found = renamed.find(code);
+    return found == renamed.end() ? 0 : found->second;
+}
+
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
     auto known = system.code ? Find(Of<GeogCS>{}, system.code) : nullptr;
     const Row row = Table::Of(TableFile::GeographicSystems).Find(system.code);
@@ -177,8 +204,10 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
         if (!current) current = SystemOn(ValueOf(system.datum));
         if (current) known = std::move(current);
     }
-    const int twin = known ? SystemFromGreenwich(known->code) : 0;
-    return twin ? Find(Of<GeogCS>{}, twin) : known;
+    for (const auto other : {SystemFromGreenwich, SystemUnderRightName}) {
+        if (const int code = known ? other(known->code) : 0) known = Find(Of<GeogCS>{}, code);
+    }
+    return known;
 }
 
 bool OnSameDatum(const GeogCS& a, const GeogCS& b) {

@@ -41,6 +41,8 @@ TEST(TransformationCandidates, KnowASystemByItsDatum) {
         EXPECT_EQ(ValueOf(RegisteredSystem(*system)).code, c.system) << c.datum << ' ' << c.why;
     }
     EXPECT_EQ(RegisteredSystem(*ByCode<GeogCS>(7084))->code, 4171) << "longitude first";
+    EXPECT_EQ(RegisteredSystem(*ByCode<GeogCS>(4228))->code, 4192) << "withdrawn for the name of its datum";
+    EXPECT_EQ(RegisteredSystem(*ByCode<GeogCS>(4645))->code, 4645) << "withdrawn, with a transformation of its own";
 }
 
 TEST(TransformationCandidates, BestFirst) {

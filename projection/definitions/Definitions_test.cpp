@@ -83,6 +83,14 @@ TEST(Definitions, TextsOfOtherOrigin) {
             PARAMETER["Central_Meridian",-100.3333333333333],PARAMETER["Standard_Parallel_1",31.88333333333333],
             PARAMETER["Standard_Parallel_2",30.11666666666667],PARAMETER["Latitude_Of_Origin",29.66666666666667],
             UNIT["Foot_US",0.3048006096012192]])~"},
+        {"an azimuth below zero, and offsets that the registry has rounded to a hundredth", 26731,
+         R"~(PROJCS["NAD_1927_StatePlane_Alaska_1_FIPS_5001",GEOGCS["GCS_North_American_1927",
+            DATUM["D_North_American_1927",SPHEROID["Clarke_1866",6378206.4,294.9786982]],PRIMEM["Greenwich",0.0],
+            UNIT["Degree",0.0174532925199433]],PROJECTION["Hotine_Oblique_Mercator_Azimuth_Natural_Origin"],
+            PARAMETER["False_Easting",16404166.66666667],PARAMETER["False_Northing",-16404166.66666667],
+            PARAMETER["Scale_Factor",0.9999],PARAMETER["Azimuth",-36.86989763888889],
+            PARAMETER["Longitude_Of_Center",-133.6666666666667],PARAMETER["Latitude_Of_Center",57.0],
+            UNIT["Foot_US",0.3048006096012192]])~"},
         {"the equator as the parallel of true scale", 3395,
          R"~(PROJCS["WGS_1984_World_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,
             298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator"],
@@ -164,6 +172,8 @@ TEST(Definitions, DatumsOfOtherOrigin) {
         {"one that the registry has withdrawn", 6731, "\"Viti_Levu_1916\",SPHEROID[\"x\",6378249.145,293.465]"},
         {"withdrawn, because it was a former name", 6623,
          "\"Guyane_Francaise\",SPHEROID[\"International_1924\",6378388,297]"},
+        {"the first of several versions, beside a datum without any", 1192,
+         "\"NAD83(CSRS)v1\",SPHEROID[\"GRS 1980\",6378137,298.257222101]"},
         {"a metre away from the known one", 0, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378248.1,293.4663076]"},
     };
     for (const auto& c : cases) {
@@ -179,6 +189,7 @@ TEST(Definitions, MethodsOfOtherOrigin) {
     // clang-format off
     const struct { int code; const char* method; std::vector<std::pair<const char*, double>> parameters; } cases[] = {
         {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
+        {3752, "Mercator_Variant_A", {{"Central_Meridian", 100}, {"Scale_Factor", 1}}},
         {5041, "Polar_Stereographic",
          {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
         {8065, "Hotine_Oblique_Mercator_Azimuth_Center",

@@ -38,6 +38,7 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
     {"Mexican Datum of 1993", 1042},                                  // Mexico ITRF92
     {"Mporaloko", 6266},                                              // M'poraloko
     {"NAD 1927 Definition 1976", 6608},                               // North American Datum 1927 (1976)
+    {"NAD83(CSRS)v1", 1192},                                          // North American Datum of 1983 (CSRS96)
     {"Nepal Nagarkot", 1111},                                         // Nepal 1981
     {"Parametrop Zemp 1990", 6740},                                   // Parametry Zemli 1990
     {"Pico de Las Nieves", 6728},                                     // Pico de las Nieves 1984
@@ -79,11 +80,11 @@ const std::vector<KnownName>& KnownDatums() {
         std::vector<KnownName> names;
         const Table &datums = Table::Of(TableFile::Datums), &systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < datums.Size(); ++i) {
-            names.push_back({datums.Codes()[i], WordsOf(datums.At(i).Text(kDatumName))});
+            AddName(names, datums.Codes()[i], WordsOf(datums.At(i).Text(kDatumName)));
         }
         for (const auto& [system, datum] : Systems()) {
             const Row row = systems.Find(system);
-            if (!row.IsDeprecated()) names.push_back({datum, WordsOf(row.Text(kName))});
+            if (!row.IsDeprecated()) AddName(names, datum, WordsOf(row.Text(kName)));
         }
         for (const auto& [name, datum] : kOtherNames) names.push_back({datum, WordsOf(name)});
         return names;

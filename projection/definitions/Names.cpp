@@ -103,9 +103,7 @@ std::vector<std::string> WordsOf(std::string_view name) {
             run.remove_prefix(word.size());
             if (isNumber && word.size() == 4 && word.starts_with("19")) word.erase(0, 2);
             for (char& c : word) c = IsLetter(c) ? static_cast<char>(c | 0x20) : c;
-            if (word == "1" && !words.empty() && words.back() == "v") {
-                words.pop_back();
-            } else if (word == "nad") {
+            if (word == "nad") {
                 words.insert(words.end(), {"north", "american"});
             } else if (word == "s") {
                 words.push_back("south");
@@ -134,6 +132,13 @@ bool IsShorterFor(const Words& given, const Words& known) {
 bool LacksOnlyNumbers(const Words& given, const Words& known) {
     return !given.empty() && !IsNumber(given.front()) &&
            std::ranges::equal(given, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
+}
+
+void AddName(std::vector<KnownName>& names, int code, const Words& words) {
+    names.push_back({code, words});
+    Words former = words;
+    const auto versionWords = std::erase_if(former, [](const std::string& word) { return word == "v" || word == "1"; });
+    if (versionWords == 2) names.push_back({code, std::move(former)});
 }
 
 void NameIndex::Finish() {

@@ -22,8 +22,8 @@ std::string_view CutName(std::string_view name, size_t size);
 uint64_t NameKey(std::string_view name);
 inline bool SameName(std::string_view a, std::string_view b) { return a == b || NameKey(a) == NameKey(b); }
 
-// The words of a name, as NameKey compares them, in ascending order and each once: letters apart from digits, common
-// abbreviations spelled out, and without the "v1" by which the first of several versions is called only later.
+// The words of a name, as NameKey compares them, in ascending order and each once: letters apart from digits, and common
+// abbreviations spelled out.
 std::vector<std::string> WordsOf(std::string_view name);
 
 using Words = std::vector<std::string>;
@@ -40,6 +40,10 @@ struct KnownName {
     int code;
     Words words;
 };
+
+// A name of the registry. The first of several versions is known without its "v1" too: it bore none before there were
+// others.
+void AddName(std::vector<KnownName>& names, int code, const Words& words);
 
 // Of the codes with a name like this, the one that fits best; 0 when there is none or several. `fit` answers how well a
 // code does, and 0 or false when it doesn't.

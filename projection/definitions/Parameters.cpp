@@ -125,16 +125,22 @@ void Parameter::Write(TextWriter& text) const {
 
 int IndexOf(const Parameter& parameter) { return parameter.code && parameter.code < 100040 ? parameter.index : -1; }
 
-double FactorOf(const MethodParameter& parameter, const Unit& linear, const Unit& angular) {
+bool IsAngle(const MethodParameter& parameter) {
     switch (parameter.index) {
         case kFalseEasting:
-        case kFalseNorthing: return linear.factor;
+        case kFalseNorthing:
         case kScaleFactor:
         case kXScale:
-        case kYScale: return 1;
-        case kPlaneRotation: return parameter.name == "Height" ? linear.factor : angular.factor;
-        default: return angular.factor;
+        case kYScale: return false;
+        case kPlaneRotation: return parameter.name != "Height";
+        default: return true;
     }
+}
+
+double FactorOf(const MethodParameter& parameter, const Unit& linear, const Unit& angular) {
+    if (IsAngle(parameter)) return angular.factor;
+    const bool isRatio = parameter.index == kScaleFactor || parameter.index == kXScale || parameter.index == kYScale;
+    return isRatio ? 1 : linear.factor;
 }
 
 std::string DisplayName(const Parameter& parameter) {

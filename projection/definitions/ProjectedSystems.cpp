@@ -27,6 +27,18 @@ const MethodParameter* ParameterAt(const Method& method, ParameterIndex index) {
     return found == method.parameters.end() ? nullptr : &*found;
 }
 
+// Values as near to those of a map as whole turns bring its angles: an azimuth of 323 degrees is also written as one of -37,
+// and longitudes likewise.
+ParameterValues TurnedTowards(const ProjCS& map, ParameterValues values) {
+    for (const MethodParameter& parameter : ParametersOf(ValueOf(map.projection).code)) {
+        if (!IsAngle(parameter)) continue;
+        const double turn = 2 * std::numbers::pi / map.geographic->unit->factor;
+        double& angle = values[parameter.index];
+        angle -= turn * std::round((angle - map.values[parameter.index]) / turn);
+    }
+    return values;
+}
+
 // How the plane lies on the paper. Any method's axes may count the other way: then they are scaled by -1.
 bool IsAxisScale(ParameterIndex index) { return index == kXScale || index == kYScale; }
 
@@ -100,11 +112,18 @@ size_t CommonWords(const std::vector<std::string>& a, const std::vector<std::str
     return hasNumber(a) && hasNumber(b) && !hasNumber(common) ? 0 : common.size();
 }
 
-// The registry rounds false eastings in feet to a thousandth, and texts can have all numbers rounded.
+// The registry rounds false eastings in feet, most to a thousandth, some to a hundredth.
+bool IsOffsetAsRegistered(double value, double entry) {
+    const bool hasDecimals = entry != std::round(entry);
+    return std::abs(value - entry) < 5e-4 || (hasDecimals && NearFactor(std::round(value * 100) / 100, entry));
+}
+
+// Texts can have all numbers rounded.
 bool SameButForRounding(const ProjCS& entry, ProjCS map, Source source, Compare compare) {
+    map.values = TurnedTowards(entry, map.values);
     for (size_t i = 0; i < kParameterCount; ++i) {
         const bool isOffset = i == kFalseEasting || i == kFalseNorthing;
-        const bool isRounded = (isOffset && std::abs(entry.values[i] - map.values[i]) < 5e-4) ||
+        const bool isRounded = (isOffset && IsOffsetAsRegistered(map.values[i], entry.values[i])) ||
                                (source == Source::Text && IsRounded(map.values[i], entry.values[i]));
         if (isRounded) map.values[i] = entry.values[i];
     }
@@ -235,6 +254,7 @@ std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int cod
     if (!entry || !Equal(*entry->geographic, *read.geographic) || !Equal(*entry->unit, *read.unit)) return nullptr;
     ParameterValues values = given;
     if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
+    values = TurnedTowards(*entry, values);
     for (size_t i = 0; i < kParameterCount; ++i) {
         const bool isOfAxes = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]);
         if (isOfAxes && claim == Claim::Code && !text.Part("AXIS")) continue;
@@ -353,9 +373,10 @@ bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
         !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
         return false;
     }
+    const ParameterValues values = TurnedTowards(a, b.values);
     for (size_t i = 0; i < kParameterCount; ++i) {
-        if (IsGiven(a.values[i]) != IsGiven(b.values[i])) return false;
-        if (IsGiven(a.values[i]) && !Near(a.values[i], b.values[i])) return false;
+        if (IsGiven(a.values[i]) != IsGiven(values[i])) return false;
+        if (IsGiven(a.values[i]) && !Near(a.values[i], values[i])) return false;
     }
     const GeogCS &baseA = ValueOf(a.geographic), &baseB = ValueOf(b.geographic);
     return compare == Compare::Numbers ? SameBody(baseA, baseB, compare) : Equal(baseA, baseB);

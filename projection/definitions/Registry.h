@@ -111,6 +111,7 @@ int IndexOf(const Parameter&);
 
 // What one unit of a projection parameter's value is in metres, in radians or as a ratio.
 struct MethodParameter;
+bool IsAngle(const MethodParameter&);
 double FactorOf(const MethodParameter&, const Unit& linear, const Unit& angular);
 
 // Converting units leaves dust behind the fifteenth digit: 30.000000000000004. Values that carry more than

@@ -57,11 +57,11 @@ const std::vector<KnownName>& KnownDatums() {
         const Table &datums = Table::Of(TableFile::VerticalDatums), &systems = Table::Of(TableFile::VerticalSystems);
         for (size_t i = 0; i < datums.Size(); ++i) {
             const Row row = datums.At(i);
-            if (!row.IsDeprecated()) names.push_back({datums.Codes()[i], WordsOfHeights(row.Text(kName))});
+            if (!row.IsDeprecated()) AddName(names, datums.Codes()[i], WordsOfHeights(row.Text(kName)));
         }
         for (size_t i = 0; i < systems.Size(); ++i) {
             const Row row = systems.At(i);
-            if (!row.IsDeprecated()) names.push_back({row.Integer(kDatumCode), WordsOfHeights(row.Text(kName))});
+            if (!row.IsDeprecated()) AddName(names, row.Integer(kDatumCode), WordsOfHeights(row.Text(kName)));
         }
         for (const auto& [name, datum] : kOtherNames) names.push_back({datum, WordsOfHeights(name)});
         return names;

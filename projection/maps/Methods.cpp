@@ -177,6 +177,7 @@ constexpr MethodAlias kAliases[] = {
     {"Oblique_Mercator", kHotineFromCentre, kAzimuth, kPlaneRotation},
     {"Oblique_Stereographic", kDoubleStereographic},
     {"Mercator_1SP", kMercatorByScale},
+    {"Mercator_Variant_A", kMercatorByScale},
     {"Mercator_2SP", kMercatorByParallel},
     {"Popular_Visualisation_Pseudo_Mercator", kPseudoMercator},
     {"Equirectangular", kSphericalEquirectangular},

@@ -116,6 +116,16 @@ WKSPoint Unproject(const Ellipsoid& e, const UtmPosition& position) {
 
 char BandOf(double latitude) { return kBands[std::clamp(static_cast<int>(std::floor(latitude / 8)) + 10, 0, 19)]; }
 
+struct Band {
+    double bottom, top;
+
+    explicit Band(char letter)
+        : bottom(static_cast<double>(kBands.find(letter)) * 8 - 80), top(letter == 'X' ? 84 : bottom + 8) {}
+
+    // What is rounded may reach a little over the edge.
+    bool Holds(double latitude, double reach) const { return latitude > bottom - reach && latitude < top + reach; }
+};
+
 // By how many letters the rows are shifted in a zone.
 int FirstRow(const Ellipsoid& e, int zone, uint32_t mode) {
     const double inverse = 1 / e.flattening;
@@ -148,19 +158,17 @@ std::optional<WKSPoint> PolarCorner(const Ellipsoid& e, const Square& square) {
 }
 
 std::optional<WKSPoint> CornerInZone(const Ellipsoid& e, int zone, const Square& square, uint32_t mode) {
-    const size_t band = kBands.find(square.band), column = kLetters.find(square.column);
-    const size_t row = kLetters.find(square.row);
-    if (band == kBands.npos || column / 8 != (zone - 1) % 3u || row >= 20) return std::nullopt;
-    const double bottom = band * 8. - 80, top = square.band == 'X' ? 84 : bottom + 8;
-    UtmPosition position{zone, bottom >= 0, (column % 8 + 1) * kSquare + square.offset.x,
+    const size_t column = kLetters.find(square.column), row = kLetters.find(square.row);
+    if (kBands.find(square.band) == kBands.npos || column / 8 != (zone - 1) % 3u || row >= 20) return std::nullopt;
+    const Band band(square.band);
+    UtmPosition position{zone, band.bottom >= 0, (column % 8 + 1) * kSquare + square.offset.x,
                          (row + 20 - FirstRow(e, zone, mode)) % 20 * kSquare + square.offset.y};
 
     // The rows repeat every 2,000 km; the band tells which one is meant.
-    const double middle = Project(e, {6. * zone - 183, (bottom + top) / 2}, zone).northing;
+    const double middle = Project(e, {6. * zone - 183, (band.bottom + band.top) / 2}, zone).northing;
     position.northing += std::round((middle - position.northing) / (20 * kSquare)) * 20 * kSquare;
     const WKSPoint onGlobe = Unproject(e, position);
-    return onGlobe.y > bottom - square.Reach() && onGlobe.y < top + square.Reach() ? std::optional(onGlobe)
-                                                                                   : std::nullopt;
+    return band.Holds(onGlobe.y, square.Reach()) ? std::optional(onGlobe) : std::nullopt;
 }
 
 }  // namespace
@@ -249,8 +257,12 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     const size_t eastingSize = rest.size() - (together ? 7 : lastWord);
     const auto easting = Number(rest.substr(0, eastingSize)), northing = Number(rest.substr(eastingSize));
     if (!easting || !northing || *easting > 1'000'000 || *northing > 10'000'000) return std::nullopt;
-    return FromGlobal(
-        Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)}));
+    const WKSPoint onGlobe =
+        Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)});
+    constexpr double kMetre = 1. / 110'000;  // in degrees
+    // Many write N for all of the north, where band N means the same. S for the south is another place than band S.
+    const bool isHemisphere = hemisphere == Hemisphere::NorthOrSouth || letter == 'N';
+    return isHemisphere || Band(letter).Holds(onGlobe.y, kMetre) ? std::optional(FromGlobal(onGlobe)) : std::nullopt;
 }
 
 std::string Notations::ToGars(WKSPoint point) const {

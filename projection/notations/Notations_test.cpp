@@ -84,7 +84,8 @@ TEST(Notations, NoText) {
                              "38,5N 77W", "--5 6", "38.5 \u221277"}) {
         EXPECT_FALSE(wgs.FromMinutes(text)) << text;
     }
-    for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801"}) {
+    for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801",
+                             "56S 334368 6250948", "33U 390296 581937"}) {
         EXPECT_FALSE(wgs.FromUtm(text, Hemisphere::FromBand)) << text;
     }
     // Near the equator a northing has fewer digits.

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <deque>
+#include <exception>
 #include <utility>
 
 #include "math/base/Rings.h"
+#include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
@@ -131,7 +133,13 @@ std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const Buf
     return work;
 }
 
+// Crossings can take far more memory than the points that were drawn.
+bool Buffers::Work::IsSmall() const {
+    return mostPoints_ <= 1 << 15 && arrangement_.Inner().net.edges.capacity() <= Net::kLarge;
+}
+
 void Buffers::Work::GiveBack(std::unique_ptr<Work> work) noexcept {
+    if (std::uncaught_exceptions() > 0) return;  // a job that was stopped has not given back what it needed on the way
     SpareWork& spare = Spare();
     if (spare.batches > 0 || work->IsSmall()) spare.work = std::move(work);
 }
@@ -142,9 +150,10 @@ void Buffers::Work::EndBatch() noexcept {
 }
 
 void Buffers::Work::SetRadius(double radius) {
-    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
+    const double deviation =
+        std::max(style_.deviation > 0 ? style_.deviation : radius / (style_.arcs ? 10000 : 1000), Tolerance() / 2);
     if (radius == radius_ && deviation == deviation_) return;
-    steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
+    steps_ = ArcSteps(radius, (1 - kSlack) * deviation, 4 * Clearance());
     wholeArcs_ = steps_.ForWholeArcs();
     radius_ = radius;
     deviation_ = deviation;
@@ -272,7 +281,8 @@ Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
 // has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some. Where
 // the outline of such a one comes too near to itself, a hair more of distance helps far sooner than an arrangement.
-Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress) {
+auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress)
+    -> Outline {
     constexpr int kMostTrials = 4;
     constexpr size_t kManyPoints = 1 << 12;
     size_t points = 0;
@@ -281,7 +291,7 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     const double hair = 2 * Clearance();
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
-    isSketched_ = isTraced_ = false;
+    isSketched_ = false;
     moved_ = 0;  // so that a buffer does not depend on those before it
     for (int i = isLarge; i < kMostTrials; ++i) {
         perturbation_ = 0.05 * i * Tolerance();
@@ -295,12 +305,12 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
             outline = AsLines(*outline);
         }
         if (outline && !PutHolesBehindShells(*outline)) break;
-        isTraced_ = outline && walk_.IsClear();
-        if (isTraced_) return std::move(*outline);
-        if (outline && isLarge && hair <= deviation_ && i + 1 < kMostTrials) {
+        const bool isTraced = outline && walk_.IsClear();
+        if (isTraced) return {std::move(*outline), true};
+        if (outline && isLarge && hair <= radius_ / 1000 && i + 1 < kMostTrials) {
             SetRadius(radius_ + hair);
         } else if (outline && !divider) {
-            return Clean(*outline, progress);
+            return {Clean(*outline, progress), false};
         } else if (!walk_.HaveCoincided()) {
             break;
         }
@@ -310,12 +320,14 @@ Shape Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bo
     Draw(feature, shrinks);
     const double filled = middles_.empty() ? 1 : 0.2;
     Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
-    return middles_.empty() ? std::move(shape) : AddMiddles(shape, Share(progress, filled, 1));
+    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));
+    return {std::move(shape), false};
 }
 
 // The outlines of an area and of its buffer are a distance apart. So the band between them has the rings of the larger one,
 // and those of the other turned round. One that is hardly wider than the tolerance has no room for arcs.
-Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress& progress) {
+auto Buffers::Work::BandBetween(Outline buffer, const Feature& area, bool shrinks, const Progress& progress)
+    -> Outline {
     const auto firstCircle = static_cast<int32_t>(curves_.circles.size());
     curves_.circles.insert(curves_.circles.end(), sourceCircles_.begin(), sourceCircles_.end());
     Shape given;
@@ -327,11 +339,14 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
             if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
         }
     }
+    const auto takeAsLines = [&] {
+        if (std::exchange(buffer.isTraced, false) && !wantsLines_) buffer.shape = AsLines(buffer.shape);
+    };
     // Arcs that an arrangement has been through may not be simple any more.
-    if (isArranged_ && std::exchange(isTraced_, false) && !wantsLines_) buffer = AsLines(buffer);
+    if (isArranged_) takeAsLines();
     const double width = radius_ / Tolerance();
-    if (width > (isTraced_ ? 4 : 8)) {
-        Shape band = shrinks ? given : buffer, rest = shrinks ? buffer : given;
+    if (width > (buffer.isTraced ? 4 : 8)) {
+        Shape band = shrinks ? given : buffer.shape, rest = shrinks ? buffer.shape : given;
         TurnRingsRound(rest);
         const auto first = static_cast<uint32_t>(band.points.size());
         band.points.insert(band.points.end(), rest.points.begin(), rest.points.end());
@@ -339,15 +354,15 @@ Shape Buffers::Work::BandBetween(Shape buffer, const Feature& area, bool shrinks
         for (CurvePiece& piece : rest.curves) piece.first += first;
         band.parts.insert(band.parts.end(), rest.parts.begin(), rest.parts.end());
         band.curves.insert(band.curves.end(), rest.curves.begin(), rest.curves.end());
-        if (PutHolesBehindShells(band)) return band;
+        if (PutHolesBehindShells(band)) return {std::move(band), buffer.isTraced};
     }
-    if (std::exchange(isTraced_, false) && !wantsLines_) buffer = AsLines(buffer);
-    const ShapePaths before(given), after(buffer);
+    takeAsLines();
+    const ShapePaths before(given), after(buffer.shape);
     const Feature changed = after.AsArea(), unchanged = before.AsArea();
     Shape band =
         Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&unchanged, 1}, Kind::Area, progress).areas;
     if (width <= 4) band.curves.clear();
-    return band;
+    return {std::move(band), false};
 }
 
 bool Buffers::Work::FitsGrid(const Feature& feature, double distance) const {
@@ -375,15 +390,16 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
     const double filled = isBand ? 0.7 : 1;
-    Shape shape = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
-    if (isBand) shape = BandBetween(std::move(shape), input, shrinks, Share(progress, filled, 1));
+    Outline outline = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
+    if (isBand) outline = BandBetween(std::move(outline), input, shrinks, Share(progress, filled, 1));
+    auto& [shape, isTraced] = outline;
     if (!style_.arcs) {
         shape.curves.clear();
         return {std::move(shape), {}};
     }
     constexpr double kHardlyBent = 0.1;  // tolerances
-    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced_ ? kHardlyBent * Tolerance() : HUGE_VAL);
-    buffer.isExact = isTraced_;
+    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced ? kHardlyBent * Tolerance() : HUGE_VAL);
+    buffer.isExact = isTraced;
     return buffer;
 }
 

@@ -6,6 +6,19 @@
 
 namespace ZEPH::topology {
 
+// Beside an arc that is wide enough for it, the wheel rolls along the arc itself, and passes over no end of its lines.
+Wheel Buffers::Work::RoundWheel(const SourceLine& line) {
+    isOnArc_.assign(line.arcs.size(), false);
+    for (size_t i = 1; i < line.arcs.size(); ++i) {
+        if (line.arcs[i] == Stop::kNoArc) continue;
+        const auto& [centre, radius] = sourceCircles_[line.arcs[i]];
+        const bool turnsLeft = Cross(line.points[i - 1] - centre, line.points[i] - centre) > 0;
+        if (!turnsLeft || radius > radius_) isOnArc_[i - 1] = isOnArc_[i] = true;
+    }
+    if (!isOnArc_.empty() && line.points.front() == line.points.back()) isOnArc_.front() |= isOnArc_.back();
+    return {radius_, kSlack * deviation_, isOnArc_};
+}
+
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that
 // the hub draws there. An arc too narrow for the wheel, or hardly longer than the tolerance, stays the lines that it is.
 void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bool isClosed) {
@@ -74,7 +87,7 @@ std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle,
         if (side->HasArc()) leastRadius = std::min(leastRadius, offsetArcs_[side->arc].circle.radius);
     }
     const double gap = radius_ * Distance(stop.in, stop.out);
-    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= Tolerance() * leastRadius;
+    const bool isInLine = Dot(stop.in, stop.out) > 0 && gap * gap <= 0.1 * Tolerance() * leastRadius;
     const bool isBesidePit = stop.before == 0 || stop.after == 0;
     if (!isInLine || (isBesidePit && stop.corner != Corner::Inner) || stop.before + stop.after == 0) return {};
     return PlanePen::PointInLine(stop);
@@ -91,9 +104,7 @@ void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, siz
                     to = through(end, PointInLine(cycle, last % cycle.size()).value_or(end.in));
     double length = 0;  // of the source's arc
     for (const Stop& stop : cycle.subspan(first, last - first)) length += stop.after;
-    const bool isShort = length < circle.radius + turn * radius_;
-    // The ends of a short one may have passed each other, and it must not lead all round the circle.
-    if (!isShort || turn * Cross(from, to) > 0) Pen().Follow(circle, turn, from, to);
+    Pen().Follow(circle, turn, from, to, length / (circle.radius + turn * radius_));
 }
 
 // Where an arc begins or ends.
@@ -115,12 +126,16 @@ void Buffers::Work::DrawStops(std::span<const Stop> cycle) {
         Pen().Add(cycle[0].at, cycle[0].out);
         return DrawOffsetArc(cycle, 0, count);
     }
+    bool isNotched = false;  // the stop before
     for (size_t first = 0, last; first < count; first = last) {
         const Stop& stop = cycle[first];
+        const bool followsNotch = std::exchange(isNotched, false);
         if (stop.HasArc() || cycle[first > 0 ? first - 1 : count - 1].HasArc()) {
             DrawArcEnd(cycle, first);
+        } else if (stop.isWhole) {
+            Pen().TurnApart(stop, kGap * Tolerance());
         } else {
-            stop.isWhole ? Pen().TurnApart(stop, kGap * Tolerance()) : Pen().Skirt(stop);
+            isNotched = Pen().Skirt(stop, followsNotch);
         }
         last = first + 1;
         if (!stop.HasArc()) continue;
@@ -138,10 +153,12 @@ void Buffers::Work::DrawAlong(const SourceLine& line) {
         const size_t first = i++;
         const int32_t arc = arcAfter(first);
         if (arc == Stop::kNoArc) continue;
-        while (i + 1 < points.size() && arcAfter(i) == arc) ++i;
+        double length = Distance(points[first], points[i]);
+        for (; i + 1 < points.size() && arcAfter(i) == arc; ++i) length += Distance(points[i], points[i + 1]);
         const Circle& circle = sourceCircles_[arc];
         const WKSPoint from = points[first] - circle.centre, next = points[first + 1] - circle.centre;
-        Pen().Follow(circle, Cross(from, next) > 0 ? 1 : -1, Unit(from), Unit(points[i] - circle.centre));
+        const double turn = Cross(from, next) > 0 ? 1 : -1;
+        Pen().Follow(circle, turn, Unit(from), Unit(points[i] - circle.centre), length / circle.radius);
     }
     Pen().Pass(points.back());
 }

@@ -11,7 +11,7 @@ double ArcSteps::WidestStep(double radius, double deviation) {
     return std::max(4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5))), kLeast);
 }
 
-ArcSteps::ArcSteps(double radius, double deviation) : radius_(radius), deviation_(deviation) {
+ArcSteps::ArcSteps(double radius, double deviation, double leastDip) : radius_(radius), deviation_(deviation) {
     const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / WidestStep(radius, deviation));
     const auto quarter = static_cast<size_t>(std::max(needed, 1.0));
     const double step = std::numbers::pi / 2 / static_cast<double>(quarter);
@@ -19,7 +19,9 @@ ArcSteps::ArcSteps(double radius, double deviation) : radius_(radius), deviation
     for (size_t i = 0; i < quarter; ++i) steps_[i] = {std::cos(step * i), std::sin(step * i)};
     for (size_t i = quarter; i < steps_.size(); ++i) steps_[i] = LeftNormal(steps_[i - quarter]);
     halfCosine_ = std::cos(step / 2);
+    close_ = 1 - std::cos(step);
     sag_ = 1 - std::cos(step * (0.5 + kClose));
+    dip_ = std::max(2 * sag_, std::min(leastDip / radius, 0.1));
 }
 
 namespace {

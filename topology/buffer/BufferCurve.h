@@ -8,6 +8,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "topology/base/Arrays.h"
 #include "topology/base/Watch.h"
 #include "topology/buffer/Buffer.h"
 #include "topology/buffer/BufferWheel.h"
@@ -21,7 +22,8 @@ inline constexpr size_t kFewestArcLines = 3;  // fewer are as good as the arc
 class ArcSteps {
 public:
     ArcSteps() = default;
-    ArcSteps(double radius, double deviation);
+    // Across inner corners the curve keeps below the arcs by `leastDip` at least.
+    ArcSteps(double radius, double deviation, double leastDip = 0);
 
     double Radius() const { return radius_; }
     double Deviation() const { return deviation_; }  // of an arc's lines, at most
@@ -37,6 +39,7 @@ public:
     // their lines are as good as the arc.
     template <class Visit>
     bool Between(Direction from, Direction to, Visit&& visit) const {
+        if (stride_ > 1) return AxesBetween(from, to, visit);
         const double count = static_cast<double>(steps_.size()), perRadian = count / (2 * std::numbers::pi);
         const double first = Angle(from) * perRadian;
         double last = Angle(to) * perRadian;
@@ -45,10 +48,7 @@ public:
         const double turn = first < 0 ? count : 0, end = last + turn + kClose;
         double i = std::floor(first + turn - kClose);
         const bool isArc = i - (kFewestArcLines - 2) >= end;
-        const double stride = isArc ? static_cast<double>(stride_) : 1;
-        for (i = stride * std::floor(i / stride); i >= end; i -= stride) {
-            visit(steps_[static_cast<size_t>(i < 0 ? i + count : i)]);
-        }
+        for (; i >= end; --i) visit(steps_[static_cast<size_t>(i < 0 ? i + count : i)]);
         return isArc;
     }
 
@@ -76,15 +76,39 @@ public:
     // How far the lines of an arc lie within its circle at most, in radii.
     double Sag() const { return sag_; }
 
+    // How far within the circle a curve keeps clear of such lines, in radii.
+    double Dip() const { return dip_; }
+
 private:
     static constexpr double kClose = 0.05;  // in steps
+
+    // The same where whole arcs are followed. These are most of a buffer, and do without trigonometry. One that turns by less
+    // than a step is as good as its chord.
+    template <class Visit>
+    bool AxesBetween(Direction from, Direction to, Visit&& visit) const {
+        // Rises clockwise, from 0 to less than 4.
+        const auto positionOf = [from](Direction v) {
+            return Cross(from, v) <= 0 ? 1 - Dot(from, v) : 3 + Dot(from, v);
+        };
+        const double end = positionOf(to);
+        if (end < close_) return false;
+        Direction axis = from.y > 0 ? (from.x >= 0 ? Direction{1, 0} : Direction{0, 1})
+                                    : (from.x > 0 ? Direction{0, -1} : Direction{-1, 0});
+        for (int i = 0; i < 4; ++i, axis = RightNormal(axis)) {
+            const double position = positionOf(axis);
+            if (position >= end) break;
+            if (position > close_ && 1 - Dot(axis, to) > close_) visit(axis);
+        }
+        return true;
+    }
 
     static double WidestStep(double radius, double deviation);
 
     std::vector<Direction> steps_;  // counterclockwise
     size_t stride_ = 1;             // of those that are visited
     double radius_ = 0, deviation_ = 0;
-    double halfCosine_ = 1, sag_ = 0;
+    double halfCosine_ = 1, sag_ = 0, dip_ = 0;
+    double close_ = 0;  // 1 - the cosine of a step
 };
 
 // Rings come in groups that are whole by themselves: a hole is in the group of its shell.
@@ -117,6 +141,14 @@ struct RawCurves {
     void Clear() {
         ClearRings();
         circles.clear();
+    }
+
+    // For a feature of so many points. Each has an arc on one side at most, which takes four.
+    void Prepare(size_t featurePoints) {
+        Clear();
+        MakeRoom(points, 4 * featurePoints);
+        MakeRoom(runs, featurePoints);
+        MakeRoom(circles, featurePoints);
     }
 
     void BeginGroup() { ++groups; }
@@ -197,13 +229,18 @@ public:
     }
 
     // From the last point to the next one, which both lie on the arc. `turn` is 1 where it runs counterclockwise, else -1.
-    void Follow(const Circle& circle, double turn, Direction from, Direction to) {
-        const size_t first = curves_.PointsOfOpenRing() - 1;
-        steps_.Between(from, to, circle.radius, turn,
-                       [&](Direction step) { Pass(circle.centre + circle.radius * step); });
-        const size_t lines = curves_.PointsOfOpenRing() - first;
-        AddRun(circle, first, lines);
-        curves_.Count(lines);
+    // The arc leads through `radians`, more or less: its ends alone could not tell a whole circle from nothing. Those of a
+    // short one may have passed each other, and leave nothing to follow.
+    void Follow(const Circle& circle, double turn, Direction from, Direction to, double radians) {
+        constexpr double kRound = 2 * std::numbers::pi;
+        const double least = turn * (Angle(to) - Angle(from));
+        const double sweep = least + kRound * std::round((radians - least) / kRound);
+        if (sweep <= 0) return;
+        if (sweep < std::numbers::pi) return FollowTo(circle, turn, from, to);
+        const Direction middle = Rotate(from, turn * sweep / 2);
+        FollowTo(circle, turn, from, middle);
+        Pass(circle.centre + circle.radius * middle);
+        FollowTo(circle, turn, middle, to);
     }
 
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
@@ -211,7 +248,7 @@ public:
     void Dip(WKSPoint centre, Direction from, Direction to) {
         IsFlat(from, to) ? Add(centre, MitreOf(from, to)) : Notch(centre, from, to);
     }
-    void Notch(WKSPoint centre, Direction from, Direction to) { Notch(centre, from, to, 1 - 2 * steps_.Sag()); }
+    void Notch(WKSPoint centre, Direction from, Direction to) { Notch(centre, from, to, 1 - steps_.Dip()); }
     void Notch(WKSPoint centre, Direction from, Direction to, double reach) {
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
@@ -253,15 +290,27 @@ public:
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
     // on both sides, and so keeps one, unless the path leads round from one side to the other.
-    void Skirt(const Stop& stop) {
-        if (stop.corner != Corner::Inner) return Turn(stop);
+    // True where that takes a notch. Two in a row are one if the hub has not moved between them: a tip there would lead out
+    // and back along itself.
+    bool Skirt(const Stop& stop, bool followsNotch = false) {
+        if (stop.corner != Corner::Inner) {
+            Turn(stop);
+            return false;
+        }
         // What a short cut takes from beyond the ends of the strips has to lie below the lines of arcs too.
         const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
-        if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
+        const bool isCrossed = HasShortCut(stop) || (FarSidesCross(stop) && depth >= least);
         const bool isBetweenPits = stop.before == 0 && stop.after == 0;
-        if (!isBetweenPits && IsFlat(stop.in, stop.out)) return Add(stop.at, PointInLine(stop));
+        if (isCrossed || (!isBetweenPits && IsFlat(stop.in, stop.out))) {
+            Add(stop.at, isCrossed ? MitreOf(stop) : PointInLine(stop));
+            return false;
+        }
+        const size_t tip = curves_.points.size();
         Notch(stop.at, stop.in, stop.out);
+        if (followsNotch && stop.before == 0)
+            curves_.points.erase(curves_.points.begin() + tip - 1, curves_.points.begin() + tip + 1);
+        return true;
     }
 
     // Turns at each stop of a ring.
@@ -320,6 +369,15 @@ private:
         const double onwards = (limit - halfCosine) / std::sqrt((1 - dot) / 2);
         Add(stop.at, stop.in + onwards * RightNormal(stop.in));
         Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
+    }
+
+    void FollowTo(const Circle& circle, double turn, Direction from, Direction to) {
+        const size_t first = curves_.PointsOfOpenRing() - 1;
+        steps_.Between(from, to, circle.radius, turn,
+                       [&](Direction step) { Pass(circle.centre + circle.radius * step); });
+        const size_t lines = curves_.PointsOfOpenRing() - first;
+        AddRun(circle, first, lines);
+        curves_.Count(lines);
     }
 
     void AddRun(const Circle& circle, size_t first, size_t lines) {

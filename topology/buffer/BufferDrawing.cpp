@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "topology/arrangement/ArrangementState.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
@@ -106,7 +107,7 @@ auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
 
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends) {
-    stops_.clear();
+    MakeRoom(stops_, 2 * line.points.size());
     RollAlong(line, ends);
     const size_t there = stops_.size();
     RollAlong(WayBack(line), ends);
@@ -136,8 +137,8 @@ void Buffers::Work::DrawRoundLine(const SourceLine& line) {
 
 // On the left side.
 void Buffers::Work::DrawRoundRing(const SourceLine& ring, bool isWhole) {
-    stops_.clear();
-    const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+    MakeRoom(stops_, ring.points.size());
+    const Wheel wheel = isWhole ? Wheel() : RoundWheel(ring);
     wheel.RollRound(ring.points, stops_);
     for (Stop& stop : stops_) stop.isWhole = isWhole;
     FollowArcs(stops_, ring, true);
@@ -195,14 +196,15 @@ void Buffers::Work::SketchEnds() {
 void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWhole) {
     const size_t side = stops_.size();
     if (isWhole || ends == BufferStyle::End::Round) {
-        const Wheel wheel = isWhole ? Wheel() : RoundWheel();
+        const Wheel wheel = isWhole ? Wheel() : RoundWheel(line);
         wheel.RollAlong(line.points, stops_);
         for (Stop& stop : std::span(stops_).subspan(side)) stop.isWhole = isWhole;
     } else {
         ForEachStretch(line.points, [&](size_t first, size_t last, bool isClear) {
             const size_t joint = stops_.size();
-            const Wheel wheel = isClear ? RoundWheel() : Wheel();
-            wheel.RollAlong(line.points.subspan(first, last + 1 - first), stops_);
+            const SourceLine stretch = line.Part(first, last + 1 - first);
+            const Wheel wheel = isClear ? RoundWheel(stretch) : Wheel();
+            wheel.RollAlong(stretch.points, stops_);
             for (Stop& stop : std::span(stops_).subspan(joint)) {
                 stop.point += first;
                 stop.isWhole = !isClear;
@@ -340,7 +342,9 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
 }
 
 void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
-    curves_.Clear();
+    size_t points = 0;
+    for (const Path& path : feature.paths) points += path.points.size();
+    curves_.Prepare(points);
     sketch_->KeepStops(0);
     offsetArcs_.clear();
     middles_.clear();

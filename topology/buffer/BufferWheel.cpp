@@ -4,7 +4,8 @@
 
 namespace ZEPH::topology {
 
-Wheel::Wheel(double radius, double slack) : radius_(radius), radius2_(radius * radius) {
+Wheel::Wheel(double radius, double slack, std::span<const char> isKept)
+    : radius_(radius), radius2_(radius * radius), isKept_(isKept) {
     const double core = std::max(radius - slack, 0.0);
     give_ = radius2_ - core * core;
 }
@@ -25,6 +26,7 @@ static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
 
 // Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
 bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
+    if (!isKept_.empty() && isKept_[corner.point]) return false;
     const WKSPoint gap = to.at - from.at;
     const double gap2 = SquaredLength(gap);
     const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);

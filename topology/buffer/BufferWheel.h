@@ -41,8 +41,8 @@ public:
     // A mere point stops at every corner.
     Wheel() = default;
 
-    // The wheel may sink into the path by `slack`.
-    Wheel(double radius, double slack);
+    // The wheel may sink into the path by `slack`. It passes over none of the points that are marked as kept.
+    Wheel(double radius, double slack, std::span<const char> isKept = {});
 
     // Each appends the stops of a path that has no point twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
@@ -58,6 +58,7 @@ private:
 
     double radius_ = 0, radius2_ = 0;
     double give_ = 0;  // what the slack takes from the squared radius
+    std::span<const char> isKept_;
 };
 
 }  // namespace ZEPH::topology

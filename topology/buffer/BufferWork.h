@@ -42,6 +42,10 @@ private:
 
         operator SourceLine() { return {points, arcs}; }
     };
+    struct Outline {
+        Shape shape;
+        bool isTraced;  // by a walk, so that its arcs end where the curves themselves cross
+    };
     struct OffsetArc {
         Circle circle;
         double turn;  // 1 where it runs counterclockwise, else -1
@@ -80,6 +84,7 @@ private:
     void DrawOneSide();
 
     // BufferArcs.cpp
+    Wheel RoundWheel(const SourceLine&);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
@@ -93,7 +98,7 @@ private:
         int batches = 0;
     };
     static SpareWork& Spare();  // of the thread
-    bool IsSmall() const { return mostPoints_ <= 1 << 15; }
+    bool IsSmall() const;
 
     // Buffer.cpp
     bool FitsGrid(const Feature&, double distance) const;
@@ -105,12 +110,11 @@ private:
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape AsLines(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
-    Shape DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
-    Shape BandBetween(Shape buffer, const Feature& area, bool shrinks, const Progress&);
+    Outline DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
+    Outline BandBetween(Outline buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
     double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
-    Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
@@ -137,9 +141,9 @@ private:
     uint32_t moved_ = 0;       // points
     bool wantsLines_ = false;
     bool isArranged_ = false;  // the area, before it is buffered
-    bool isTraced_ = false;    // the last buffer, by a walk round its outline
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
+    std::vector<char> isOnArc_;  // points of a line that the wheel rolls along
     std::vector<OffsetArc> offsetArcs_;
     std::vector<Box> boxes_;  // of the lines of one that is buffered on one side
     BoxTree tree_;

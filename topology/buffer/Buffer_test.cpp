@@ -1,6 +1,7 @@
 #include "topology/buffer/Buffer.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include "math/base/Rings.h"
 #include "topology/buffer/BufferCurve.h"
@@ -382,6 +383,21 @@ TEST(Buffer, ThePenTakesItsPositionsFromAPolicy) {
     const auto stretched = [](WKSPoint at, Direction vector) { return at + WKSPoint{3 * vector.x, vector.y}; };
     BufferPen(style, 1, steps, stretched, curves).Disc({10, 50});
     EXPECT_NEAR(RingArea(curves.points), 3 * pi, 1e-4);
+}
+
+// The next buffer of a thread uses the memory of the last one again, but not what a large job leaves half done.
+TEST(Buffer, AStoppedJobKeepsNoMemory) {
+    constexpr size_t kMuch = 16 << 20;
+    const auto held = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    samples::Points weave;  // its first half crosses all of the other
+    for (int i = 0; i < 500; ++i) weave.push_back({i / 500.0, i % 2 * 1.0});
+    for (int i = 0; i < 500; ++i) weave.push_back({i % 2 * 1.0, i / 500.0});
+    const Path path{weave};
+    const size_t before = held();
+    try {
+        Buffers(kFine, {}, [&](double) { return held() < before + kMuch; }).Make({Kind::Lines, {&path, 1}}, 1e-4);
+    } catch (Status status) { EXPECT_EQ(status, kCancelled); }
+    EXPECT_LT(held(), before + kMuch / 4);
 }
 
 TEST(Buffer, RefusesNumbersWithoutMeaning) {

@@ -40,6 +40,12 @@ public:
     double LeastDistance() const { return sure_; }                               // of points that are surely two
     const Box& BoxOf(uint32_t segment) const { return segmentBoxes_[segment]; }  // with half the clearance
 
+    // Visits the segments that may be within the clearance of a point.
+    template <class Visit>
+    void ForEachNear(WKSPoint p, Visit&& visit) const {
+        tree_.ForEachNear(Box::Round(p, p, clearance_), visit);
+    }
+
     // Visits the segments whose boxes reach a ray that runs from the point to the west.
     template <class Visit>
     void ForEachWestOf(WKSPoint p, Visit&& visit) const {

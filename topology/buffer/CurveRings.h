@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <algorithm>
+
 #include "topology/base/Box.h"
 #include "topology/buffer/BufferCurve.h"
 
@@ -25,6 +27,7 @@ struct CurveSegment {
     bool IsArc() const { return circle != kNoCircle; }
     // In which an arc runs where it lies in a direction from its centre.
     Direction HeadingAt(Direction through) const { return turn * LeftNormal(through); }
+    Direction HeadingFrom(WKSPoint p) const { return IsArc() ? HeadingAt(Unit(p - centre)) : along; }
     Direction StartDirection() const { return IsArc() ? HeadingAt(from) : along; }
     Direction EndDirection() const { return IsArc() ? HeadingAt(to) : along; }
 
@@ -35,6 +38,13 @@ struct CurveSegment {
         const bool isAfterStart = turn * Cross(from, through) > 0, isBeforeEnd = turn * Cross(through, to) > 0;
         const bool isMajor = turn * Cross(from, to) < 0;  // more than half a circle
         return isMajor ? isAfterStart || isBeforeEnd : isAfterStart && isBeforeEnd;
+    }
+
+    WKSPoint NearestTo(WKSPoint p) const {
+        if (!IsArc()) return a + std::clamp(Dot(along, p - a), 0.0, length) * along;
+        const Direction through = Unit(p - centre);
+        if (Spans(through)) return centre + radius * through;
+        return SquaredDistance(p, a) < SquaredDistance(p, b) ? a : b;
     }
 
     // A number that rises along the arc, from 0 to less than 4.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "math/base/Rings.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/RingOrder.h"
 
 namespace ZEPH::topology {
@@ -29,50 +30,6 @@ bool OutlineWalk::SortPassages() {
     return true;
 }
 
-// Beyond the westernmost point of a ring nothing is inside of it. False when the curve turns back there.
-bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve) const {
-    const std::span segments = curves_.Segments();
-    uint32_t west = curve.first;
-    for (uint32_t i = curve.first + 1; i < curve.end; ++i) {
-        if (crossings_.BoxOf(i).x0 < crossings_.BoxOf(west).x0) west = i;
-    }
-    const CurveSegment& segment = segments[west];
-    constexpr Direction kWest{-1, 0};
-    if (segment.IsArc() && segment.Spans(kWest)) {
-        ring.start = {west, segment.PositionOf(kWest)};
-        ring.startPoint = segment.centre + segment.radius * kWest;
-        ring.atStart = {segment.turn < 0 ? 0 : -1, 0};
-        return true;
-    }
-    const bool isAtStart = segment.a.x <= segment.b.x;
-    const uint32_t before = !isAtStart ? west : west > curve.first ? west - 1 : curve.end - 1;
-    const Direction in = segments[before].EndDirection(), out = segments[segments[before].next].StartDirection();
-    // An arc's end may lie a little beside its circle, so that a turn as slight as that tells nothing.
-    constexpr double kLeastTurn = 1e-6;
-    const double turn = Cross(in, out);
-    const bool goesNorth = in.y > 0 && out.y > 0, goesSouth = in.y < 0 && out.y < 0;
-    if (!goesNorth && !goesSouth && std::fabs(turn) <= kLeastTurn) return false;
-    const bool isClockwise = goesNorth || (!goesSouth && turn < 0);
-    ring.start = {west, isAtStart ? -HUGE_VAL : HUGE_VAL};
-    ring.startPoint = isAtStart ? segment.a : segment.b;
-    ring.atStart = {isClockwise ? 0 : -1, 0};
-    return true;
-}
-
-// Where an area shrinks by just half the width of its westernmost arm, both sides of that come to lie on each other there, and
-// rounding decides which way the curve turns.
-bool OutlineWalk::IsAnyStartDoubtful() const {
-    const auto isByStart = [this](const Position& position) {
-        const std::span segments = curves_.Segments();
-        const uint32_t start = RingOf(position.segment).start.segment;
-        return position.segment == start || segments[position.segment].next == start ||
-               segments[start].next == position.segment;
-    };
-    return shrinks_ && std::ranges::any_of(crossings_.Encounters(), [&](const CurveCrossings::Encounter& encounter) {
-               return isByStart(encounter[0]) || isByStart(encounter[1]);
-           });
-}
-
 // How often a segment takes its ring clockwise round a point to the east of it: its chord may, and an arc encloses what
 // lies between the two. A point on a chord is to one side of it, whichever way the chord leads: two half circles share one.
 static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
@@ -88,28 +45,49 @@ static int32_t WindingBy(const CurveSegment& segment, WKSPoint p) {
     return byChord + (isEnclosed ? bulgesLeft ? 1 : -1 : 0);
 }
 
-// Adds what the other rings wind round the start of this one.
-void OutlineWalk::CountOthers(Ring& ring, const Watch& watch) {
-    const size_t number = static_cast<size_t>(&ring - rings_.data());
-    const std::span segments = curves_.Segments();
+auto OutlineWalk::WindingsAt(WKSPoint p, uint32_t ownGroup, const Watch& watch) -> Windings {
+    Windings windings{};
     size_t counted = 0;
-    crossings_.ForEachWestOf(ring.startPoint, [&](uint32_t segment) {
+    crossings_.ForEachWestOf(p, [&](uint32_t segment) {
         ++counted;
-        if (curves_.RingOf(segment) == number) return;
-        const uint32_t group = RingOf(segment).group;
-        const int32_t winding = WindingBy(segments[segment], ring.startPoint);
-        if (group == ring.group) {
-            ring.atStart.left += winding;
+        const uint32_t group = GroupOf(curves_.Rings()[curves_.RingOf(segment)]);
+        const int32_t winding = WindingBy(curves_.Segments()[segment], p);
+        if (group == ownGroup) {
+            windings.left += winding;
         } else if (winding != 0) {
             const bool wasCovered = windings_[group] > 0;
             windings_[group] += winding;
-            ring.atStart.covers += (windings_[group] > 0) - wasCovered;
+            windings.covers += (windings_[group] > 0) - wasCovered;
             counted_.push_back(group);
         }
     });
     for (uint32_t group : counted_) windings_[group] = 0;
     counted_.clear();
     watch.Spend(counted);
+    return windings;
+}
+
+// Counts what is wound round the left side of a ring, at a place where no other curve is near. False if there is none.
+bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve, const Watch& watch) {
+    const std::span segments = curves_.Segments();
+    const auto isAlone = [&](uint32_t number, WKSPoint p) {
+        bool isAlone = true;
+        crossings_.ForEachNear(p, [&](uint32_t i) {
+            isAlone &= i == number || SquaredDistance(segments[i].NearestTo(p), p) > clearance_ * clearance_;
+        });
+        return isAlone;
+    };
+    for (uint32_t number = curve.first; number < curve.end; ++number) {
+        const CurveSegment& segment = segments[number];
+        const WKSPoint middle = segment.Middle();
+        if (!isAlone(number, middle)) continue;
+        const Direction through = segment.IsArc() ? Unit(middle - segment.centre) : Direction{};
+        const Direction heading = segment.IsArc() ? segment.HeadingAt(through) : segment.along;
+        ring.start = {number, segment.IsArc() ? segment.PositionOf(through) : segment.length / 2};
+        ring.atStart = WindingsAt(middle + clearance_ / 2 * LeftNormal(heading), ring.group, watch);
+        return true;
+    }
+    return false;
 }
 
 // Visits the passages of a ring in the order in which its curve comes to them from its start on.
@@ -123,21 +101,18 @@ void OutlineWalk::Follow(const Ring& ring, Visit&& visit) {
 
 bool OutlineWalk::Wind(const Watch& watch) {
     rings_.clear();
-    uint32_t passage = 0, groups = 0;
-    for (const CurveRings::Ring& curve : curves_.Rings()) {
-        Ring ring{};
-        ring.first = passage;
-        ring.group = shrinks_ ? 0 : curve.group;
-        while (passage < passages_.size() && passages_[passage].at.segment < curve.end) ++passage;
-        ring.end = passage;
-        if (!FindStart(ring, curve)) return false;
-        groups = std::max(groups, ring.group + 1);
-        rings_.push_back(ring);
-    }
-    if (IsAnyStartDoubtful()) return false;
+    uint32_t groups = 0;
+    for (const CurveRings::Ring& curve : curves_.Rings()) groups = std::max(groups, GroupOf(curve) + 1);
     windings_.assign(groups, 0);
     counted_.clear();
-    if (rings_.size() > 1) std::ranges::for_each(rings_, [&](Ring& ring) { CountOthers(ring, watch); });
+    uint32_t passage = 0;
+    for (const CurveRings::Ring& curve : curves_.Rings()) {
+        Ring ring{passage, passage, GroupOf(curve), {}, {}};
+        while (passage < passages_.size() && passages_[passage].at.segment < curve.end) ++passage;
+        ring.end = passage;
+        if (!FindStart(ring, curve, watch)) return false;
+        rings_.push_back(ring);
+    }
 
     const auto isOwn = [this](const Passage& passage) {
         return RingOf(passage.at.segment).group == RingOf(passages_[Twin(passage)].at.segment).group;
@@ -221,9 +196,9 @@ public:
     // The memory of an earlier shape serves again.
     OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double clearance, Shape& shape)
         : raw_(raw), steps_(steps), clearance_(clearance), shape_(shape) {
-        shape.points.clear();
         shape.parts.clear();
-        shape.curves.clear();
+        MakeRoom(shape.points, raw.points.size());
+        MakeRoom(shape.curves, raw.runs.size());
     }
 
     // An end of a stretch. At a sharp corner the outline comes near itself, and needs no lines there that follow an arc.
@@ -237,6 +212,7 @@ public:
 
     void StartRing(WKSPoint p) {
         firstOfRing_ = Count();
+        firstCurve_ = shape_.curves.size();
         shape_.points.push_back(p);
     }
 
@@ -265,23 +241,31 @@ public:
             return;
         }
         shape_.points.resize(firstOfRing_);
-        std::erase_if(shape_.curves, [this](const CurvePiece& piece) { return piece.first >= firstOfRing_; });
+        shape_.curves.resize(firstCurve_);
     }
 
     // Whether points have become one.
     bool HaveMerged() const { return haveMerged_; }
-
-    Shape Take(bool isTurnedRound) {
-        if (isTurnedRound) TurnRingsRound(shape_);
-        return shape_;
-    }
 
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
 
     bool IsSliver(std::span<const WKSPoint> ring) const {
         constexpr size_t kFewPoints = 32;  // slivers lie between a few segments
-        return ring.size() < kFewPoints && 2 * std::fabs(RingArea(ring)) <= clearance_ * PathLength(ring);
+        if (ring.size() >= kFewPoints || 2 * std::fabs(RingArea(ring)) > clearance_ * PathLength(ring)) return false;
+        // On the whole. It may still lead from one wide place to another.
+        const std::span corners = ring.first(ring.size() - 1);
+        return std::ranges::all_of(corners, [&](const WKSPoint& p) { return LeadsBackAt(ring, p); });
+    }
+    // Whether a ring comes back beside one of its corners.
+    bool LeadsBackAt(std::span<const WKSPoint> ring, const WKSPoint& corner) const {
+        const WKSPoint out = (&corner)[1] - corner;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint line = ring[i] - ring[i - 1], to = corner - ring[i - 1];
+            const double along = std::clamp(Dot(line, to) / SquaredLength(line), 0.0, 1.0);
+            if (Dot(line, out) < 0 && SquaredDistance(to, along * line) <= clearance_ * clearance_) return true;
+        }
+        return false;
     }
 
     // What is no longer than the clearance becomes its start.
@@ -347,6 +331,7 @@ private:
     bool haveMerged_ = false;
     Shape& shape_;
     uint32_t firstOfRing_ = 0;
+    size_t firstCurve_ = 0;  // of the ring
 };
 
 }  // namespace
@@ -400,9 +385,14 @@ Shape OutlineWalk::TraceRings(const RawCurves& raw, const ArcSteps& steps) {
         outline.CloseRing();
     }
     isClear_ = !outline.HaveMerged() && IsSurelyClear();
-    Shape shape = outline.Take(shrinks_);
+    if (shrinks_) TurnRingsRound(drawn_);
+    constexpr size_t kManyPoints = 1 << 12;
+    Shape shape = drawn_.points.size() > kManyPoints ? std::move(drawn_) : drawn_;
     isClear_ = isClear_ || IsClear(shape, raw.circles);
-    return shape;
+    constexpr int kMostMoves = 8;
+    if (!isClear_) drawn_ = shape;
+    for (int i = 0; !isClear_ && i < kMostMoves && MoveApart(shape); ++i) isClear_ = IsClear(shape, raw.circles);
+    return std::move(isClear_ ? shape : drawn_);
 }
 
 // Looks at the outline alone.
@@ -420,6 +410,32 @@ bool OutlineWalk::IsClear(const Shape& outline, std::span<const Circle> circles)
     curves_.Load(traced_, 0, 0);
     return crossings_.Find(curves_, clearance_, {}) && crossings_.Crossings().empty() &&
            crossings_.Encounters().empty();
+}
+
+// Where two stretches of the outline are too near to each other at some place, a corner there is moved away from the other
+// stretch. False where they run on like that.
+bool OutlineWalk::MoveApart(Shape& outline) const {
+    constexpr double kPlace = 32;  // clearances
+    if (!crossings_.Crossings().empty() || crossings_.Encounters().empty()) return false;
+    const std::span segments = curves_.Segments();
+    for (const auto& [corner, other] : crossings_.Encounters()) {
+        if (std::isfinite(corner.along)) return false;
+        const CurveSegment &way = segments[corner.segment], &beside = segments[other.segment];
+        const uint32_t number = way.firstPoint + (corner.along > 0 ? way.count : 0);
+        const WKSPoint p = outline.points[number], nearest = beside.NearestTo(p), gap = p - nearest;
+        const Direction along = beside.HeadingFrom(nearest),
+                        heading = way.HeadingFrom(corner.along > 0 ? way.b : way.a);
+        if (kPlace * std::fabs(Cross(along, heading)) < 1) return false;
+        const double width = Length(gap), wanted = 1.01 * clearance_;
+        if (width <= crossings_.LeastDistance()) return false;
+        if (width >= wanted) continue;
+        const WKSPoint moved = p + (wanted / width - 1) * gap;
+        const auto part = std::prev(std::ranges::upper_bound(outline.parts, number, {}, &Part::first));
+        const uint32_t last = part->first + part->count - 1;
+        outline.points[number] = moved;
+        if (number == part->first || number == last) outline.points[part->first] = outline.points[last] = moved;
+    }
+    return true;
 }
 
 bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {

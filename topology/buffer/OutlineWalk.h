@@ -1,7 +1,7 @@
 // The outline of a buffer by a walk along its raw curve, for curves that cross themselves only here and there.
 //
-// Each crossing changes by one how often the curve winds round what lies on its left. So one pass along a ring, from its
-// westernmost point on, numbers all its stretches, and the outline is made of those with nothing on their left. It is
+// Each crossing changes by one how often the curve winds round what lies on its left. So one pass along a ring, from a place
+// on where that has been counted, numbers all its stretches, and the outline is made of those with nothing on their left. It is
 // traced from crossing to crossing, where it changes to the other curve. With n segments and k crossings that takes
 // n log n + k log k steps.
 //
@@ -54,8 +54,7 @@ private:
     struct Ring {
         uint32_t first, end;  // passages
         uint32_t group;
-        Position start;  // its westernmost point
-        WKSPoint startPoint;
+        Position start;  // where its windings are known
         Windings atStart;
     };
 
@@ -85,9 +84,9 @@ private:
     }
 
     bool SortPassages();
-    bool FindStart(Ring&, const CurveRings::Ring&) const;
-    bool IsAnyStartDoubtful() const;
-    void CountOthers(Ring&, const Watch&);
+    uint32_t GroupOf(const CurveRings::Ring& curve) const { return shrinks_ ? 0 : curve.group; }
+    Windings WindingsAt(WKSPoint, uint32_t ownGroup, const Watch&);
+    bool FindStart(Ring&, const CurveRings::Ring&, const Watch&);
     template <class Visit>
     void Follow(const Ring&, Visit&&);
     bool Wind(const Watch&);
@@ -103,6 +102,7 @@ private:
     bool IsLongEnough(uint32_t passage) const;
     bool IsSurelyClear() const;
     bool IsClear(const Shape& outline, std::span<const Circle>);
+    bool MoveApart(Shape& outline) const;
     bool IsWholeOutline(const Ring&) const;
     Shape TraceRings(const RawCurves&, const ArcSteps&);
 

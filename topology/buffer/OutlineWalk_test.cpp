@@ -45,5 +45,23 @@ TEST(OutlineWalk, RoundDiscs) {
     }
 }
 
+// Behind a sharp corner at (0, 0), the end of a short side lies within the tolerance of the line below it.
+TEST(OutlineWalk, MovesACornerAwayFromALineBesideIt) {
+    constexpr double kTolerance = 1e-3;
+    RawCurves curves;
+    const std::vector<WKSPoint> rings[] = {{{-10, -10}, {-10, 0}, {10, 0}, {10, -10}},
+                                           {{-5, -1}, {-5, 5}, {5, 5}, {0.004, 0.0009}, {-4, -0.9}}};
+    for (const std::vector<WKSPoint>& ring : rings) {
+        curves.BeginGroup();
+        curves.points.insert(curves.points.end(), ring.begin(), ring.end());
+        curves.CloseRing();
+    }
+    OutlineWalk walk;
+    const std::optional<Shape> outline = walk.Trace(curves, ArcSteps(1, kTolerance), kTolerance, false, {});
+    ASSERT_TRUE(outline);
+    EXPECT_TRUE(walk.IsClear());
+    EXPECT_NEAR(RingArea(outline->points), 237.5, 0.01);
+}
+
 }  // namespace
 }  // namespace ZEPH::topology

@@ -195,7 +195,9 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         }
         const PolycurveView view = View().HasCurves() ? lines.View() : View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
-        const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
+        // A cut changes the vertices, or takes empty parts out.
+        const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
+        const PolycurveView plane = isWhole ? view : data.View();
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const double surface = projection::SurfaceArea(frame.Ellipsoid());
         // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.

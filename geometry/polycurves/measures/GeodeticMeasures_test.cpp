@@ -122,6 +122,15 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
     }
 }
 
+TEST(GeodeticMeasures, EmptyRingsDoNotCountWhereAMapIsCut) {
+    PolycurveData island =
+        CopyOf(ViewOf(*FromText("POLYGON ((-20040000 0, -20040000 9000, -20030000 9000, -20030000 0, -20040000 0))")));
+    const double area = GeodeticAreaOf(ComPtr<IGeometry>(NewPolycurve(island, Reference(3857).Get())->This()));
+    EXPECT_NEAR(area, 89.4, 0.1);
+    island.StartPart();
+    EXPECT_EQ(GeodeticAreaOf(ComPtr<IGeometry>(NewPolycurve(island, Reference(3857).Get())->This())), area);
+}
+
 TEST(GeodeticMeasures, LinesKeepTheHeightsOfTheirEnds) {
     const auto from = FromText("POINT Z (15 0 100)", Reference(4326).Get()),
                to = FromText("POINT Z (17 0 300)", Reference(4326).Get()), line = FromText("LINESTRING Z EMPTY");

@@ -70,7 +70,7 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         }
         const ToleranceScope tolerances(This(), Awareness());
         line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
-        if (isPolygon_) CloseOverPole(line, half);
+        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half);
         bool isKnownSimple = false;
         if (Query<IProjectedCoordinateSystem>(reference_)) {
             ProjectPolycurve(line, isKnownSimple, *globe, *reference_, {});

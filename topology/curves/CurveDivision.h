@@ -8,10 +8,10 @@
 #include <memory>
 #include <optional>
 
-#include "operators/topologybridge/CurveLines.h"
+#include "topology/curves/CurveLines.h"
 #include "topology/base/NearLines.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
 // A segment that is a curve, or a line or a point near to one.
 struct DividedSegment {
@@ -31,8 +31,8 @@ struct DividedSegment {
 
 // What lies between two positions on a segment, and the line that stands for it.
 struct SegmentPiece {
-    uint32_t segment = topology::kNone;
-    uint32_t halves = topology::kNone;  // number of the first one; the second is the next
+    uint32_t segment = kNone;
+    uint32_t halves = kNone;  // number of the first one; the second is the next
     SegmentPosition start, end;
     double stray = 0;                    // the curve is no farther from the line
     bool isFirst = true, isLast = true;  // begins or ends where its segment does, or at a break
@@ -67,13 +67,13 @@ struct CurveCopy {
 
 class CurveDivision {
 public:
-    CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation);
+    CurveDivision(const Frame& frame, std::span<const Operand> operands, const Watch& watch, double mostDeviation);
 
     CurveVertices TakeBreaks();
     CurveVertices Lines();
 
 private:
-    static constexpr size_t kStep = 1024;          // pieces or pairs between two looks at the limits of the work
+    static constexpr size_t kWork = 1024;          // edges that are handled in the time of two curves, at the most
     static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
 
     static constexpr double kClear = 2.5;  // in tolerances
@@ -93,6 +93,16 @@ private:
         int count = 0;
         CommonEnd ends[4];
     };
+
+    // Before there is no memory left for what a caller's numbers ask for.
+    void Expect(double vertices) const {
+        if (vertices > mostVertices_) throw kTooManyNodes;
+    }
+    void Make(double vertices) { Expect(made_ += vertices); }
+    void NotePairs(size_t pairs) const {
+        watch_.Spend(kWork);
+        Expect(static_cast<double>(pairs) / kPairsForVertex);
+    }
 
     double Tolerance() const { return tolerances_.xy; }
     const DividedSegment& SegmentOf(const SegmentPiece& piece) const { return segments_[piece.segment]; }
@@ -134,12 +144,12 @@ private:
     }
     bool Halve(uint32_t number) { return DivideAt(number, MiddleOf(pieces_[number])); }
     bool DivideAt(uint32_t number, const SegmentPosition& position);
-    bool IsLeaf(uint32_t piece) const { return pieces_[piece].halves == topology::kNone; }
+    bool IsLeaf(uint32_t piece) const { return pieces_[piece].halves == kNone; }
     bool IsFine(uint32_t piece) const { return pieces_[piece].stray <= SegmentOf(pieces_[piece]).finest; }
     std::vector<uint32_t> LeavesOfCurves() const;
-    topology::WideLine RoomAround(const SegmentPiece& piece) const;
+    WideLine RoomAround(const SegmentPiece& piece) const;
     template <class Visit>
-    void ForEachNear(std::span<const topology::WideLine> lines, std::span<const topology::WideLine> curves, Visit&&);
+    void ForEachNear(std::span<const WideLine> lines, std::span<const WideLine> curves, Visit&&);
     void AddLinesNearCurves();
     void FindNearPieces();
     // What ends on the middle of a segment needs a break there first.
@@ -147,8 +157,10 @@ private:
     // Whether what two pieces stand for may come within the tolerance of each other, elsewhere than at a common end.
     bool MayMeet(const SegmentPiece& a, const SegmentPiece& b) const;
 
-    std::span<const TopologyOperand> operands_;
+    const std::span<const Operand> operands_;
     const Tolerances tolerances_;
+    const double mostVertices_;
+    const Watch watch_;
     const double mostDeviation_;
     std::vector<DividedSegment> segments_;
     std::vector<CurveCopy> copies_;
@@ -158,7 +170,7 @@ private:
     std::vector<std::pair<uint32_t, uint32_t>> beside_;  // of these, pairs that need no finer lines as they are
     CurveVertices breaks_;
     bool areBreaksKnown_ = false;
-    size_t steps_ = 0;
+    double made_ = 0;  // vertices
 };
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

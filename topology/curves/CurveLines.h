@@ -11,9 +11,10 @@
 #include <cmath>
 #include <vector>
 
-#include "operators/topologybridge/TopologyOperand.h"
+#include "topology/base/Watch.h"
+#include "topology/curves/Operand.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
 // A new vertex between the ends of a segment.
 struct CurveVertex {
@@ -30,10 +31,10 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 
 // Where true curves meet other segments elsewhere than at common vertices; none within the tolerance of another one or of
 // an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
-CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance);
+CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> operands, const Watch& watch);
 
 // The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`.
-CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance,
+CurveVertices DivideCurves(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
                            double mostDeviation = HUGE_VAL);
 
 // Beyond the size of the Earth, curves are followed to a share of their own size. Else one that reaches out to 1e15 would
@@ -47,4 +48,4 @@ double StrayOf(const AnySegment& segment, const SegmentPosition& start, const Se
 // leaves alone even where one is a thousand million times as long as the other.
 bool AreLinesWithin(double reach, const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1);
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

@@ -1,16 +1,15 @@
-#include "operators/topologybridge/CurveContacts.h"
+#include "topology/curves/CurveContacts.h"
 
 #include <cmath>
 #include <numbers>
 
 #include "math/base/NumericSolvers.h"
 #include "math/curves/CurvePieces.h"
-#include "operators/topologybridge/CurveLines.h"
-#include "runtime/WorkLimits.h"
+#include "topology/curves/CurveLines.h"
 #include "topology/arrangement/Net.h"
 #include "topology/base/BoxTree.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
 namespace {
 
@@ -122,19 +121,20 @@ private:
 
 class ContactSearch {
 public:
-    ContactSearch(const PolycurveView& view, double tolerance, bool findsAll)
+    ContactSearch(const PolycurveView& view, double tolerance, const Watch& watch, bool findsAll)
         : view_(view),
+          watch_(watch),
           tolerances_{.xy = tolerance, .xyInForce = true},
-          reach_((findsAll ? kMore : 1) * topology::Net::kSettledReach * tolerance),
-          room_(kMore * topology::Net::kSettledReach * tolerance),
+          reach_((findsAll ? kMore : 1) * Net::kSettledReach * tolerance),
+          room_(kMore * Net::kSettledReach * tolerance),
           findsAll_(findsAll) {}
 
     std::vector<CurveContact> Run() {
         Divide();
-        topology::ScatteredBoxTree tree;
+        ScatteredBoxTree tree;
         tree.Build(boxes_);
         tree.ForEachPair([&](uint32_t i, uint32_t k) {
-            Step();
+            watch_.Spend(kWork);
             const BoxedPart *a = &parts_[i], *b = &parts_[k];
             if (IsDone() || (a->IsLine() && b->IsLine()) || AreOnClearCircles(*a, *b)) return;
             if (a->IsLine()) std::swap(a, b);
@@ -150,6 +150,7 @@ public:
 
 private:
     static constexpr size_t kMostHalvings = 256;  // for each piece
+    static constexpr size_t kWork = 1024;         // edges that are handled in the time of two pieces, at the most
     static constexpr double kMore = 1.1;
     static constexpr Tolerances kExact{.xy = 0, .xyInForce = true};
     static constexpr double kHook = 2;  // in tolerances: no piece of a curve is shorter
@@ -162,12 +163,9 @@ private:
         WKSPoint centre{};
         double radius = 0;  // none
 
-        bool IsLine() const { return curve == topology::kNone; }
+        bool IsLine() const { return curve == kNone; }
     };
 
-    void Step() {
-        if (++steps_ % 1024 == 0) WorkLimits::Current().GoOn();
-    }
     bool IsDone() const { return !findsAll_ && !contacts_.empty(); }
 
     void Divide() {
@@ -176,7 +174,7 @@ private:
         boxes_.reserve(view_.points.size());
         for (const PolySegment& segment : Segments(view_)) {
             if (segment.IsLine()) {
-                Add({topology::kNone, 0, 1, {0, segment.from}, {1, segment.to}});
+                Add({kNone, 0, 1, {0, segment.from}, {1, segment.to}});
                 continue;
             }
             const DividedCurve& curve = curves_.emplace_back(Divided(segment));
@@ -205,8 +203,8 @@ private:
     void Add(const BoxedPart& part) { Add(part, EnvelopeOf(part.start.point, part.end.point)); }
     void Add(const BoxedPart& part, const WKSEnvelope& extent) {
         parts_.push_back(part);
-        boxes_.push_back(topology::Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax},
-                                              (room_ + kHook * tolerances_.xy) / 2));
+        boxes_.push_back(
+            Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax}, (room_ + kHook * tolerances_.xy) / 2));
     }
 
     DividedCurve Divided(const PolySegment& segment) const {
@@ -257,7 +255,7 @@ private:
         }
     }
     void Compare(const Piece& first, int pieceOfA, const Piece& second, int pieceOfB) {
-        Step();
+        watch_.Spend(kWork);
         const DividedCurve &a = first.curve, &b = second.curve;
         if (IsDone() || PartAtCommonEnd(a, pieceOfA, b, pieceOfB)) return;
         std::vector<Tip> tips;
@@ -445,7 +443,7 @@ private:
 
     // Halves the pieces until they are far apart, or as good as straight.
     void Approach(const Piece& a, const Piece& b) {
-        Step();
+        watch_.Spend(kWork);
         if (IsDone() || !MayMeet(a, b) || StaysClearOf(a, b) || StaysClearOf(b, a)) return;
         // Curves that run along each other at about the reach could be halved for ever. In doubt, they are too near.
         if (halvings_++ > kMostHalvings * (parts_.size() + kMostHalvings)) {
@@ -478,26 +476,27 @@ private:
     }
 
     const PolycurveView& view_;
+    const Watch watch_;
     const Tolerances tolerances_;
     const double reach_;  // what is no farther is too near
     const double room_;   // from a common end on, two curves are near to each other until they have it between them
     const bool findsAll_;
     std::vector<DividedCurve> curves_;
     std::vector<BoxedPart> parts_;
-    std::vector<topology::Box> boxes_;
+    std::vector<Box> boxes_;
     std::vector<CurveContact> contacts_;
-    size_t steps_ = 0, halvings_ = 0;
+    size_t halvings_ = 0;
 };
 
 }  // namespace
 
-bool HasCurveContact(const PolycurveView& view, double tolerance) {
-    return view.HasCurves() && !ContactSearch(view, tolerance, false).Run().empty();
+bool HasCurveContact(const PolycurveView& view, double tolerance, const Watch& watch) {
+    return view.HasCurves() && !ContactSearch(view, tolerance, watch, false).Run().empty();
 }
 
-std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance) {
+std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance, const Watch& watch) {
     if (!view.HasCurves()) return {};
-    std::vector<CurveContact> contacts = ContactSearch(view, tolerance, true).Run();
+    std::vector<CurveContact> contacts = ContactSearch(view, tolerance, watch, true).Run();
     std::ranges::sort(contacts, {}, [](const CurveContact& one) { return std::pair(one.vertex, one.from); });
     size_t kept = 0;
     for (const CurveContact& next : contacts) {
@@ -509,4 +508,4 @@ std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double to
     return contacts;
 }
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

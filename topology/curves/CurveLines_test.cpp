@@ -1,17 +1,17 @@
-#include "operators/topologybridge/CurveLines.h"
+#include "topology/curves/CurveLines.h"
 
 #include <gtest/gtest.h>
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/topologybridge/CurveContacts.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
+#include "topology/curves/CurveContacts.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
-using Arcs = std::vector<CircularArcCore>;
+using ArcRing = std::vector<CircularArcCore>;
 
-static PolycurveData RingOf(const Arcs& arcs) {
+static PolycurveData RingOf(const ArcRing& arcs) {
     PolycurveData data{.areas = true};
     data.StartPart();
     data.Add(arcs[0].from);
@@ -36,8 +36,8 @@ TEST(CurveLines, AreFineOnlyWhereCurvesComeNear) {
         {"one circle twice", Disc(0, 0, 1000), Disc(0, 0, 1000), 30},
     };
     for (const auto& [name, first, second, most] : cases) {
-        const TopologyOperand operands[] = {TopologyOperand(first.View()), TopologyOperand(second.View())};
-        const CurveVertices vertices = DivideCurves(operands, 0.001);
+        const Operand operands[] = {Operand(first.View()), Operand(second.View())};
+        const CurveVertices vertices = DivideCurves({0, 0, 1e6, 0.001}, operands, {});
         EXPECT_LE(vertices[0].size() + vertices[1].size(), most) << name;
         EXPECT_GE(vertices[0].size(), 15u) << name;
     }
@@ -48,10 +48,10 @@ TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const WKSPoint corner{955.3009, 295.2967}, other{519, 567};
     const PolycurveData circle = Disc(0, 0, 1000), parcel = RingOf({ArcThrough(corner, {767.0259, 479.1223}, other),
                                                                     ArcThrough(other, {776.3803, 494.1435}, corner)});
-    const TopologyOperand operands[] = {TopologyOperand(circle.View()), TopologyOperand(parcel.View())};
-    const TopologyOverlay intersection{topology::Operation::Intersection, GeometryDimension::Areas};
-    const double both = Area(UnionOf(operands, nullptr, 0).View()),
-                 common = Area(OverlayOf(intersection, nullptr, operands[0], operands[1]).View());
+    const Operand operands[] = {Operand(circle.View()), Operand(parcel.View())};
+    const operators::TopologyOverlay intersection{Operation::Intersection, GeometryDimension::Areas};
+    const double both = Area(operators::UnionOf(operands, nullptr, 0).View()),
+                 common = Area(operators::OverlayOf(intersection, nullptr, operands[0], operands[1]).View());
     EXPECT_NEAR(both + common, Area(circle.View()) + std::abs(Area(parcel.View())), 0.1);
 }
 
@@ -61,7 +61,7 @@ TEST(CurveLines, ASliverBetweenArcsIsSimple) {
     for (const double width : {0.0015, 0.015, 0.15}) {
         const PolycurveData sliver =
             RingOf({ArcThrough(start, {50, -6}, end), ArcThrough(end, {50, -6 - width}, start)});
-        EXPECT_EQ(TopologyValidateShape(sliver.View(), nullptr), NonSimpleReason::None) << width;
+        EXPECT_EQ(operators::TopologyValidateShape(sliver.View(), nullptr), NonSimpleReason::None) << width;
     }
 }
 
@@ -100,4 +100,4 @@ TEST(CurveContacts, AreNoneWhereLargeCurvesPart) {
     }
 }
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

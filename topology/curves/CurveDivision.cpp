@@ -1,17 +1,13 @@
-#include "operators/topologybridge/CurveDivision.h"
+#include "topology/curves/CurveDivision.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <unordered_map>
 
-#include "runtime/WorkLimits.h"
 #include "topology/base/NearLines.h"
 
-namespace ZEPH::operators {
-
-using topology::kNone;
-using topology::WideLine;
+namespace ZEPH::topology {
 
 static constexpr double kMostStray = 0.05;       // of a line's length; a circle has sixteen lines then
 static constexpr double kLeastEvenShare = 1e-8;  // of a curve's size: ten thousand lines, wherever it leads
@@ -19,10 +15,10 @@ static constexpr double kLeastEvenShare = 1e-8;  // of a curve's size: ten thous
 namespace {
 
 // What a curve is, whichever way it leads: kind, ends, and what shapes it between them.
-using Shape = std::array<double, 9>;
+using CurveShape = std::array<double, 9>;
 
 struct HashOfShape {
-    size_t operator()(const Shape& shape) const {
+    size_t operator()(const CurveShape& shape) const {
         uint64_t hash = 0;
         for (const double number : shape) {
             hash = (hash ^ std::bit_cast<uint64_t>(number)) * 0x9E3779B97F4A7C15;
@@ -33,21 +29,20 @@ struct HashOfShape {
 };
 
 struct DirectedShape {
-    Shape shape;
+    CurveShape shape;
     bool isReversed;
 };
 
 std::optional<DirectedShape> ShapeOf(const CircularArcCore& arc) {
     if (arc.form != CircularArcCore::Form::Arc) return std::nullopt;
-    const bool isReversed = arc.from == arc.to ? arc.sweep < 0 : topology::LeftOf(arc.to, arc.from);
+    const bool isReversed = arc.from == arc.to ? arc.sweep < 0 : LeftOf(arc.to, arc.from);
     const WKSPoint &from = isReversed ? arc.to : arc.from, &to = isReversed ? arc.from : arc.to;
     return {{{1, from.x, from.y, to.x, to.y, arc.center.x, arc.center.y, isReversed ? -arc.sweep : arc.sweep, 0},
              isReversed}};
 }
 std::optional<DirectedShape> ShapeOf(const BezierCore& curve) {
     const bool isClosed = curve.from == curve.to;
-    const bool isReversed =
-        isClosed ? topology::LeftOf(curve.toControl, curve.fromControl) : topology::LeftOf(curve.to, curve.from);
+    const bool isReversed = isClosed ? LeftOf(curve.toControl, curve.fromControl) : LeftOf(curve.to, curve.from);
     const BezierCore forward =
         isReversed ? BezierCore{curve.to, curve.toControl, curve.fromControl, curve.from} : curve;
     const auto& [from, fromControl, toControl, to] =
@@ -66,9 +61,9 @@ void CurveDivision::AddCurves() {
         uint32_t number;
         bool isReversed;
     };
-    std::unordered_map<Shape, Original, HashOfShape> originals;
+    std::unordered_map<CurveShape, Original, HashOfShape> originals;
     size_t curves = 0;
-    for (const TopologyOperand& operand : operands_) curves += operand.view.curves.size();
+    for (const Operand& operand : operands_) curves += operand.view.curves.size();
     segments_.reserve(curves);
     for (uint32_t i = 0; i < operands_.size(); ++i) {
         if (!operands_[i].view.HasCurves()) continue;
@@ -125,7 +120,7 @@ void CurveDivision::AddWhole(DividedSegment&& segment) {
 void CurveDivision::AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end) {
     roots_.push_back(static_cast<uint32_t>(pieces_.size()));
     // So far out that not even its bend is a number, no halving would come to an end.
-    if (!std::isfinite(pieces_.Add(PieceOf(segment, start, end)).stray)) throw topology::kOutOfBounds;
+    if (!std::isfinite(pieces_.Add(PieceOf(segment, start, end)).stray)) throw kOutOfBounds;
 }
 
 void CurveDivision::Divide() {
@@ -160,7 +155,8 @@ SegmentPosition CurveDivision::PositionOn(uint32_t segment, double parameter) co
 bool CurveDivision::DivideAt(uint32_t number, const SegmentPosition& position) {
     const SegmentPiece piece = pieces_[number];
     if (position.point == piece.start.point || position.point == piece.end.point) return false;
-    if (pieces_.size() % kStep == 0) WorkLimits::Current().Add(kStep / 2.0);  // lines
+    Make(0.5);  // two halves for a line
+    watch_.Spend(kWork);
     pieces_[number].halves = static_cast<uint32_t>(pieces_.size());
     for (const bool isSecond : {false, true}) {
         SegmentPiece half = PieceOf(piece.segment, isSecond ? position : piece.start, isSecond ? piece.end : position);
@@ -195,7 +191,7 @@ void CurveDivision::AddLinesNearCurves() {
     const std::vector<uint32_t> leaves = LeavesOfCurves();
     std::vector<WideLine> curves, others;
     curves.reserve(leaves.size());
-    topology::Box extent = topology::Box::Empty();
+    Box extent = Box::Empty();
     for (const uint32_t leaf : leaves) extent.Add(curves.emplace_back(RoomAround(pieces_[leaf])).Extent());
 
     std::vector<std::pair<uint32_t, uint32_t>> starts;  // operand and vertex
@@ -207,7 +203,7 @@ void CurveDivision::AddLinesNearCurves() {
     };
     for (uint32_t i = 0; i < operands_.size(); ++i) {
         const PolycurveView& view = operands_[i].view;
-        if (operands_[i].kind == topology::Kind::Points) {
+        if (operands_[i].kind == Kind::Points) {
             for (uint32_t k = 0; k < view.points.size(); ++k) {
                 consider(i, {.from = view.points[k], .to = view.points[k], .vertex = k});
             }
@@ -250,11 +246,8 @@ void CurveDivision::FindNearPieces() {
 
 template <class Visit>
 void CurveDivision::ForEachNear(std::span<const WideLine> lines, std::span<const WideLine> curves, Visit&& visit) {
-    topology::AllNearLines(lines, curves, {}, [&](uint32_t i, uint32_t k) {
-        if (++steps_ % kStep == 0) {
-            WorkLimits::Current().Expect(static_cast<double>(near_.size()) / kPairsForVertex);
-            WorkLimits::Current().GoOn();
-        }
+    AllNearLines(lines, curves, watch_, [&](uint32_t i, uint32_t k) {
+        NotePairs(near_.size());
         visit(i, k);
         return true;
     });
@@ -292,4 +285,4 @@ bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const 
     return !(lengthA < lengthB ? lengthA * (sine - slackB) > Tolerance() : lengthB * (sine - slackA) > Tolerance());
 }
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

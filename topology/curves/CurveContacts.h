@@ -8,8 +8,9 @@
 #include <vector>
 
 #include "math/polycurves/PolycurveView.h"
+#include "topology/base/Watch.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
 // A stretch of a curve that is too near to something.
 struct CurveContact {
@@ -19,10 +20,10 @@ struct CurveContact {
 
 // Vertices within the tolerance of each other are one. It takes about n log n steps for n segments, of which few crowd in one
 // place.
-bool HasCurveContact(const PolycurveView& view, double tolerance);
+bool HasCurveContact(const PolycurveView& view, double tolerance, const Watch& watch = {});
 
 // All of them, in order and apart from each other, and what would be one with a little less room: so that rounding never
 // decides whether a result is simple.
-std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance);
+std::vector<CurveContact> FindCurveContacts(const PolycurveView& view, double tolerance, const Watch& watch = {});
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology

@@ -1,19 +1,21 @@
-#include "operators/topologybridge/CurveLines.h"
+#include "topology/curves/CurveLines.h"
 
 #include <algorithm>
 #include <numeric>
 
 #include "math/curves/BezierBends.h"
 #include "math/curves/SegmentIntersections.h"
-#include "operators/topologybridge/CurveDivision.h"
-#include "runtime/WorkLimits.h"
+#include "topology/curves/CurveDivision.h"
 
-namespace ZEPH::operators {
+namespace ZEPH::topology {
 
-using topology::kNone;
-
-CurveDivision::CurveDivision(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation)
-    : operands_(operands), tolerances_{.xy = tolerance, .xyInForce = true}, mostDeviation_(mostDeviation) {
+CurveDivision::CurveDivision(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
+                             double mostDeviation)
+    : operands_(operands),
+      tolerances_{.xy = frame.tolerance, .xyInForce = true},
+      mostVertices_(frame.mostNodes),
+      watch_(watch),
+      mostDeviation_(mostDeviation) {
     AddCurves();
     if (segments_.empty()) return;
     Divide();
@@ -54,7 +56,7 @@ CurveVertices CurveDivision::Lines() {
         if (IsLeaf(i)) ends[SegmentOf(pieces_[i]).operand] += LinesAlong(pieces_[i]);
     }
     for (size_t i = 0; i < lines.size(); ++i) {
-        WorkLimits::Current().Add(ends[i]);
+        Make(ends[i]);
         lines[i].reserve(static_cast<size_t>(ends[i]));
     }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
@@ -69,14 +71,13 @@ void CurveDivision::FindBreaks() {
     std::ranges::sort(pairs);
     pairs.erase(std::unique(pairs.begin(), pairs.end()), pairs.end());
     std::vector<Break> wanted;
-    size_t done = 0, found = 0;
     for (const auto& [i, k] : pairs) {
-        if (++done % kStep == 0) WorkLimits::Current().Add(static_cast<double>(std::exchange(found, 0)));
+        watch_.Spend(kWork);
         const DividedSegment &a = segments_[i], &b = segments_[k];
         if (i == k || a.IsEllipticArc() || b.IsEllipticArc()) continue;
         const SegmentIntersections intersections =
             IntersectAny(a.core, ExtendNowhere, b.core, ExtendNowhere, tolerances_);
-        found += intersections.Found().size();
+        Make(static_cast<double>(intersections.Found().size()));
         for (const SegmentIntersection& intersection : intersections.Found()) {
             wanted.push_back({i, {intersection.parameterA, intersection.point}});
             wanted.push_back({k, {intersection.parameterB, intersection.point}});
@@ -130,10 +131,7 @@ void CurveDivision::DivideAtBreaks() {
 }
 
 void CurveDivision::Separate(uint32_t a, uint32_t b) {
-    if (++steps_ % kStep == 0) {
-        WorkLimits::Current().Expect(static_cast<double>(beside_.size()) / kPairsForVertex);
-        WorkLimits::Current().GoOn();
-    }
+    NotePairs(beside_.size());
     if ((IsFine(a) && IsFine(b)) || !MayMeet(pieces_[a], pieces_[b])) return;
     if (IsLeaf(a) && IsLeaf(b)) {
         const std::optional<Cut> cut = CutBetween(a, b);
@@ -299,12 +297,13 @@ double StrayOf(const AnySegment& segment, const SegmentPosition& start, const Se
     return std::visit([&](const auto& core) { return StrayOf(core, start, end); }, segment);
 }
 
-CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance) {
-    return CurveDivision(operands, tolerance, HUGE_VAL).TakeBreaks();
+CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> operands, const Watch& watch) {
+    return CurveDivision(frame, operands, watch, HUGE_VAL).TakeBreaks();
 }
 
-CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation) {
-    return CurveDivision(operands, tolerance, mostDeviation).Lines();
+CurveVertices DivideCurves(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
+                           double mostDeviation) {
+    return CurveDivision(frame, operands, watch, mostDeviation).Lines();
 }
 
-}  // namespace ZEPH::operators
+}  // namespace ZEPH::topology
