@@ -6,9 +6,9 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/SurfaceOf.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "topology/tessellation/Triangulation.h"
-#include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -29,9 +29,9 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
 
 static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
     if (!polygon.View().HasCurves()) return TrianglesOf(polygon.View());
-    const auto lines = NewPolycurve(CopyOf(polygon.View()), polygon.Reference());
-    Check(lines->DensifyByAngle(0, ThreadSettings::Current().defaultMaxDeviationAngle));
-    return TrianglesOf(lines->View());
+    const ToleranceScope tolerances(polygon.This());
+    const PolycurveData lines = LinesForSurface(polygon.View(), tolerances);
+    return TrianglesOf(lines.View());
 }
 
 std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
