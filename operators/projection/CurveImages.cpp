@@ -168,12 +168,13 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
         places.onCurve[i] = nearest.point;
         onRight[i] = nearest.right;
     }
-    if (!places.HoldAsMuch(onRight) || ground.IsFlattened(places.images[last / 2], places.MostDeviation()))
-        return false;
+    if (!places.HoldAsMuch(onRight)) return false;
+    if (ground.IsFlattened(places.images[last / 2], places.MostDeviation())) return false;
     const Places<WKSPointZ> there{places.count, ground.Find(places.images, places.count),
                                   ground.Find(places.onCurve, places.count)};
+    const double reachThere = there.MostDeviation();
     for (size_t i = 1; i < last; ++i) {
-        if (!(there.MostDeviation() >= Distance(there.images[i], there.onCurve[i]))) return false;
+        if (!(reachThere >= Distance(there.images[i], there.onCurve[i]))) return false;
     }
     return there.HoldAsMuch(onRight);
 }
