@@ -140,6 +140,12 @@ TEST(BufferConstruction, OfALineShorterThanTheToleranceIsADiscOrNothing) {
     EXPECT_EQ(Buffers(*construction, *inputs, 10), "314 2314 ");
     Check(construction->PutEndOption(BufferEnd::Flat));
     EXPECT_EQ(Buffers(*construction, *inputs, 10), "2000 ");
+
+    // A strip of 1.1 mm would be gone on the map's grid.
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
+    const auto line = FromText("LINESTRING (500000 5500000, 500000.0011 5500000)", map.Get()), bag = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(line.Get(), nullptr, nullptr));
+    EXPECT_EQ(Buffers(*construction, *bag, 10), "");
 }
 
 TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {

@@ -16,6 +16,7 @@
 #include "platform/os/Files.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
+#include "topology/base/Grid.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -91,7 +92,7 @@ void BufferRun::ReadOffsets() {
     for (int32_t i = 0; i < count; ++i) Check(options_.distanceOffsets->GetElement(i, &offsets_[i]));
 }
 
-// Nothing lies beside a line that is no longer than the tolerance, only round it.
+// Nothing lies beside a line that is hardly longer than the tolerance, only round it: the strip would be too narrow.
 bool BufferRun::HasBuffer(IGeometry& geometry) const {
     if (IsEmptyGeometry(geometry)) return false;
     const bool isRound = options_.side == BufferSide::Full && options_.end == BufferEnd::Round;
@@ -99,9 +100,9 @@ bool BufferRun::HasBuffer(IGeometry& geometry) const {
     if (!line) return true;
     double length = 0;
     Check(line->Length(&length));
-    const double tolerance =
-        operators::TopologyFrame(PrecisionOf(SpatialReferenceOf(geometry).Get()), ExtentOf(&geometry)).tolerance;
-    return length > tolerance;
+    const topology::Frame frame =
+        operators::TopologyFrame(PrecisionOf(SpatialReferenceOf(geometry).Get()), ExtentOf(&geometry));
+    return length > topology::Grid(frame).Clearance() / frame.units;
 }
 
 // The next that has a buffer, in the first one's reference. The caller's geometries stay as they are.
