@@ -2,10 +2,10 @@
 //
 // A walk round the raw curve finds the outline. Where it cannot, there are other ways, which `DrawAndFill` tries in turn. How
 // often each was taken for 363,000 buffers of counties, countries, coasts, parcels and roads:
-//   - the points are moved a little, so that no curves coincide: 1 in 3,500
+//   - the points are moved a little, so that no curves coincide: 1 in 4,000
 //   - the distance is a hair more, for large features alone: 1 in 180,000, or 1 in 100 of these
 //   - the outline goes through an arrangement: 1 in 180,000
-//   - everything does: 1 in 30,000. So do areas that shrink by just half the width of an arm, and what lies in heaps.
+//   - everything does: 1 in 90,000. So do areas that shrink by just half the width of an arm, and what lies in heaps.
 
 #include "topology/buffer/Buffer.h"
 
