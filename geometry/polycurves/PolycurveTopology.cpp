@@ -208,7 +208,8 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = CandidatesForHull(view, tolerances.xy, tolerances);
+            // With the whole tolerance, rounding alone could leave a curve outside of its hull.
+            lines = CandidatesForHull(view, tolerances.xy / 2, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> positions(view.points.begin(), view.points.end());
@@ -272,9 +273,7 @@ static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelo
     // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
     PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
-    double lowest = kNoValue;
-    for (double z : view.zs) lowest = std::fmin(lowest, z);
-    FillMissingHeights(clipped, lowest);
+    FillMissingHeights(clipped, LowestHeight(view.zs));
     return clipped;
 }
 

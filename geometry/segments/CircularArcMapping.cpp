@@ -22,7 +22,8 @@ HRESULT CircularArc::SnapToSpatialReference() {
     if (Failed(result) || ThreadSettings::Current().mSnapInProgress) return result;
     const auto& [from, to] = ends;
     // A short arc keeps its shape, and the far side of a long one its position.
-    const bool isLong = core_.form == Form::Arc && !core_.IsMinor() && core_.from != core_.to && from != to;
+    const bool isLong =
+        core_.form == Form::Arc && !core_.IsMinor() && core_.from != core_.to && 4 * Distance(from, to) > core_.radius;
     const bool moves = from != core_.from || to != core_.to;
     core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to);
     if (core_.form == Form::Arc && from != to && Scope().xy >= core_.height) core_ = StraightArc(from, to);
@@ -46,7 +47,8 @@ HRESULT CircularArc::Rotate(IPoint* origin, double angle) {
 HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return Report<IGeometry>(kEmptyGeometry);
-    const bool isClosed = core_.from == core_.to;
+    // Where it begins and ends may differ by the last digit.
+    const bool isClosed = core_.from == core_.to || core_.IsClosed({.xy = 1e-9 * core_.radius});
     const WKSPoint between = isClosed ? core_.PointAt(0.25) : core_.InteriorPoint();
     const WKSPoint points[] = {core_.from, core_.to, between, core_.center};
     const size_t count = core_.form != Form::Arc ? 2 : isClosed ? 4 : 3;

@@ -117,9 +117,20 @@ CircularArcCore WithRadius(const CircularArcCore& arc, double radius) {
     return changed;
 }
 
+// The chord of such an arc is too short to lead the circle: a step of the grid would change its size, or swing it round.
+static bool NearlyCloses(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
+    const double most = arc.radius / 4;
+    return arc.form == Form::Arc && !arc.IsMinor() && from != to && arc.from != arc.to && Distance(from, to) < most &&
+           Distance(arc.from, arc.to) < most && Distance(from, arc.from) < most;
+}
+
 CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
     if (arc.from == from && arc.to == to) return arc;
     if (arc.IsEmpty() || arc.form == Form::Line) return StraightArc(from, to);
+    if (NearlyCloses(arc, from, to)) {
+        const WKSPoint center = arc.center + Midpoint(from, to) - Midpoint(arc.from, arc.to);
+        return ArcAbout(center, from, to, arc.IsCounterClockwise(), false);
+    }
     if (from != to && arc.from != arc.to) {
         const double scale = Distance(from, to) / Distance(arc.from, arc.to);
         CircularArcCore changed = ArcOfDepth(from, to, scale * (arc.radius - arc.height), arc.IsCounterClockwise());
@@ -161,6 +172,11 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
         return between(StraightArc);
     }
     if (closes) return arc.form == Form::Arc ? FullCircle(arc.center, fixed, arc.IsCounterClockwise()) : arc;
+    const auto slid = [&](const WKSPoint& from, const WKSPoint& to) {
+        return ArcAbout(arc.center, from, to, arc.IsCounterClockwise(), false);
+    };
+    const auto nearlyCloses = [&](const WKSPoint& from, const WKSPoint& to) { return NearlyCloses(arc, from, to); };
+    if (tolerance >= std::abs(arc.DistanceFromCircle(p)) && between(nearlyCloses)) return between(slid);
     const WKSPoint leaving = movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0);
     CircularArcCore changed = ArcLeavingAlong(leaving, fixed, p, tolerance);
     if (movesFrom) changed.Reverse();

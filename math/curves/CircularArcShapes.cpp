@@ -12,6 +12,8 @@ using Form = CircularArcCore::Form;
 static constexpr double kLargestRadius = 1e150;
 // Of coordinates, for their magnitude. It must not turn half a circle, which is minor, into a major arc.
 static constexpr double kRounding = 2e-16;
+// Of the same, what grids leave of a coordinate when they round it.
+static constexpr double kSnapping = 1e-10;
 
 CircularArcCore StraightArc(const WKSPoint& from, const WKSPoint& to) {
     CircularArcCore arc;
@@ -70,7 +72,7 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     const bool isNearlyClosed = isMajor && halfChord < radius / 8;
 
     // A short chord says little about where the far side of the circle lies.
-    if ((isNearlyClosed ? 1e-12 : 1e-15) * magnitude >= std::abs(toFrom - toTo)) {
+    if ((isNearlyClosed ? kSnapping : 1e-15) * magnitude >= std::abs(toFrom - toTo)) {
         if (radius > 2 * halfChord) {
             depth = isMajor ? -Length(outwards) : Length(outwards);
             arc.axis = {outwards.x / depth, outwards.y / depth};
@@ -98,7 +100,10 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
     const double radius = Distance(center, from), chord = Distance(from, to);
     const double side = isCounterClockwise ? 1 : -1;
     if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
-    const bool endsAreOne = 4e-15 * MagnitudeOf(center, from, radius) >= chord;
+    const double magnitude = MagnitudeOf(center, from, radius), apart = std::abs(radius - Distance(center, to));
+    // Ends that lie less beside each other than one behind the other do not tell which way round the arc is short.
+    const bool endsAreOne =
+        4e-15 * magnitude >= chord || (kSnapping * magnitude >= chord && 2 * apart >= chord && radius > 8 * chord);
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies
                   : isMinor   ? Extent::Minor

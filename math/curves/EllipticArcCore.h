@@ -120,6 +120,7 @@ inline PointAndDirection PositionAtRatio(const EllipticArcCore& arc, double rati
 // Questions to a whole ellipse.
 double AngleOfNearest(const Ellipse& ellipse, const WKSPoint& p);
 double DistanceFromEllipse(const Ellipse& ellipse, const WKSPoint& p);
+double RoundingOf(const Ellipse& ellipse);  // what lies nearer is one point
 WKSPoint PointOnEllipse(const Ellipse& ellipse, double angle);
 
 // The ends of lines that stay within the deviation of the arc. They are chosen among those of `mostLines` equal steps

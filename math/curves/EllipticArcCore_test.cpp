@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "math/curves/CircularArcConstructions.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "math/curves/EllipticArcLength.h"
 
@@ -347,6 +348,27 @@ TEST(EllipticArcCore, HardlyChangesForATouch) {
                  {WithEndAt(arc, end, false, 1e-9),
                   EllipticArcWithin({0, 0, 100, 60}, arc.from, end, ArcOrientation::CounterClockwise, 1e-9)}) {
                 EXPECT_NEAR(changed.Length() / arc.Length(), 1, 0.03) << start << ' ' << sweep;
+            }
+        }
+    }
+}
+
+// The ends of whole and nearly whole arcs lie beside each other, and a touch may exchange them.
+TEST(EllipticArcCore, StaysAWholeTurnForATouch) {
+    const Ellipse ellipse{{4.5e6, 5.5e6}, 40, 0.6, 0.3}, circle{ellipse.center, 40, 1, 0};
+    for (const double gap : {0.0, 1e-5, 1e-3}) {  // in radians
+        for (const double angle : {0.0, 1.0, 4.0}) {
+            const EllipticArcCore arc = ArcOfEllipse(ellipse, angle, 2 * pi - gap);
+            const CircularArcCore round = ArcOfAngles(circle.center, 40, angle, 2 * pi - gap);
+            for (const double touch : {-1e-4, -1e-9, 1e-9, 1e-4}) {
+                for (const bool movesFrom : {false, true}) {
+                    const auto touched = [&](const auto& whole) {
+                        return WithEndAt(whole, (movesFrom ? whole.from : whole.to) + WKSPoint{touch, 0}, movesFrom,
+                                         0.001);
+                    };
+                    EXPECT_NEAR(touched(arc).Length(), arc.Length(), 0.001) << gap << ' ' << angle << ' ' << touch;
+                    EXPECT_NEAR(touched(round).Length(), round.Length(), 0.001) << gap << ' ' << angle << ' ' << touch;
+                }
             }
         }
     }

@@ -290,7 +290,16 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
         return full;
     }
     if (arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
-    if (tolerance >= DistanceFromEllipse(ellipse, end)) return ArcOfEllipse(ellipse, from, to, orientation);
+    const double within = std::fmax(tolerance, RoundingOf(ellipse));
+    if (within >= DistanceFromEllipse(ellipse, end)) {
+        const EllipticArcCore slid = ArcOfEllipse(ellipse, from, to, orientation);
+        // Ends beside each other do not tell whether the arc is a whole turn or nearly nothing.
+        const bool jumps = within >= Distance(end, moved) && std::abs(slid.sweep - arc.sweep) > pi;
+        if (!jumps) return slid;
+        EllipticArcCore kept = arc;
+        kept.PutEnds(from, to);
+        return kept;
+    }
 
     const WKSPoint p = Rotate(end - ellipse.center, -ellipse.rotation),
                    f = Rotate(fixed - ellipse.center, -ellipse.rotation);

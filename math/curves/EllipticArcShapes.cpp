@@ -108,9 +108,12 @@ static Ellipse ScaledThrough(const WKSPoint& center, const WKSPoint& a, const WK
     return {center, weights > 0 ? sum / weights : longest, ratio, rotation};
 }
 
-// No tolerance is finer than the coordinates are.
+// No tolerance is finer than what grids leave of coordinates when they round them. An ellipse that passed such ends exactly
+// could be quite another one.
+double RoundingOf(const Ellipse& ellipse) { return 4e-10 * (Length(ellipse.center) + ellipse.semiMajor); }
+
 static bool Passes(const Ellipse& ellipse, const WKSPoint& a, const WKSPoint& b, double tolerance) {
-    tolerance = std::fmax(tolerance, 1e-15 * (Length(ellipse.center) + ellipse.semiMajor));
+    tolerance = std::fmax(tolerance, RoundingOf(ellipse));
     return tolerance >= DistanceFromEllipse(ellipse, a) && tolerance >= DistanceFromEllipse(ellipse, b);
 }
 
@@ -273,7 +276,7 @@ EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, co
         if (!ellipse) return line;
     }
     EllipticArcCore arc;
-    if (tolerance >= Distance(from, to)) {
+    if (std::fmax(tolerance, RoundingOf(*ellipse)) >= Distance(from, to)) {
         const double sweep = isMinor ? 0 : 2 * pi;
         arc = MakeArc(*ellipse, from, to, AngleOfNearest(*ellipse, from), isCounterClockwise ? sweep : -sweep);
     } else {

@@ -4,6 +4,8 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/environment/EnvironmentBodies.h"
+#include "zeph/Containers.h"
 #include "zeph/JsonConverter.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -113,6 +115,18 @@ TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     for (const auto& side : {left, right}) EXPECT_TRUE(ViewOf(*side).HasCurves());
 }
 
+// The rest of its outline has a short chord, whose ends are snapped to the grid.
+TEST(CurvedOverlays, ASmallBiteLeavesTheRestOfAnEllipse) {
+    const auto ellipse = FromJson(R"({"curveRings":[[[400500,5700000],{"a":[[400500,5700000],[400000,5700000],)"
+                                  R"(false,true,0,500,0.6]}]]})"),
+               square = FromJson(R"({"curveRings":[[[400499.5,5699999.5],[400499.5,5700000.5],[400500.5,5700000.5],)"
+                                 R"([400500.5,5699999.5],[400499.5,5699999.5]]]})");
+    for (const auto& shape : {ellipse, square}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+    ComPtr<IGeometry> rest;
+    Check(RequiredInterface<ITopologicalOperator>(ellipse)->Difference(square.Get(), rest.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*rest)), 500 * 300 * std::numbers::pi - 0.5, 0.2);
+}
+
 TEST(CurvedOverlays, BuffersByHand) {
     const struct {
         const char *name, *shape;
@@ -204,6 +218,33 @@ TEST(CurvedOverlays, MeasuresGrowWithTheWayAlongABezierCurve) {
     ComPtr<IGeometry> rest;
     ASSERT_EQ(whole->Difference(half.Get(), rest.Receive()), S_OK);
     EXPECT_NEAR(ViewOf(*rest).ms.back(), Length(ViewOf(*rest)) / Length(whole->View()), 1e-6);
+}
+
+TEST(CurvedOverlays, IntegratedAreasMeetExactly) {
+    const struct {
+        const char *name, *first, *second;
+        size_t vertices;  // of the first
+        double area;      // of both
+    } cases[] = {
+        {"two surveys of a common arc", R"({"curveRings":[[[-50,0],[-50,100],[0,100],{"c":[[0,0],[20,50]]},[-50,0]]]})",
+         R"({"curveRings":[[[0,0],{"c":[[0,100],[20.0006,50]]},[50,100],[50,0],[0,0]]]})", 5, 10000},
+        {"sides across an elliptic arc",
+         R"({"curveRings":[[[-50,0],[-50,100],[0,100],{"a":[[0,0],[0,50],false,true,1.5707963267948966,50,0.4]},)"
+         R"([-50,0]]]})",
+         R"({"curveRings":[[[10,40],[10,60],[50,60],[50,40],[10,40]]]})", 7, 5800 + 500 * std::numbers::pi},
+    };
+    for (const auto& [name, first, second, vertices, area] : cases) {
+        const auto a = FromJson(first), b = FromJson(second);
+        const auto metres = SpatialReferenceOf(*a);
+        const auto areas = NewGeometry(CLSID_GeometryBag, metres.Get()),
+                   lines = NewGeometry(CLSID_GeometryBag, metres.Get());
+        for (const auto& member : {a, b}) {
+            Check(RequiredInterface<IGeometryCollection>(areas)->AddGeometry(member.Get(), nullptr, nullptr));
+        }
+        ASSERT_EQ(operators::Integrate(lines.Get(), areas.Get(), true, false), S_OK) << name;
+        EXPECT_EQ(ViewOf(*a).points.size(), vertices) << name;
+        EXPECT_NEAR(Area(ViewOf(*a)) + Area(ViewOf(*b)), area, 1e-6) << name;
+    }
 }
 
 }  // namespace ZEPH

@@ -107,12 +107,18 @@ template <class Curve>
 Curve StretchBetween(const Curve& source, const SegmentPosition& start, const SegmentPosition& end) {
     return source.Stretch(start, end);
 }
-// An elliptic arc is stored as its ellipse, which has to pass through both ends.
+// An elliptic arc is stored as its ellipse, which has to pass through both ends. A short chord between ends that have been
+// snapped would turn it and change its size, so that it moves as little as will do.
 EllipticArcCore StretchBetween(const EllipticArcCore& source, const SegmentPosition& start,
                                const SegmentPosition& end) {
     EllipticArcCore stretch = source.Stretch({start.parameter, source.PointAt(start.parameter)},
                                              {end.parameter, source.PointAt(end.parameter)});
-    stretch.Map(SimilarityOf({stretch.from, stretch.to}, {start.point, end.point}));
+    const auto isOnEllipse = [&](const WKSPoint& p) {
+        return RoundingOf(stretch.ellipse) >= DistanceFromEllipse(stretch.ellipse, p);
+    };
+    if (!isOnEllipse(start.point) || !isOnEllipse(end.point)) {
+        stretch.Map(SimilarityOf({stretch.from, stretch.to}, {start.point, end.point}));
+    }
     stretch.PutEnds(start.point, end.point);
     return stretch;
 }

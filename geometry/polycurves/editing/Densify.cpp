@@ -257,6 +257,12 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
     return CurvesAsLines(view, tolerances, curves);
 }
 
+PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances) {
+    const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
+    if (maxTurn == ThreadSettings().defaultMaxDeviationAngle) return CurvesAsLines(view, Tolerances());
+    return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
+}
+
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances) {
     if (!byAngle && ThreadSettings::Current().defaultMaxDeviation == 0) return CurvesAsLines(view, tolerances);
     return CurvesAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);

@@ -50,6 +50,10 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
 
 double DeviationFor(double curveLength, const Tolerances& tolerances);
 
+// For surfaces in space, which have no curves: by the greatest turn that the thread's program has set, or else so that a
+// disc keeps its area to a thousandth.
+PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances);
+
 // For formats without curves: as the thread's program has set, or else as above.
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances);
 
