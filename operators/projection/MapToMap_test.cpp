@@ -121,8 +121,8 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
-// Where a map draws circles as circles they stay curves, and elsewhere they become lines: on a web map by a metre, on others
-// by far. Both keep the area.
+// Where a map draws circles as circles they stay curves, and elsewhere they become lines: this one would be a metre off on a
+// web map. Both keep the area.
 TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
     const struct {
         int to;

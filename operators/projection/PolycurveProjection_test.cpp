@@ -514,13 +514,13 @@ TEST(PolygonProjection, CurvesThatBecomeCoarseLinesAreLookedAtAgain) {
     lens.AddCurve(arc);
     lens.Add({500050, 5500045});
     lens.Add(arc.from);
-    for (const double longest : {0.1, 1000.0}) {
+    for (const double deviation : {0.01, 10.}) {
         const auto polygon = NewPolycurve(lens, Reference(32632).Get(), PolyBase::Simplicity::Known);
         const auto hint = ProjectionHintDefault;
-        polygon->ProjectEx(Reference(32633).Get(), {}, nullptr, VARIANT_FALSE, longest, 0, hint);
+        polygon->ProjectEx(Reference(32633).Get(), {}, nullptr, VARIANT_FALSE, 0, deviation, hint);
         VARIANT_BOOL isSimple = VARIANT_FALSE;
         polygon->IsSimple(&isSimple);
-        EXPECT_EQ(isSimple != VARIANT_FALSE, longest < 1);
+        EXPECT_EQ(isSimple != VARIANT_FALSE, deviation < 1);
     }
 }
 

@@ -54,6 +54,18 @@ static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
     return true;
 }
 
+static constexpr int kMostLinesOfCurve = 12000;
+
+// What a curve needs where nobody has said how finely.
+static int LinesAlone(const AnySegment& shape, const Tolerances& tolerances) {
+    return std::visit(
+        [&](const auto& core) {
+            const double deviation = DeviationFor(core.Length(), tolerances);
+            return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
+        },
+        shape);
+}
+
 Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances) {
     // So many vertices could not be counted, nor held: better to refuse before the first is made.
     constexpr double kMostVertices = 1 << 30;
@@ -95,7 +107,8 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
             made.count = AddLines(data, PositionsFollowing(shape, ofCurves, tolerances), shape, attributes);
             limits.Add(made.count);
         } else if (limit > 0 && (!isLine || length > limit)) {
-            const double count = std::floor(length / limit) + 1;
+            // A length alone would make a chord of a small bend, and nothing of a roundabout.
+            const double count = std::fmax(std::floor(length / limit) + 1, isLine ? 1 : LinesAlone(shape, tolerances));
             expected += count;
             limits.Add(count);
             if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
@@ -186,8 +199,6 @@ double DeviationFor(double curveLength, const Tolerances& tolerances) {
     return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
 }
 
-static constexpr int kMostLinesOfCurve = 12000;
-
 // In directions from the centre that hang on the radius alone, beside the arc's own ends. A whole circle makes do with every
 // other one where it can. Each quadrant has equally many.
 static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
@@ -214,12 +225,7 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
 
 // Equal steps of the parameter, whose number is a multiple of four.
 static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances) {
-    const auto needed = std::visit(
-        [&](const auto& core) {
-            const double deviation = DeviationFor(core.Length(), tolerances);
-            return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
-        },
-        shape);
+    const int needed = LinesAlone(shape, tolerances);
     return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
 

@@ -100,6 +100,14 @@ TEST(Polycurve, Densifies) {
         EXPECT_EQ(line->Densify(c.maxLength, 0), S_OK);
         EXPECT_EQ(TextOf(line), c.after);
     }
+    // A length alone must not make a chord of a small bend.
+    PolycurveData roundabout{.areas = true};
+    roundabout.StartPart();
+    roundabout.Add({-10, 0});
+    roundabout.AddCurve(FullCircle({0, 0}, {-10, 0}, false));
+    const auto disc = NewPolycurve(roundabout, nullptr);
+    EXPECT_EQ(disc->Densify(100, 0), S_OK);
+    EXPECT_NEAR(Area(disc->View()), 314.16, 0.4);
     const auto line = Polycurve(kTwoParts);
     EXPECT_EQ(line->Densify(1e-300, 0), E_INVALIDARG);
     EXPECT_EQ(TextOf(line), kTwoParts);
