@@ -100,7 +100,7 @@ HRESULT CheckProjectionFrom(ISpatialReference* source, IGeometry* geometry, ISpa
         }
         const ProjectionChoices choices{direction, *transformation, ProjectionHintTrial};
         const auto report = static_cast<uint32_t>(ProjectPolycurve(trial, isSimple, *source, *target, choices));
-        if (!map) hint = heights | (report != 0) * ProjectionHintNormalize;
+        if (!map) hint = heights | (report != 0 || trial.IsEmpty()) * ProjectionHintNormalize;
         else hint = heights | (trial.IsEmpty() ? kNothingLeft : report);
         return S_OK;
     });
