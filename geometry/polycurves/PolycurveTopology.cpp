@@ -272,9 +272,7 @@ static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelo
     // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
     PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
-    double lowest = kNoValue;
-    for (double z : view.zs) lowest = std::fmin(lowest, z);
-    FillMissingHeights(clipped, lowest);
+    FillMissingHeights(clipped, LowestHeight(view.zs));
     return clipped;
 }
 

@@ -1,5 +1,7 @@
 #include "math/attributes/MissingHeights.h"
 
+#include <cmath>
+
 #include "math/base/Points.h"
 
 namespace ZEPH {
@@ -70,6 +72,12 @@ void FillMissingHeights(PolycurveData& data, double otherwise) {
             std::span(data.zs).subspan(view.PartStart(part), view.PartEnd(part) - view.PartStart(part));
         PartHeights(view.Part(part), zs, data.areas).Fill(otherwise);
     }
+}
+
+double LowestHeight(std::span<const double> zs) {
+    double lowest = kNoValue;
+    for (double z : zs) lowest = std::fmin(lowest, z);
+    return lowest;
 }
 
 }  // namespace ZEPH

@@ -10,4 +10,6 @@ namespace ZEPH {
 // of a path that one goes on. Parts without any height get `otherwise`.
 void FillMissingHeights(PolycurveData& data, double otherwise);
 
+double LowestHeight(std::span<const double> zs);  // NaN where there is none
+
 }  // namespace ZEPH

@@ -1,6 +1,7 @@
 #include "math/polycurves/ClipLines.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "math/base/Envelopes.h"
 #include "math/lines/VertexAttributes.h"
@@ -15,7 +16,7 @@ public:
                 const Tolerances& tolerances)
         : view_(view),
           rectangle_(rectangle),
-          inner_(keepsBoundary ? rectangle : Expanded(rectangle, -std::max(tolerances.xy, 0.0))),
+          margin_(keepsBoundary ? 0 : std::max(tolerances.xy, 0.0)),
           keepsBoundary_(keepsBoundary),
           tolerances_(tolerances),
           result_{.attributes = view.Attributes()} {}
@@ -36,8 +37,7 @@ private:
             isOpen_ = false;
             return;
         }
-        if (Contains(inner_, extent)) return Add(segment, core, 0, 1);
-        // Between two crossings the middle tells whether the stretch lies inside.
+        if (Contains(Expanded(rectangle_, -margin_), extent)) return Add(segment, core, 0, 1);
         const BoundaryCrossings crossings = core.CrossBoundary(rectangle_, keepsBoundary_, tolerances_);
         double ratios[BoundaryCrossings::kMost + 2] = {0};
         int count = 1;
@@ -46,13 +46,25 @@ private:
         std::sort(ratios, ratios + count);
         for (int i = 1; i < count; ++i) {
             if (!(ratios[i] > ratios[i - 1])) continue;
-            const WKSPoint middle = core.PointAt(core.ParameterAt((ratios[i - 1] + ratios[i]) / 2));
-            if (Contains(inner_, middle)) {
+            if (LiesInside(core, ratios[i - 1], ratios[i])) {
                 Add(segment, core, ratios[i - 1], ratios[i]);
             } else {
                 isOpen_ = false;
             }
         }
+    }
+
+    // Between two crossings, a stretch lies on one side of the boundary, but may touch it: of two points on it, the one that
+    // is farther from the boundary tells.
+    template <class Core>
+    bool LiesInside(const Core& core, double from, double to) const {
+        const auto depthAt = [&](double share) {
+            const WKSPoint p = core.PointAt(core.ParameterAt(std::lerp(from, to, share)));
+            return std::min(
+                {p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
+        };
+        const double middle = depthAt(0.5), quarter = depthAt(0.25);
+        return (std::fabs(quarter) > std::fabs(middle) ? quarter : middle) >= margin_;
     }
 
     template <class Core>
@@ -76,7 +88,8 @@ private:
     }
 
     const PolycurveView& view_;
-    const WKSEnvelope rectangle_, inner_;
+    const WKSEnvelope rectangle_;
+    const double margin_;
     const bool keepsBoundary_;
     const Tolerances& tolerances_;
     PolycurveData result_;

@@ -4,6 +4,8 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/environment/EnvironmentBodies.h"
+#include "zeph/Containers.h"
 #include "zeph/JsonConverter.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -216,6 +218,33 @@ TEST(CurvedOverlays, MeasuresGrowWithTheWayAlongABezierCurve) {
     ComPtr<IGeometry> rest;
     ASSERT_EQ(whole->Difference(half.Get(), rest.Receive()), S_OK);
     EXPECT_NEAR(ViewOf(*rest).ms.back(), Length(ViewOf(*rest)) / Length(whole->View()), 1e-6);
+}
+
+TEST(CurvedOverlays, IntegratedAreasMeetExactly) {
+    const struct {
+        const char *name, *first, *second;
+        size_t vertices;  // of the first
+        double area;      // of both
+    } cases[] = {
+        {"two surveys of a common arc", R"({"curveRings":[[[-50,0],[-50,100],[0,100],{"c":[[0,0],[20,50]]},[-50,0]]]})",
+         R"({"curveRings":[[[0,0],{"c":[[0,100],[20.0006,50]]},[50,100],[50,0],[0,0]]]})", 5, 10000},
+        {"sides across an elliptic arc",
+         R"({"curveRings":[[[-50,0],[-50,100],[0,100],{"a":[[0,0],[0,50],false,true,1.5707963267948966,50,0.4]},)"
+         R"([-50,0]]]})",
+         R"({"curveRings":[[[10,40],[10,60],[50,60],[50,40],[10,40]]]})", 7, 5800 + 500 * std::numbers::pi},
+    };
+    for (const auto& [name, first, second, vertices, area] : cases) {
+        const auto a = FromJson(first), b = FromJson(second);
+        const auto metres = SpatialReferenceOf(*a);
+        const auto areas = NewGeometry(CLSID_GeometryBag, metres.Get()),
+                   lines = NewGeometry(CLSID_GeometryBag, metres.Get());
+        for (const auto& member : {a, b}) {
+            Check(RequiredInterface<IGeometryCollection>(areas)->AddGeometry(member.Get(), nullptr, nullptr));
+        }
+        ASSERT_EQ(operators::Integrate(lines.Get(), areas.Get(), true, false), S_OK) << name;
+        EXPECT_EQ(ViewOf(*a).points.size(), vertices) << name;
+        EXPECT_NEAR(Area(ViewOf(*a)) + Area(ViewOf(*b)), area, 1e-6) << name;
+    }
 }
 
 }  // namespace ZEPH

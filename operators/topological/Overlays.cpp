@@ -87,12 +87,6 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
-double LowestHeight(const PolycurveView& view) {
-    double lowest = kNoValue;
-    for (double z : view.zs) lowest = std::fmin(lowest, z);
-    return lowest;
-}
-
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
@@ -102,7 +96,7 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     const TopologyInput a(operands.a), b(operands.b);
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
-    if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view));
+    if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view.zs));
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }
 

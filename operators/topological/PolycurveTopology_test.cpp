@@ -70,6 +70,19 @@ TEST(PolycurveTopology, Clips) {
     }
 }
 
+TEST(PolycurveTopology, ClipsWithTheBoundary) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"LINESTRING (0 0, 10 0)", "LINESTRING (0 0, 10 0)"},
+        {"LINESTRING (5 -5, 15 5)", "LINESTRING EMPTY"},  // its middle touches a corner
+    };
+    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    for (const auto& [given, clipped] : cases) {
+        const auto line = FromText(given);
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator5>(line)->ClipWithBoundary(window.Get(), VARIANT_TRUE), S_OK);
+        EXPECT_EQ(ToText(line), clipped);
+    }
+}
+
 // A line of length 10 at distance 1: two half discs and a rectangle.
 TEST(PolycurveTopology, BuffersHaveTrueArcs) {
     ComPtr<IGeometry> buffer;
@@ -132,6 +145,18 @@ TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
         ComPtr<IGeometry> piece;
         Check(pieces->GetGeometry(i, piece.Receive()));
         EXPECT_EQ(ToText(piece), expected[i]);
+    }
+}
+
+TEST(PolycurveTopology, CutsWithoutHeightsTakeThoseOfThePolygon) {
+    const auto polygon = FromText("POLYGON Z ((0 0 7, 0 10 7, 10 10 7, 10 0 7, 0 0 7))");
+    const auto topology = RequiredInterface<ITopologicalOperator>(polygon);
+    Check(topology->Simplify());
+    ComPtr<IGeometry> left, right;
+    const auto cutter = RequiredInterface<IPolyline>(FromText("LINESTRING (-1 4, 5 5, 11 4)"));
+    ASSERT_EQ(topology->Cut(cutter.Get(), left.Receive(), right.Receive()), S_OK);
+    for (const auto& side : {left, right}) {
+        for (const double z : ViewOf(*side).zs) EXPECT_EQ(z, 7);
     }
 }
 

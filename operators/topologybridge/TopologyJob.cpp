@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -77,7 +78,10 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
         Append(shapes[known->second].second, areas, part);
     }
     std::vector<std::pair<uint32_t, PolycurveData>> taken;
-    for (auto& [label, shape] : shapes) taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
+    for (auto& [label, shape] : shapes) {
+        taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
+        FillMissingHeights(taken.back().second, LowestHeight(areas.z));
+    }
     return taken;
 }
 

@@ -54,7 +54,7 @@ public:
     }
 
     // The areas of each label, in the order in which these come first. Taken as one, neighbours would be too near to each
-    // other to keep a curve between them.
+    // other to keep a curve between them. Heights that a line had none of come from the neighbours.
     std::vector<std::pair<uint32_t, PolycurveData>> TakeByLabel(const topology::Shape& areas) const;
 
 private:

@@ -33,7 +33,8 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
     SortWatched(steps, graph.Work());
 
     const auto breaksOff = [&](uint32_t side, uint32_t next) {
-        return graph.Target(side) != graph.Origin(next) || labels[side >> 1] != labels[next >> 1];
+        return graph.Target(side) != graph.Origin(next) || labels[side >> 1] != labels[next >> 1] ||
+               !builder.ShareValues(side, next);
     };
     std::vector<uint32_t> sides;  // of one path
     for (auto step = steps.begin(); step != steps.end();) {
@@ -41,7 +42,7 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
         for (sides.clear(); step != steps.end() && step->line < path.End(); ++step) sides.push_back(step->side);
         // A closed path that is kept on both sides of its start goes on there.
         const bool isClosed = path.kind != PathKind::Line || inputs.EndsAtStart(path);
-        if (isClosed && !breaksOff(sides.back(), sides[0]) && builder.ShareValues(sides.back(), sides[0])) {
+        if (isClosed && !breaksOff(sides.back(), sides[0])) {
             size_t lastStart = sides.size() - 1;
             while (lastStart > 0 && !breaksOff(sides[lastStart - 1], sides[lastStart])) --lastStart;
             std::rotate(sides.begin(), sides.begin() + lastStart, sides.end());

@@ -127,14 +127,10 @@ void Inputs::GatherValues() {
     m_.assign(hasM_ ? firstPoints_.size() : 0, kNoValue);
     ids_.assign(hasIds_ ? firstPoints_.size() : 0, 0);
     if (!hasZ_ && !hasM_ && !hasIds_) return;
-    std::vector<bool> hasId(ids_.size());
     const auto gather = [&](const Path& path, uint32_t i, uint32_t vertex) {
         if (!path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = path.z[i];
         if (!path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = path.m[i];
-        if (!path.ids.empty() && !hasId[vertex]) {
-            ids_[vertex] = path.ids[i];
-            hasId[vertex] = true;
-        }
+        if (!path.ids.empty() && ids_[vertex] == 0) ids_[vertex] = path.ids[i];
     };
     // The point that made a vertex comes first, also before an earlier one that has moved there.
     for (bool makers : {true, false}) {

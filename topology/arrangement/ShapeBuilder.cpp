@@ -37,13 +37,19 @@ bool ShapeBuilder::ShareValues(uint32_t side, uint32_t next) const {
     const uint32_t node = graph_.Target(side);
     Inputs::LineEnds first = inputs_.EndsOf(SourceOf(side).line), second = inputs_.EndsOf(SourceOf(next).line);
     if (second.from < first.from) std::swap(first, second);
-    const bool isWithinPath =
-        first.entry == second.entry && (first.from == second.from || net_.vertices[node] == inputs_.VertexOf(first.to));
+    // Unless a stretch of the path is missing between the two.
+    const auto followsFirst = [&] {
+        if (first.entry != second.entry) return false;
+        for (uint32_t point = first.from; point < second.from; ++point) {
+            if (inputs_.VertexOf(point + 1) != net_.vertices[node]) return false;
+        }
+        return true;
+    };
     const auto isOne = [&](std::span<const double> Path::*values) {
         const double a = OwnValue(first, node, values), b = OwnValue(second, node, values);
         return a == b || std::isnan(a) || std::isnan(b);
     };
-    return isWithinPath || (isOne(&Path::z) && isOne(&Path::m));
+    return followsFirst() || (isOne(&Path::z) && isOne(&Path::m));
 }
 
 // From the lines that meet at a node that no input point has made.
@@ -79,18 +85,30 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t line) {
     if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
     if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));
     if (inputs_.HasIds()) {
-        int32_t id = inputs_.IdAt(vertex);
+        int32_t id = 0;
         if (own.entry && !own.entry->path.ids.empty()) {
             const uint32_t point = vertex == inputs_.VertexOf(own.from) ? own.from : own.to;
-            id = vertex == inputs_.VertexOf(point) ? own.entry->path.ids[point - own.entry->first] : 0;
+            if (vertex == inputs_.VertexOf(point)) id = own.entry->path.ids[point - own.entry->first];
         }
-        shape_.ids.push_back(id);
+        shape_.ids.push_back(id ? id : inputs_.IdAt(vertex));
     }
 }
 
+uint32_t ShapeBuilder::FirstCurvedLine(uint32_t side, uint32_t otherwise) const {
+    uint32_t first = otherwise;
+    lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+        if (line < first && inputs_.CurveOf(line).run) first = line;
+    });
+    return first;
+}
+
 ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side, uint32_t line) const {
-    const Inputs::OnCurve whole = inputs_.CurveOf(line);
+    Inputs::OnCurve whole = inputs_.CurveOf(line);
     if (!whole.run) return {};
+    if (own_.end > 0) {
+        line = FirstCurvedLine(side, line);
+        whole = inputs_.CurveOf(line);
+    }
     const Inputs::LineEnds ends = inputs_.EndsOf(line);
     auto position = [&](uint32_t node) {
         const double t = PositionOn(ends, node);

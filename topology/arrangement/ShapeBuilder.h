@@ -15,7 +15,8 @@ public:
     ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
         : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {}
 
-    // Where several input lines run together, one of these counts, and its values before all others'.
+    // Where several input lines run together, one of these counts, and its values before all others'. But of their curves
+    // it is the first, so that all who take a stretch of one get the same.
     void Prefer(uint32_t firstLine, uint32_t endLine) { own_ = {firstLine, endLine}; }
 
     void Reserve(size_t points, size_t parts) {
@@ -58,6 +59,7 @@ private:
     };
 
     OnCurve CurveOf(uint32_t side, uint32_t line) const;
+    uint32_t FirstCurvedLine(uint32_t side, uint32_t otherwise) const;
     void AddPoint(uint32_t node, uint32_t line);  // the first input line of the result that leads to it, or kNone
     size_t StartOf(std::span<const uint32_t> ring) const;
     void FindLines(std::span<const uint32_t> sides);

@@ -26,7 +26,6 @@ struct DividedSegment {
     uint32_t verticesBeside = 0;  // those of others
 
     bool IsLine() const { return segment.IsLine(); }
-    bool IsEllipticArc() const { return core.index() == 3; }
 };
 
 // What lies between two positions on a segment, and the line that stands for it.

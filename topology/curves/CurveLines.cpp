@@ -74,7 +74,7 @@ void CurveDivision::FindBreaks() {
     for (const auto& [i, k] : pairs) {
         watch_.Spend(kWork);
         const DividedSegment &a = segments_[i], &b = segments_[k];
-        if (i == k || a.IsEllipticArc() || b.IsEllipticArc()) continue;
+        if (i == k) continue;
         const SegmentIntersections intersections =
             IntersectAny(a.core, ExtendNowhere, b.core, ExtendNowhere, tolerances_);
         Make(static_cast<double>(intersections.Found().size()));
@@ -158,8 +158,7 @@ std::optional<CurveDivision::Cut> CurveDivision::CutBetween(uint32_t a, uint32_t
             if (const auto at = CutBeside(piece, isStart ? ends.start.point : ends.end.point)) return Cut{piece, *at};
         }
     }
-    const bool haveBreaks = !SegmentOf(pieces_[a]).IsEllipticArc() && !SegmentOf(pieces_[b]).IsEllipticArc();
-    if ((common.count == 0 && haveBreaks && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
+    if ((common.count == 0 && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
         return std::nullopt;
     const bool dividesA = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray);
     const uint32_t piece = dividesA ? a : b;

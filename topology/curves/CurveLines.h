@@ -30,7 +30,7 @@ struct CurveVertex {
 using CurveVertices = std::vector<std::vector<CurveVertex>>;
 
 // Where true curves meet other segments elsewhere than at common vertices; none within the tolerance of another one or of
-// an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
+// an end of its segment.
 CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> operands, const Watch& watch);
 
 // The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`.

@@ -70,10 +70,13 @@ public:
     explicit AreaTracer(Arrangement::State& state) : state_(state), net_(state.inputs, state.store) {}
 
     Shape operator()(const Buckets& lines, Entries rings) {
-        const auto startOf = [&](uint32_t side) { return state_.net.vertices[state_.graph.Origin(side)]; };
         std::vector<Edge> edges;
         for (uint32_t line = rings.front().first; line < rings.back().End(); ++line) {
-            for (uint32_t side : lines[line]) edges.push_back({startOf(side), startOf(side ^ 1), {1, 0}, line, 0});
+            for (uint32_t side : lines[line]) {
+                const Edge& edge = state_.net.edges[side >> 1];
+                const uint32_t from = state_.net.vertices[edge.from], to = state_.net.vertices[edge.to];
+                edges.push_back({from, to, {side & 1 ? -1 : 1, 0}, edge.source, 0});
+            }
         }
         net_.Load(edges);
         graph_.Build(net_.points, net_.edges);

@@ -202,6 +202,20 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     EXPECT_NEAR(shape.curves[0].to, 0.5 + 0.5 * 3 / 8, 1e-3);
 }
 
+TEST_F(Overlays, ACornerOnTheOthersSideKeepsItsId) {
+    const samples::Points left{{0, 0}, {0, 10}, {10, 10}, {10, 0}, {0, 0}},
+        right{{10, 5}, {10, 15}, {20, 15}, {20, 5}, {10, 5}};
+    const std::vector<int32_t> leftIds{1, 2, 3, 4, 1}, rightIds{11, 12, 13, 14, 11};
+    const Path paths[] = {{.points = left, .ids = leftIds}, {.points = right, .ids = rightIds}};
+    const Feature areas[] = {{Kind::Area, {paths, 1}}, {Kind::Area, {paths + 1, 1}}};
+    for (const int first : {0, 1}) {
+        const Shape both = Overlay(kTenth, Operation::Union, {&areas[first], 1}, {&areas[1 - first], 1}).areas;
+        const auto corner = std::ranges::find(both.points, right[0]);
+        ASSERT_NE(corner, both.points.end());
+        EXPECT_EQ(both.ids[static_cast<size_t>(corner - both.points.begin())], 11) << first;
+    }
+}
+
 // The line goes through one point twice, and the area has a vertex with another measure on it.
 TEST_F(Overlays, ALineKeepsItsOwnMeasures) {
     const samples::Points route{{0, 0}, {10, 10}, {10, 0}, {0, 10}}, box{{-1, 5}, {-1, 11}, {11, 11}, {11, -1}, {7, 3}};
