@@ -6,10 +6,11 @@
 
 #include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/RectanglePolygon.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
-#include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Polycurves.h"
@@ -125,17 +126,21 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     if (isSimple && !hasCurves && !isElsewhere) return {geometry, false};
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(geometry)->Clone(copy.Receive()));
-    if (isElsewhere) Check(RequiredInterface<IGeometry>(copy)->Project(reference));
-    if (!isSimple || isElsewhere) {
-        const auto topology = RequiredInterface<ITopologicalOperator2>(copy);
+    auto input = RequiredInterface<IGeometry>(copy);
+    if (isElsewhere) Check(input->Project(reference));
+    if (hasCurves) {
+        const ToleranceScope tolerances(input.Get());
+        const auto lines = NewPolycurve(LinesForSurface(ViewOf(*input), tolerances), SpatialReferenceOf(*input).Get());
+        input = ComPtr<IGeometry>(lines->This());
+    }
+    // The lines on both sides of a narrow area may cross.
+    const bool mayCross = hasCurves && GeometryTypeOf(*input) == GeometryTypeCode::Polygon;
+    if (!isSimple || isElsewhere || mayCross) {
+        const auto topology = RequiredInterface<ITopologicalOperator2>(input);
         Check(topology->PutIsKnownSimple(VARIANT_FALSE));
         Check(topology->Simplify());
     }
-    if (hasCurves) {
-        Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
-                                                                   ThreadSettings::Current().defaultMaxDeviationAngle));
-    }
-    return {RequiredInterface<IGeometry>(copy), true};
+    return {input, true};
 }
 
 ExtrusionSettings SettingsAlong(ILine& line, ISpatialReference* reference) {

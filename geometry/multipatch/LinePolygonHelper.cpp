@@ -20,8 +20,13 @@ public:
 // Heights count only where every vertex has one.
 static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
     const bool hasHeights = !view.zs.empty() && std::ranges::all_of(view.zs, HasValue);
+    const std::span<const double> heights = hasHeights ? view.zs : std::span<const double>();
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({view.points, hasHeights ? view.zs : std::span<const double>(), view.partStarts},
+    tessellation::Triangulate({.points = view.points,
+                               .zs = heights,
+                               .starts = view.partStarts,
+                               .heightScale = tessellation::HeightScaleFor(view.points, heights),
+                               .lieOnGround = true},
                               triangles);
     return triangles;
 }

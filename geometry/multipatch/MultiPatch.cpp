@@ -17,6 +17,7 @@ MultiPatch::~MultiPatch() = default;
 void MultiPatch::PointsChange() {
     objects_.clear();
     partsOf_.clear();
+    partsKnown_ = 0;
     simple_ = false;
     tree_.reset();
     triangles_.reset();

@@ -338,10 +338,13 @@ private:
     // Changes let go of all parts, except within this. It must not throw.
     template <class Edit>
     void KeepingParts(Edit&& edit) {
-        std::vector<ComPtr<IGeometry>> kept;
-        kept.swap(objects_);
+        auto objects = std::exchange(objects_, {});
+        auto indexes = std::exchange(partsOf_, {});
+        const size_t known = std::exchange(partsKnown_, 0);
         edit();
-        kept.swap(objects_);
+        objects_.swap(objects);
+        partsOf_.swap(indexes);
+        partsKnown_ = known;
     }
     ComPtr<IGeometry> CopyOfPart(size_t part);
     ComPtr<IGeometry> PartObject(size_t part);  // the one that callers know
@@ -382,8 +385,10 @@ private:
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
 
     PatchColumns columns_;
-    std::vector<ComPtr<IGeometry>> objects_;         // empty, or one for each part, some of them null
-    std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects; empty until somebody looks for one
+    std::vector<ComPtr<IGeometry>> objects_;  // empty, or one for each part, some of them null
+    // By identity of those objects, as far as somebody has looked for one.
+    std::unordered_map<IUnknown*, size_t> partsOf_;
+    size_t partsKnown_ = 0;
     bool simple_ = false;
     bool compressesTextures_ = true;
     const bool omitsFloor_;

@@ -98,19 +98,68 @@ static WKSEnvelope Strip(const WKSEnvelope& extent, double tolerance) {
     return Expanded(extent, least > width ? least : 0, least > height ? least : 0);
 }
 
-static ComPtr<PolyBase> AreaBelow(MultiPatch& surface, const std::vector<PolycurveData>& areas,
-                                  const WKSEnvelope& extent) {
+// The sides of all faces in the plane that `flatten` maps to, each once.
+template <class Flatten>
+static std::vector<LineCore> SidesOf(MultiPatch& surface, Flatten&& flatten) {
+    std::vector<LineCore> sides;
+    const VertexArrays& vertices = surface.Vertices();
+    const PatchColumns& columns = surface.Columns();
+    const auto add = [&](size_t i, size_t k) {
+        const WKSPoint a = flatten(vertices.PositionZ(i)), b = flatten(vertices.PositionZ(k));
+        if (a != b) sides.push_back(LexicographicLess(a, b) ? LineCore{a, b} : LineCore{b, a});
+    };
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
+        const MultiPatchPartType kind = columns.Kind(part);
+        if (IsRing(kind)) {
+            for (size_t i = first; i < end; ++i) add(i, i + 1 < end ? i + 1 : first);
+        } else {
+            ForEachTriangle(kind, first, end - first, [&](size_t i, size_t j, size_t k) {
+                add(i, j);
+                add(j, k);
+                add(k, i);
+            });
+        }
+    }
+    std::ranges::sort(sides, [](const LineCore& a, const LineCore& b) {
+        return a.from != b.from ? LexicographicLess(a.from, b.from) : LexicographicLess(a.to, b.to);
+    });
+    const auto again = std::ranges::unique(
+        sides, [](const LineCore& a, const LineCore& b) { return a.from == b.from && a.to == b.to; });
+    sides.erase(again.begin(), again.end());
+    return sides;
+}
+
+static PolycurveData RingAround(const std::array<WKSPoint, 4>& corners) {
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    for (const WKSPoint& corner : corners) ring.Add(corner);
+    ring.ClosePart();
+    return ring;
+}
+
+// What the surface covers. Where all of it stands upright, that is a narrow strip along each wall.
+template <class Flatten>
+static ComPtr<PolyBase> AreaBelow(MultiPatch& surface, const WKSEnvelope& extent, Flatten&& flatten) {
     PolycurveData covered{.areas = true};
+    const std::vector<PolycurveData> areas = CoveredAreas(surface, flatten);
     if (!areas.empty()) covered = operators::UnionOf(areas, surface.Reference());
     if (covered.IsEmpty() && !ZEPH::IsEmpty(extent)) {
         const ToleranceScope tolerances(surface.This());
-        const WKSEnvelope strip = Strip(extent, tolerances.xy > 0 ? tolerances.xy : 0.001);
-        covered.StartPart();
-        for (const WKSPoint& p : {WKSPoint{strip.xMin, strip.yMin}, WKSPoint{strip.xMin, strip.yMax},
-                                  WKSPoint{strip.xMax, strip.yMax}, WKSPoint{strip.xMax, strip.yMin}}) {
-            covered.Add(p);
+        const double tolerance = tolerances.xy > 0 ? tolerances.xy : 0.001;
+        const WKSEnvelope strip = Strip(extent, tolerance);
+        if (strip == extent) {  // else it runs along an axis
+            const double halfWidth = std::max(2.0, std::hypot(Width(extent), Height(extent))) * tolerance;
+            std::vector<PolycurveData> strips;
+            for (const LineCore& side : SidesOf(surface, flatten)) {
+                const WKSPoint along = Scale(side.to - side.from, halfWidth), across = LeftNormal(along);
+                const WKSPoint from = side.from - along, to = side.to + along;
+                strips.push_back(RingAround({from - across, from + across, to + across, to - across}));
+            }
+            covered = operators::UnionOf(strips, surface.Reference());
+        } else {
+            covered = RingAround(Corners(strip));
         }
-        covered.ClosePart();
     }
     return NewPolycurve(std::move(covered), surface.Reference(), PolyBase::Simplicity::Known);
 }
@@ -121,8 +170,8 @@ IGeometry& MultiPatch::Footprint() {
     if (ThreadSettings::Current().showsTinyShapes) {
         Check(GetEnvelopeFootprint(made.Receive()));
     } else {
-        const auto areas = CoveredAreas(*this, [](const WKSPointZ& p) { return WKSPoint{p.x, p.y}; });
-        made = ComPtr<IGeometry>(AreaBelow(*this, areas, store_.Extent())->This());
+        const auto flatten = [](const WKSPointZ& p) { return WKSPoint{p.x, p.y}; };
+        made = ComPtr<IGeometry>(AreaBelow(*this, store_.Extent(), flatten)->This());
     }
     footprint_ = std::move(made);
     return *footprint_;
@@ -261,8 +310,7 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
         const auto flatten = [&](const WKSPointZ& p) { return WKSPoint{Dot(p - o, x), Dot(p - o, y)}; };
         std::vector<WKSPoint> shadows;
         for (size_t i = 0; i < store_.Count(); ++i) shadows.push_back(flatten(Vertices().PositionZ(i)));
-        *projected =
-            ComPtr<IGeometry>(AreaBelow(*this, CoveredAreas(*this, flatten), EnvelopeOf(shadows))->This()).Detach();
+        *projected = ComPtr<IGeometry>(AreaBelow(*this, EnvelopeOf(shadows), flatten)->This()).Detach();
         return S_OK;
     });
 }

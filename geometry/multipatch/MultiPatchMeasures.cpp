@@ -23,6 +23,7 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
         likely += VerticesOfPart(part).count / (columns_.Kind(part) == MultiPatchPartType::Triangles ? 3 : 1);
     }
     triangles.reserve(likely);
+    const double heightScale = tessellation::HeightScaleFor(vertices.positions, vertices.zs);
     const auto add = [&](size_t a, size_t b, size_t c) {
         triangles.push_back({{vertices.PositionZ(a), vertices.PositionZ(b), vertices.PositionZ(c)}});
     };
@@ -44,7 +45,8 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
                 tessellation::Triangulate(
                     {.points = std::span(vertices.positions).subspan(first, end - first),
                      .zs = vertices.zs.empty() ? std::span(none) : std::span(vertices.zs).subspan(first, end - first),
-                     .starts = starts},
+                     .starts = starts,
+                     .heightScale = heightScale},
                     triangles);
                 part += followers;
             }

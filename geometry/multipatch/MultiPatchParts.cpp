@@ -59,7 +59,7 @@ ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
     if (objects_.empty()) objects_.resize(columns_.PartCount());
     if (!objects_[part]) {
         objects_[part] = CopyOfPart(part);
-        if (!partsOf_.empty()) partsOf_.try_emplace(Query<IUnknown>(objects_[part]).Get(), part);
+        if (part < partsKnown_) partsOf_.try_emplace(Query<IUnknown>(objects_[part]).Get(), part);
     }
     return objects_[part];
 }
@@ -145,6 +145,10 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<Co
         columns_.starts[i] += static_cast<int32_t>(inserted) - static_cast<int32_t>(goneVertices);
     }
     Splice(objects_, from, gone, std::move(parts));
+    if (from < partsKnown_) {
+        partsOf_.clear();
+        partsKnown_ = 0;
+    }
     KeepingParts([&] { PointsChange(); });  // callers find the very parts that they have brought
 }
 

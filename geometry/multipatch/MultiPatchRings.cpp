@@ -21,10 +21,9 @@ static constexpr RingTypeRow kRingTypes[] = {{Kind::FirstRing, MultiPatchRingTyp
 // A part that was handed out is known by its identity, any other ring by all its vertices: the rings of a building
 // often begin in one corner.
 size_t MultiPatch::IndexOfRing(IRing& ring) {
-    if (partsOf_.empty()) {
-        for (size_t i = 0; i < objects_.size(); ++i) {
-            if (objects_[i]) partsOf_.try_emplace(Query<IUnknown>(objects_[i]).Get(), i);
-        }
+    for (; partsKnown_ < objects_.size(); ++partsKnown_) {
+        if (const auto& object = objects_[partsKnown_])
+            partsOf_.try_emplace(Query<IUnknown>(object).Get(), partsKnown_);
     }
     if (const auto known = partsOf_.find(Query<IUnknown>(&ring).Get()); known != partsOf_.end()) return known->second;
     const VertexArrays wanted = VerticesIn(*RequiredInterface<IPointCollection>(&ring));

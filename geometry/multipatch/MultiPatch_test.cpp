@@ -171,6 +171,32 @@ TEST(MultiPatch, ExtrudesGroundPlansOfOtherMaps) {
     EXPECT_EQ(body->ExtrudeAlongVector(Create<Vector3D>().Get(), high.Get()), E_INVALIDARG);
 }
 
+// A strip 1 m wide between two arcs of 18 degrees, the inner one cut in two unequal pieces.
+TEST(MultiPatch, ExtrudesNarrowBends) {
+    const auto at = [](double radius, double degrees) { return Rotate({radius, 0}, degrees * std::numbers::pi / 180); };
+    PolycurveData strip{.areas = true};
+    strip.StartPart();
+    strip.Add(at(500, 18));
+    strip.AddCurve(ArcAbout({0, 0}, at(500, 18), at(500, 0), false, true));
+    strip.Add(at(499, 0));
+    strip.AddCurve(ArcAbout({0, 0}, at(499, 0), at(499, 5), true, true));
+    strip.AddCurve(ArcAbout({0, 0}, at(499, 5), at(499, 18), true, true));
+    strip.ClosePart();
+    const auto body = Create<MultiPatch>();
+    double volume = 0;
+    ASSERT_EQ(body->ExtrudeBetweenHeights(0, 1, NewPolycurve(std::move(strip), nullptr)->This()), S_OK);
+    EXPECT_EQ(body->GetVolume(&volume), S_OK);
+    EXPECT_NEAR(volume, std::numbers::pi / 20 * (500 * 500 - 499 * 499), 1);
+}
+
+TEST(MultiPatch, CoversANarrowStripWhereItStandsUpright) {
+    const auto fence = Create<MultiPatch>();
+    double distance = 0;
+    ASSERT_EQ(fence->ExtrudeBetweenHeights(0, 3, FromText("LINESTRING (0 0, 100 100, 200 100)").Get()), S_OK);
+    EXPECT_EQ(fence->ReturnDistance(FromText("POINT (90 10)").Get(), &distance), S_OK);
+    EXPECT_NEAR(distance, 80 / std::numbers::sqrt2, 0.3);
+}
+
 TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     const auto body = Create<MultiPatch>();
     const auto line = FromText("LINESTRING Z (0 0 1, 3 0 2)");

@@ -27,6 +27,7 @@ namespace ZEPH {
 
 class MeasureIndex;
 class PathBase;
+struct IndexedTriangles;
 enum class NonSimpleReason : uint32_t;
 
 // What a change leaves as it was decides which answers stay.
@@ -147,6 +148,11 @@ public:
     TreeSlot& Index() { return index_; }                // the same
     const RingGroups& Rings();
     const MeasureIndex& Measures();  // the same
+    template <class Make>
+    const IndexedTriangles& Surface(Make&& make) {  // the same; made when first asked for
+        if (!surface_) surface_ = make();
+        return *surface_;
+    }
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -226,6 +232,7 @@ private:
     std::unique_ptr<const AttributeSummary> summary_;
     std::unique_ptr<const RingGroups> rings_;
     std::unique_ptr<const MeasureIndex> measures_;
+    std::unique_ptr<const IndexedTriangles> surface_;
 };
 
 }  // namespace ZEPH

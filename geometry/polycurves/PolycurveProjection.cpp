@@ -104,7 +104,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         // Shorter lines bend by less than a millimetre: coordinates grow with the Earth.
         if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
-            PointProjection(source.Get(), target, choices).Run(longest);
+            std::array<double, 3> heights{};
+            ProjectPositions(*source, *target, choices, longest, heights);
             const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
             keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
         }

@@ -208,7 +208,8 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = CandidatesForHull(view, tolerances.xy, tolerances);
+            // With the whole tolerance, rounding alone could leave a curve outside of its hull.
+            lines = CandidatesForHull(view, tolerances.xy / 2, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> positions(view.points.begin(), view.points.end());

@@ -6,9 +6,9 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/SurfaceOf.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "topology/tessellation/Triangulation.h"
-#include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -18,15 +18,20 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
     std::ranges::replace_if(
         heights, [](double z) { return !HasValue(z); }, 0.0);
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({view.points, heights, view.partStarts}, triangles);
+    tessellation::Triangulate({.points = view.points,
+                               .zs = heights,
+                               .starts = view.partStarts,
+                               .heightScale = tessellation::HeightScaleFor(view.points, heights),
+                               .lieOnGround = true},
+                              triangles);
     return triangles;
 }
 
 static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
     if (!polygon.View().HasCurves()) return TrianglesOf(polygon.View());
-    const auto lines = NewPolycurve(CopyOf(polygon.View()), polygon.Reference());
-    Check(lines->DensifyByAngle(0, ThreadSettings::Current().defaultMaxDeviationAngle));
-    return TrianglesOf(lines->View());
+    const ToleranceScope tolerances(polygon.This());
+    const PolycurveData lines = LinesForSurface(polygon.View(), tolerances);
+    return TrianglesOf(lines.View());
 }
 
 std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
@@ -48,12 +53,16 @@ std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
 }
 
 IndexedSurface::IndexedSurface(IGeometry& geometry) {
-    MultiPatch* const kept = Own<MultiPatch>(&geometry);
-    if (kept && kept->HasValid(kVertexZ)) {
-        tree_ = &kept->Tree();
+    MultiPatch* const multiPatch = Own<MultiPatch>(&geometry);
+    PolyBase* const polygon = OwnPolycurve(&geometry);
+    const auto make = [&] { return std::make_unique<const IndexedTriangles>(SurfaceOf(geometry)); };
+    if (multiPatch && multiPatch->HasValid(kVertexZ)) {
+        tree_ = &multiPatch->Tree();
+    } else if (polygon && polygon->IsPolygon() && !polygon->View().HasCurves()) {  // how finely those go may change
+        tree_ = &polygon->Parts().Surface(make).tree;
     } else {
-        triangles_ = SurfaceOf(geometry);
-        tree_ = &own_.emplace(triangles_);
+        made_ = make();
+        tree_ = &made_->tree;
     }
 }
 

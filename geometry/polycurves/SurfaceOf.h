@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -13,8 +14,8 @@ namespace ZEPH {
 // Missing heights count as 0, and curves as lines. Throws FailedCall for geometries without faces.
 std::vector<TriangleZ> SurfaceOf(IGeometry& geometry);
 
-// The same with the index over its triangles. That of a multipatch is kept with it for the questions to come. The geometry
-// must stay as it is meanwhile.
+// The same with the index over its triangles. Multipatches, and polygons without curves, keep theirs for the questions to
+// come. The geometry must stay as it is meanwhile.
 class IndexedSurface {
 public:
     explicit IndexedSurface(IGeometry& geometry);
@@ -23,8 +24,7 @@ public:
     const TriangleTree& Tree() const { return *tree_; }
 
 private:
-    std::vector<TriangleZ> triangles_;
-    std::optional<TriangleTree> own_;
+    std::unique_ptr<const IndexedTriangles> made_;
     const TriangleTree* tree_ = nullptr;
 };
 

@@ -91,8 +91,8 @@ struct IGeometry : Interface<IGeometry> {
 struct IGeometry2 : Interface<IGeometry2, IGeometry> {
     static constexpr GUID Id = Uuid("B79B2D7E-DBC8-11D3-9F60-00C04F6BDD7F");
 
-    // `transformation` is a datum transformation or null. Curves are densified first: by angle, `maxSegmentLength`
-    // is the largest angle in radians.
+    // `transformation` is a datum transformation or null. With a length or a deviation, the geometry is densified first:
+    // by angle, `maxDeviation` is the largest angle in radians, and `maxSegmentLength` stays a length.
     virtual HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction,
                                               IUnknown* transformation, VARIANT_BOOL byAngle, double maxSegmentLength,
                                               double maxDeviation) = 0;

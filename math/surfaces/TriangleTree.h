@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "math/lines/Intersections3D.h"
@@ -24,6 +25,14 @@ public:
 private:
     std::span<const TriangleZ> triangles_;
     BoxTreeZ boxes_;
+};
+
+struct IndexedTriangles {
+    explicit IndexedTriangles(std::vector<TriangleZ> made) : triangles(std::move(made)), tree(triangles) {}
+    IndexedTriangles(const IndexedTriangles&) = delete;
+
+    const std::vector<TriangleZ> triangles;
+    const TriangleTree tree;
 };
 
 // The point of the surface that is nearest to a position; of equally near ones, that on the first triangle. `onFirst` is the

@@ -13,34 +13,54 @@ namespace ZEPH::operators {
 
 namespace {
 
-// Images of points at equal steps of a curve's parameter. As the steps can be divided by four, those at its quarters are
-// among them.
+// Images of points along a curve.
 using Images = std::span<const WKSPoint>;
+// Of other curves than arcs, they stand at equal steps of the parameter, whose number can be divided by four.
 const WKSPoint& AtQuarter(Images images, size_t quarter) { return images[quarter * (images.size() - 1) / 4]; }
 
 // The curve of the same kind through the images.
 
-LineCore CurveThrough(const LineCore&, Images images, const Tolerances&) { return {images.front(), images.back()}; }
+LineCore CurveThrough(const LineCore&, const DrawnCurve&, Images images, const Tolerances&) {
+    return {images.front(), images.back()};
+}
 
-CircularArcCore CurveThrough(const CircularArcCore& arc, Images images, const Tolerances& tolerances) {
+// The images of a circle's points that lie in the directions of both axes from its centre.
+std::array<WKSPoint, 4> AcrossCircle(Images images) {
+    const size_t lines = images.size() - 1, quarter = lines / 4;
+    const size_t first = lines % 4;  // the circle starts at one of these points, or between two
+    return {images[first], images[first + quarter], images[first + 2 * quarter], images[first + 3 * quarter]};
+}
+
+// That of the point in the middle of an arc, or next to it: the same one both ways.
+const WKSPoint& NearMiddle(const DrawnCurve& drawn, Images images) {
+    const auto after = std::ranges::lower_bound(drawn.parameters, 0.5);
+    const size_t i = static_cast<size_t>(after - drawn.parameters.begin());
+    const double late = drawn.parameters[i] - 0.5, early = 0.5 - drawn.parameters[i - 1];
+    constexpr double kSame = 1e-9;
+    const bool takesFirst = std::abs(late - early) < kSame ? LexicographicLess(images[i - 1], images[i]) : early < late;
+    return images[takesFirst ? i - 1 : i];
+}
+
+CircularArcCore CurveThrough(const CircularArcCore& arc, const DrawnCurve& drawn, Images images,
+                             const Tolerances& tolerances) {
     const WKSPoint &from = images.front(), &to = images.back();
     if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
-    if (arc.from != arc.to) return ArcKeeping(from, AtQuarter(images, 2), to, tolerances);
+    if (arc.from != arc.to) return ArcKeeping(from, NearMiddle(drawn, images), to, tolerances);
     if (from != to) return StraightArc(from, to);
     // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
     // a diameter.
-    const WKSPoint &quarter = AtQuarter(images, 1), &opposite = AtQuarter(images, 2), &last = AtQuarter(images, 3);
-    const WKSPoint along = opposite - from, across = last - quarter, halfWay = Midpoint(from, opposite);
-    const double aside = Dot(Midpoint(quarter, last) - halfWay, across) / Cross(along, across);
+    const auto [first, second, third, fourth] = AcrossCircle(images);
+    const WKSPoint along = third - first, across = fourth - second, halfWay = Midpoint(first, third);
+    const double aside = Dot(Midpoint(second, fourth) - halfWay, across) / Cross(along, across);
     const WKSPoint middle = halfWay + aside * LeftNormal(along);
     // Many maps make an ellipse of a circle. One with the mean of two diameters has the same area, and strays no farther.
     const WKSPoint outwards = from - middle;
     const double radius = (Length(along) + Length(across)) / 4;
-    return FullCircle(from - (radius / Length(outwards)) * outwards, from, Cross(outwards, quarter - middle) > 0);
+    return FullCircle(from - (radius / Length(outwards)) * outwards, from, Cross(first - middle, second - middle) > 0);
 }
 
 // Control points can lie where the map shows nothing; the curve itself does not.
-BezierCore CurveThrough(const BezierCore& curve, Images images, const Tolerances&) {
+BezierCore CurveThrough(const BezierCore& curve, const DrawnCurve&, Images images, const Tolerances&) {
     const WKSPoint &from = images.front(), &to = images.back();
     const WKSPoint first = 64 * (AtQuarter(images, 1) - from) - (to - from);  // 27 and 9 times the ways to the controls
     const WKSPoint third = 64 * (AtQuarter(images, 3) - from) - 27 * (to - from);
@@ -52,7 +72,7 @@ BezierCore CurveThrough(const BezierCore& curve, Images images, const Tolerances
             curve.keepsToTangent};
 }
 
-EllipticArcCore CurveThrough(EllipticArcCore arc, Images images, const Tolerances&) {
+EllipticArcCore CurveThrough(EllipticArcCore arc, const DrawnCurve&, Images images, const Tolerances&) {
     const WKSPoint &from = images.front(), &to = images.back();
     const bool isClosed = arc.from == arc.to;
     const WKSPoint before[] = {arc.from, arc.PointAt(0.5), isClosed ? arc.PointAt(0.25) : arc.to};
@@ -130,17 +150,17 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
     constexpr double kMostSlip = 1e-3, kSameOrder = 0.1;
     Places<WKSPoint> places{std::min(kMostPlaces, images.size()), {}, {}};
     std::array<size_t, kMostPlaces> indexes{};
-    const size_t last = places.count - 1;
+    const size_t last = places.count - 1, lines = drawn.LineCount();
     for (size_t i = 0; i <= last; ++i) {
         // The same places whichever way the curve runs: neighbours share it.
-        indexes[i] = 2 * i <= last ? i * drawn.lines / last : drawn.lines - (last - i) * drawn.lines / last;
+        indexes[i] = 2 * i <= last ? i * lines / last : lines - (last - i) * lines / last;
         places.images[i] = places.onCurve[i] = images[indexes[i]];
     }
     std::array<bool, kMostPlaces> onRight{};
     const double reach = std::fmin(maxDeviation, places.MostDeviation());
     for (size_t i = 1; i < last; ++i) {
         const NearestPosition nearest = curve.Nearest(places.images[i], ExtendNowhere, {});
-        const double parameter = static_cast<double>(indexes[i]) / static_cast<double>(drawn.lines);
+        const double parameter = drawn.parameters[indexes[i]];
         if (!(reach >= nearest.distance) || !(std::abs(nearest.parameter - parameter) <= kSameOrder)) return false;
         if (keepsShares && !(std::abs(curve.RatioAt(nearest.parameter) - original.RatioAt(parameter)) <= kMostSlip)) {
             return false;
@@ -148,12 +168,13 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
         places.onCurve[i] = nearest.point;
         onRight[i] = nearest.right;
     }
-    if (!places.HoldAsMuch(onRight) || ground.IsFlattened(places.images[last / 2], places.MostDeviation()))
-        return false;
+    if (!places.HoldAsMuch(onRight)) return false;
+    if (ground.IsFlattened(places.images[last / 2], places.MostDeviation())) return false;
     const Places<WKSPointZ> there{places.count, ground.Find(places.images, places.count),
                                   ground.Find(places.onCurve, places.count)};
+    const double reachThere = there.MostDeviation();
     for (size_t i = 1; i < last; ++i) {
-        if (!(there.MostDeviation() >= Distance(there.images[i], there.onCurve[i]))) return false;
+        if (!(reachThere >= Distance(there.images[i], there.onCurve[i]))) return false;
     }
     return there.HoldAsMuch(onRight);
 }
@@ -169,15 +190,16 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
             data.Add(lines.points[i], lines.AttributesAt(i));
             while (next < drawn.size() && drawn[next].first < i) ++next;
             if (next == drawn.size() || drawn[next].first != i || !stay[next]) continue;
-            const Images images = lines.points.subspan(i, drawn[next].lines + 1);
+            const Images images = lines.points.subspan(i, drawn[next].parameters.size());
             std::visit(
                 [&]<class Core>(const Core& core) {
                     if constexpr (Core::kType != GeometryTypeCode::Line) {
-                        data.curves.push_back(RecordOf(CurveThrough(core, images, tolerances), data.points.size() - 1));
+                        data.curves.push_back(
+                            RecordOf(CurveThrough(core, drawn[next], images, tolerances), data.points.size() - 1));
                     }
                 },
                 drawn[next].shape);
-            i += drawn[next].lines - 1;
+            i += drawn[next].LineCount() - 1;
         }
     }
     return data;
@@ -200,17 +222,17 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     if (tolerancesThere.xy > 0) maxDeviation = std::fmin(maxDeviation, kMostTolerances * tolerancesThere.xy);
     const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {
-        const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.lines + 1);
+        const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
         const auto vary = [&](const std::vector<double>& values) {
             if (values.empty()) return false;
-            const auto along = std::span(values).subspan(curve.first, curve.lines + 1);
+            const auto along = std::span(values).subspan(curve.first, curve.parameters.size());
             return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != along[0]; });
         };
         const bool keepsShares = vary(data.zs) || vary(data.ms);
         stay.push_back(std::visit(
             [&](const auto& core) {
-                return Follows(CurveThrough(core, images, tolerancesThere), core, curve, images, ground, maxDeviation,
-                               keepsShares);
+                return Follows(CurveThrough(core, curve, images, tolerancesThere), core, curve, images, ground,
+                               maxDeviation, keepsShares);
             },
             curve.shape));
     }

@@ -121,6 +121,22 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     const PolycurveData narrow = areaBeside(-20), wide = areaBeside(-200);
     ASSERT_EQ(narrow.points.size(), wide.points.size());
     EXPECT_TRUE(std::equal(narrow.points.begin(), narrow.points.end() - 3, wide.points.begin()));
+
+    // A control zone, and the sector beside it: all vertices but the sector's own ends are the zone's, too.
+    const WKSPoint center{600000, 5500000}, start = center - WKSPoint{9260, 0};
+    const auto linesFor = [](const CircularArcCore& arc) {
+        PolycurveData data;
+        data.StartPart();
+        data.Add(arc.from);
+        data.AddCurve(arc);
+        return CurvesAsLines(data.View(), ToleranceScope(Reference(25832).Get(), kNoValue)).points;
+    };
+    const std::vector<WKSPoint> zone = linesFor(FullCircle(center, start, false));
+    const std::vector<WKSPoint> sector = linesFor(ArcOfAngles(center, 9260, 1, pi / 2));
+    for (size_t i = 1; i + 1 < sector.size(); ++i) {
+        const auto isThere = [&](const WKSPoint& p) { return Distance(p, sector[i]) < 1e-6; };
+        EXPECT_TRUE(std::ranges::any_of(zone, isThere)) << i;
+    }
 }
 
 // Half of an arc's image is not half of its length.
@@ -164,10 +180,13 @@ TEST(CurvesOnOtherMaps, TakeTheirHeightsAlong) {
     PolycurveData data = Disc({600000, 2400000}, 100);
     data.attributes = kVertexZ;
     data.zs = {0, 0};
-    const auto direct = On(data, 27572), keepingShapes = On(data, 27572);
-    EXPECT_EQ(direct->ProjectEx(to.Get(), TransformDirection::Forward, chain.Get(), VARIANT_FALSE, 0, 0,
-                                ProjectionHintDefault),
-              S_OK);
+    const auto direct = On(data, 27572), keepingShapes = On(data, 27572),
+               lines = On(CurvesAsLines(data.View(), {.maxDeviation = 10}, {}), 27572);
+    for (const auto& polygon : {direct, lines}) {
+        EXPECT_EQ(polygon->ProjectEx(to.Get(), TransformDirection::Forward, chain.Get(), VARIANT_FALSE, 0, 0,
+                                     ProjectionHintDefault),
+                  S_OK);
+    }
     const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
     ComPtr<IGeometry> kept;
     ASSERT_EQ(

@@ -4,6 +4,9 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "operators/proximity/SolidPieces.h"
 #include "operators/relational/Operand.h"
 #include "operators/relational/RelationsInSpace.h"
@@ -23,6 +26,42 @@ static bool ArePointsOrLines(Type type) {
 static bool IsSolid(Type type) { return type == Type::Polygon || type == Type::Envelope || type == Type::MultiPatch; }
 
 namespace {
+
+// A polyline or polygon whose curves have become lines within the XY tolerance, which rise evenly. All others are as given.
+class StraightForm {
+public:
+    StraightForm(IGeometry& geometry, const Tolerances& tolerances) : form_(&geometry) {
+        const Type type = GeometryTypeOf(geometry);
+        if (type != Type::Polyline && type != Type::Polygon) return;
+        const GeometryView source = ViewOf(geometry);
+        if (!source.HasCurves()) return;
+        constexpr int kMostLinesOfCurve = 12000;
+        const Fineness fineness{.maxDeviation = std::fmax(tolerances.xy, 0), .mostLines = kMostLinesOfCurve};
+        for (size_t part = 0; part < source.PartCount(); ++part) partStarts_.push_back(source.PartStart(part));
+        Densified lines = Densify(source, fineness, Measure::Plane, tolerances);
+        segments_ = std::move(lines.segments);
+        const auto polycurve = NewPolycurve(std::move(lines.data), SpatialReferenceOf(geometry).Get());
+        lines_ = polycurve->View();
+        form_ = ComPtr<IGeometry>(polycurve->This());
+    }
+
+    IGeometry& operator*() const { return *form_; }
+
+    // The vertex of the source where the segment begins that a line stands for.
+    uint32_t SourceOf(uint32_t vertex) const {
+        if (vertex == ApproachZ::kNoElement || segments_.empty()) return vertex;
+        const size_t line = vertex - lines_.PartOfVertex(vertex);
+        const auto next = std::ranges::upper_bound(segments_, line, {}, &DensifiedSegment::newFirst);
+        const DensifiedSegment& segment = *std::prev(next);
+        return static_cast<uint32_t>(partStarts_[segment.part] + segment.index);
+    }
+
+private:
+    ComPtr<IGeometry> form_;
+    PolycurveView lines_;
+    std::vector<DensifiedSegment> segments_;
+    std::vector<size_t> partStarts_;  // of the source
+};
 
 // A geometry with the heights of its vertices.
 class OperandInSpace {
@@ -62,13 +101,9 @@ struct Refusals {
     HRESULT (*withoutHeights)();  // null: those have no point in space
 };
 
-static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Refusals& refuse) {
-    const Type typeA = GeometryTypeOf(a), typeB = GeometryTypeOf(b);
-    for (const Type type : {typeA, typeB}) {
-        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse.ofKind()}; }
-    }
-    const ToleranceScope tolerances(&a, &b, kVertexZ);
-    if (IsSolid(typeA) || IsSolid(typeB)) {
+static ApproachZ FindBetweenLines(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Refusals& refuse,
+                                  const Tolerances& tolerances) {
+    if (IsSolid(GeometryTypeOf(a)) || IsSolid(GeometryTypeOf(b))) {
         return ClosestApproach(SolidPieces(a, tolerances), SolidPieces(b, tolerances), goal, tolerances);
     }
     OperandInSpace first(a), second(b);
@@ -80,6 +115,18 @@ static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goa
         return ClosestPointsInSpace(first.View(), second.View(), goal, tolerances);
     }
     return ClosestApproachInSpace(first.Shape(tolerances), second.Shape(tolerances), goal, tolerances);
+}
+
+static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Refusals& refuse) {
+    for (const Type type : {GeometryTypeOf(a), GeometryTypeOf(b)}) {
+        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse.ofKind()}; }
+    }
+    const ToleranceScope tolerances(&a, &b, kVertexZ);
+    const StraightForm first(a, tolerances), second(b, tolerances);
+    ApproachZ found = FindBetweenLines(*first, *second, goal, refuse, tolerances);
+    found.elementA = first.SourceOf(found.elementA);
+    found.elementB = second.SourceOf(found.elementB);
+    return found;
 }
 
 static constexpr Refusals kRelation{[] { return PostOperatorError(IRelationalOperatorImpl::Id, InvalidArgument(368)); },

@@ -46,6 +46,31 @@ TEST(Distances, NearestPointsAndTheirElements) {
     }
 }
 
+TEST(Distances, FollowCurvesInSpace) {
+    PolycurveData bend{.attributes = kVertexZ};
+    bend.StartPart();
+    bend.Add({-200, 0}, {.z = 50, .presence = kVertexZ});
+    bend.Add({-100, 0}, {.z = 50, .presence = kVertexZ});
+    bend.AddCurve(ArcAbout({0, 0}, {-100, 0}, {100, 0}, false, true), {.z = 50, .presence = kVertexZ});
+    const auto road = NewPolycurve(std::move(bend), nullptr);
+    int32_t indexOnLamp = 0, indexOnRoad = 0;
+    double distance = 0;
+    EXPECT_EQ(operators::NearestPoints(-1, FromText("POINT Z (0 100 80)").Get(), road->This(),
+                                       operators::Space::ThreeDimensions, -1, nullptr, nullptr, &indexOnLamp,
+                                       &indexOnRoad, &distance),
+              S_OK);
+    EXPECT_NEAR(distance, 30, 1e-6);
+    EXPECT_EQ(indexOnRoad, 1);
+
+    PolycurveData circle{.attributes = kVertexZ, .areas = true};
+    circle.StartPart();
+    circle.Add({100, 0}, {.z = 50, .presence = kVertexZ});
+    circle.AddCurve(FullCircle({0, 0}, {100, 0}, false), {.z = 50, .presence = kVertexZ});
+    const auto disc = NewPolycurve(std::move(circle), nullptr);
+    EXPECT_EQ(disc->ReturnDistance3D(FromText("POINT Z (81 60.75 50)").Get(), &distance), S_OK);
+    EXPECT_NEAR(distance, 1.25, 1e-5);
+}
+
 TEST(Distances, InSpace) {
     const auto boxOf = [](const char* corners) {
         ComPtr<IEnvelope> box;
@@ -75,7 +100,7 @@ TEST(Distances, InSpace) {
          Query<IGeometry>(segment), 3},
         {"lines that only cross in the plane", FromText("LINESTRING Z (0 0 0, 4 4 0)"),
          FromText("LINESTRING Z (0 4 3, 4 0 3)"), 3},
-        {"half a circle over a face counts as its chord", FromText("POLYGON Z ((0 0 0, 0 9 0, 9 9 0, 9 0 0, 0 0 0))"),
+        {"half a circle over a face", FromText("POLYGON Z ((0 0 0, 0 9 0, 9 9 0, 9 0 0, 0 0 0))"),
          Query<IGeometry>(halfCircle), 2},
         {"a point over a box", FromText("POINT Z (5 5 6)"), box, 4},
         {"a point in a box", box, FromText("POINT Z (5 5 1)"), 0},

@@ -13,7 +13,7 @@ namespace ZEPH::operators {
 using Type = GeometryTypeCode;
 using Piece = SolidPieces::Piece;
 
-// In space a curve counts as its chord.
+// Of points or lines.
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
     const PlanarForm form(geometry);
     const Operand operand(form);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "projection/datum/TransformationCandidates.h"
 #include "projection/datum/TransformationCatalogue.h"
@@ -26,17 +27,17 @@ std::vector<std::shared_ptr<const VertTran>> VerticalTransformations() {
 }
 
 // Single steps that lead from one surface to another; `leads` gets both and the transformation. Those that lose least of
-// the region come first, then the most accurate ones.
+// the region come first, then those that no other one has superseded, then the most accurate ones.
 template <class Leads>
 std::vector<Step> VerticalSteps(const Region& region, Leads&& leads) {
     static const auto& all = *new std::vector(VerticalTransformations());
-    std::vector<std::pair<std::pair<double, double>, Step>> found;
+    std::vector<std::pair<std::tuple<double, bool, double>, Step>> found;
     for (const auto& t : all) {
         const bool forward = leads(*t->from, *t->to, *t);
         if (!forward && !leads(*t->to, *t->from, *t)) continue;
         const double coverage = Coverage(region, AreaOfUse(*t));
         if (coverage == 0) continue;
-        const std::pair rank(std::round(100 * (1 - coverage)), AccuracyOf(*t));
+        const std::tuple rank(std::round(100 * (1 - coverage)), IsSuperseded(*t), AccuracyOf(*t));
         found.push_back({rank, {t, forward ? Direction::Forward : Direction::Reverse}});
     }
     std::ranges::stable_sort(found, {}, [](const auto& pair) { return pair.first; });

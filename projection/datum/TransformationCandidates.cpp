@@ -23,6 +23,7 @@ double AccuracyIn(const Row& row) { return row.Text(kAccuracy).empty() ? kUnknow
 struct Entry {
     int code;      // 0: saved by a user
     int from, to;  // geographic systems
+    bool isSuperseded;
     double accuracy;
     Region region;
     std::shared_ptr<const GeogTran> custom;
@@ -75,7 +76,7 @@ private:
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
             const Region area = AreaByCode(row.Integer(kArea));
-            entries_.push_back({t->code, t->from->code, t->to->code, AccuracyIn(row), area, {}});
+            entries_.push_back({t->code, t->from->code, t->to->code, IsSuperseded(*t), AccuracyIn(row), area, {}});
         }
         for (size_t i = 0; i < entries_.size(); ++i) {
             bySystem_.push_back({entries_[i].from, i});
@@ -89,11 +90,13 @@ private:
 };
 
 struct Ranked {
-    double lost, accuracy;  // what is not covered, in hundredths
+    double lost;  // what is not covered, in hundredths
+    bool isSuperseded;
+    double accuracy;
     int firstCode, secondCode;
     Chain chain;
 
-    auto Key() const { return std::tuple(chain.size(), lost, accuracy, firstCode, secondCode); }
+    auto Key() const { return std::tuple(chain.size(), lost, isSuperseded, accuracy, firstCode, secondCode); }
 };
 
 }  // namespace
@@ -120,6 +123,14 @@ Region AreaOfUse(const CoordSys& system) {
 
 Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
+}
+
+bool IsSuperseded(const Transformation& t) {
+    const Table& supersessions = Table::Of(TableFile::Supersessions);
+    for (size_t i = supersessions.IndexOf(t.code); supersessions.At(i).Integer(0) == t.code; ++i) {
+        if (supersessions.At(i).Text(2) == "transformation") return true;
+    }
+    return false;
 }
 
 double AccuracyOf(const Transformation& t) { return AccuracyIn(Table::Of(TableFile::Transformations).Find(t.code)); }
@@ -246,7 +257,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
         if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
             if (end.Is(*t->from) || end.Is(*t->to)) {
-                use(Entry{0, t->from->code, t->to->code, kUnknownAccuracy, {}, t});
+                use(Entry{0, t->from->code, t->to->code, false, kUnknownAccuracy, {}, t});
             }
         }
     };
@@ -254,10 +265,11 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
     const Region region = query.region.value_or(Intersection(start, AreaOfSystem(to.Code())).value_or(start));
 
     std::vector<Ranked> found;
-    const auto rank = [&](const Region& covered, double accuracy, int first, int second, Chain chain) {
+    const auto rank = [&](const Region& covered, bool isSuperseded, double accuracy, int first, int second,
+                          Chain chain) {
         const double coverage = Coverage(region, covered);
         if (coverage == 0) return;
-        found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
+        found.push_back({std::round(100 * (1 - coverage)), isSuperseded, accuracy, first, second, std::move(chain)});
     };
     const auto leadsFrom = [](const Entry& entry, const End& end) {
         return entry.custom ? end.Is(*entry.custom->from) : entry.from == end.Code();
@@ -270,7 +282,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
         const GeogCS& middle = forward ? *t->to : *t->from;
         const Step first{t, forward ? Direction::Forward : Direction::Reverse};
         if (to.Is(middle)) {
-            rank(entry.region, entry.accuracy, entry.code, 0, {first});
+            rank(entry.region, entry.isSuperseded, entry.accuracy, entry.code, 0, {first});
             return;
         }
         for (const Entry& next : last) {
@@ -278,8 +290,8 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
             if ((onwards ? next.from : next.to) != middle.code || !middle.code) continue;
             const auto common = Intersection(entry.region, next.region);
             if (!common) continue;
-            rank(*common, entry.accuracy + next.accuracy, entry.code, next.code,
-                 {first, {next.Get(), onwards ? Direction::Forward : Direction::Reverse}});
+            rank(*common, entry.isSuperseded || next.isSuperseded, entry.accuracy + next.accuracy, entry.code,
+                 next.code, {first, {next.Get(), onwards ? Direction::Forward : Direction::Reverse}});
         }
     });
     std::ranges::stable_sort(found, {}, &Ranked::Key);

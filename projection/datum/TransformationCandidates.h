@@ -24,6 +24,7 @@ Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own unit
 Region AreaOfUse(const CoordSys&);                   // the whole globe where the registry names none
 Region AreaOfUse(const Transformation&);
 double AccuracyOf(const Transformation&);  // in metres; 1000 where the registry names none
+bool IsSuperseded(const Transformation&);  // by a better one, though still in use
 
 // Two regions may meet on both sides of the globe; the wider intersection counts.
 std::optional<Region> Intersection(const Region&, const Region&);
@@ -44,8 +45,8 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);
 
-// Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider
-// coverage comes first, then the better accuracy, then the lower code. Nothing without any coverage.
+// Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider coverage comes
+// first, then what no other one has superseded, then the better accuracy, then the lower code. Nothing without any coverage.
 std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& = {});
 
 struct HeightSystem {

@@ -55,6 +55,7 @@ TEST(TransformationCandidates, BestFirst) {
         {"a direct one", 4230, 4258, {}, "1588"},
         {"in reverse", 4258, 4230, {}, "-1588"},
         {"of several, the one for the place", 4267, 4326, Region{-100, 35, -95, 40}, "15851"},
+        {"not one that was superseded", 4289, 4326, Region{5.3, 52.1, 5.4, 52.2}, "4833"},
         {"for a single point", 4267, 4326, Region{-97.5, 37, -97.5, 37}, "15851"},
         {"across the 180th meridian", 4272, 4326, Region{170, -45, -175, -35}, "1670"},
         {"as from Greenwich", 4807, 4230, {}, "1276"},

@@ -125,11 +125,24 @@ std::string ToText(const SystemPair& pair, TextForm form) {
     return complete && text.size() <= kMaxText ? text : std::string();
 }
 
+// The registry has withdrawn some maps for their names alone, and files go on to bear these.
+static bool AreOneUnderTwoNames(const Definition& a, const Definition& b) {
+    const auto isFollowedBy = [](const ProjCS& map, const ProjCS& other) {
+        return SuccessorOf(map, [&](const ProjCS& next) {
+                   return next.code == other.code && SameBody(next, map, Compare::All);
+               }) != nullptr;
+    };
+    const auto &first = static_cast<const ProjCS&>(a), &second = static_cast<const ProjCS&>(b);
+    return a.code && b.code && (isFollowedBy(first, second) || isFollowedBy(second, first));
+}
+
 bool Equal(const Definition& a, const Definition& b) {
     const uint32_t kind = a.kinds & b.kinds;
     if (&a == &b || !kind) return kind != 0;  // nothing equals an empty definition
     // Definitions that the registry knows are recognised when they are made.
-    if (kind != kParameter && (a.code || b.code)) return a.code == b.code;
+    if (kind != kParameter && (a.code || b.code)) {
+        return a.code == b.code || (kind == kProjectedSystem && AreOneUnderTwoNames(a, b));
+    }
 
     const auto equalAs = [&]<class T>(Of<T>) {
         return SameBody(static_cast<const T&>(a), static_cast<const T&>(b), Compare::All) && SameName(a.name, b.name);

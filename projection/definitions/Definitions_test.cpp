@@ -72,6 +72,9 @@ TEST(Definitions, TextsOfOtherOrigin) {
         {"the first of several versions, named before there were others", 4171,
          R"~(GEOGCS["GCS_RGF_1993",DATUM["D_RGF_1993",SPHEROID["GRS_1980",6378137.0,298.257222101]],
             PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"a system's name without its year", 4141,
+         R"~(GEOGCS["GCS_Israel",DATUM["D_Israel",SPHEROID["GRS_1980",6378137.0,298.257222101]],
+            PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
         {"abbreviations spelled out", 4152,
          R"~(GEOGCS["GCS_North_American_1983_HARN",DATUM["D_North_American_1983_HARN",SPHEROID["GRS_1980",6378137.0,
             298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
@@ -432,6 +435,17 @@ TEST(Definitions, ListsAndSuccessors) {
         EXPECT_TRUE(change && change->earlier == 31297 && change->latest == 31287) << code;
     }
     EXPECT_FALSE(FindCodeChange(kProjectedSystem, 32633));
+}
+
+TEST(Definitions, AMapIsWhatItsNumbersSay) {
+    EXPECT_TRUE(Equal(*ByCode<ProjCS>(31463), *ByCode<ProjCS>(31467))) << "withdrawn for its name alone";
+    EXPECT_FALSE(Equal(*ByCode<ProjCS>(31463), *ByCode<ProjCS>(31468)));
+    const auto renamed = [](int code) {
+        std::string text = ToText(*ByCode<ProjCS>(code));
+        return FromText<ProjCS>(text.replace(8, text.find('"', 8) - 8, "Ours"));
+    };
+    EXPECT_EQ(renamed(2176)->code, 2176) << "no other map has its numbers";
+    EXPECT_EQ(renamed(3045)->code, 0) << "a twin counts north first";
 }
 
 TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {

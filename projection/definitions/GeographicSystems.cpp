@@ -170,7 +170,8 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
     const auto entry = SystemOn(*made);
     const std::vector<std::string> words = WordsOf(made->name);
     const auto isNameOf = [&](const KnownName& known) {
-        return known.code == made->datum->code && IsShorterFor(words, known.words);
+        const auto fits = [&](auto isAlike) { return isAlike(words, known.words); };
+        return known.code == made->datum->code && std::ranges::any_of(kLikenesses, fits);
     };
     if (!entry || std::ranges::none_of(KnownDatums(), isNameOf)) return made;
     GeogCS known = *made;

@@ -153,21 +153,22 @@ std::vector<int> MapsOn(const GeogCS& geographic, const Projection& method) {
 }
 
 // The registry's system with the numbers of one that bears a name from elsewhere, such as
-// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Null when there is none.
+// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Of a text it may have none of the words, if no other one has these numbers.
+// Null when there is none.
 std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map, Source source) {
     if (!map.geographic->code) return nullptr;
     const std::vector<std::string> words = OwnWords(map);
     std::shared_ptr<const ProjCS> best;
-    size_t most = 0;
+    size_t most = 0, count = 0;
     for (const int code : MapsOn(*map.geographic, *map.projection)) {
         auto entry = Find(Of<ProjCS>{}, code);
-        const bool fits = entry && SameButForRounding(*entry, map, source, Compare::All);
-        const size_t common = fits ? CommonWords(words, OwnWords(*entry)) : 0;
-        if (common <= most) continue;
+        if (!entry || !SameButForRounding(*entry, map, source, Compare::All)) continue;
+        const size_t common = CommonWords(words, OwnWords(*entry));
+        if (++count > 1 && common <= most) continue;
         most = common;
         best = std::move(entry);
     }
-    return best;
+    return most > 0 || (count == 1 && source == Source::Text) ? best : nullptr;
 }
 
 std::shared_ptr<const ProjCS> MapWithNumbersOf(const ProjCS& map, Source source) {

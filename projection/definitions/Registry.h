@@ -150,17 +150,26 @@ private:
     std::unique_ptr<Lazy<Handle>[]> objects_;
 };
 
-// A system that was replaced by one of the same name and definition is that one.
-template <class T>
-std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
+// The first of the systems that have replaced a withdrawn one, and that `fits`. Null when there is none.
+template <class T, class Fits>
+std::shared_ptr<const T> SuccessorOf(const T& system, Fits&& fits) {
     const Table& supersessions = Table::Of(TableFile::Supersessions);
-    for (size_t i = supersessions.IndexOf(system->code); supersessions.At(i).Integer(0) == system->code; ++i) {
+    for (size_t i = supersessions.IndexOf(system.code); supersessions.At(i).Integer(0) == system.code; ++i) {
         const Row row = supersessions.At(i);
         if (row.Text(2) != "crs" || row.Text(3) != "deprecated") continue;
         const auto next = Find(Of<T>{}, row.Integer(1));
-        if (next && SameName(next->name, system->name) && SameBody(*next, *system, Compare::All)) return next;
+        if (next && fits(*next)) return next;
     }
-    return system;
+    return nullptr;
+}
+
+// A system that was replaced by one of the same name and definition is that one.
+template <class T>
+std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
+    auto next = SuccessorOf(*system, [&](const T& entry) {
+        return SameName(entry.name, system->name) && SameBody(entry, *system, Compare::All);
+    });
+    return next ? std::move(next) : std::move(system);
 }
 
 // The registry's object that equals a definition, or null. Names decide. Where they do not, a definition may

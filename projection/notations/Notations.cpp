@@ -45,6 +45,7 @@ struct Token {
     char letter = 0;
     char sign = 0;
     bool isWhole = true;
+    bool followsComma = false;
     double value = 0;
 };
 
@@ -59,13 +60,14 @@ size_t SeparatorSize(std::string_view text) {
 
 std::optional<std::vector<Token>> Tokens(std::string_view text) {
     std::vector<Token> tokens;
+    bool followsComma = false;
     for (size_t i = 0; i < text.size();) {
         const char c = text[i];
         if (std::string_view("NSEWnsew").find(c) != std::string_view::npos) {
             tokens.push_back({static_cast<char>(c & ~0x20)});
             ++i;
         } else if ((c >= '0' && c <= '9') || c == '-' || c == '+') {
-            Token token;
+            Token token{.followsComma = std::exchange(followsComma, false)};
             if (c == '-' || c == '+') token.sign = text[i++];
             const size_t length = std::min(text.find_first_not_of("0123456789.", i), text.size()) - i;
             const std::string_view number = text.substr(i, length);
@@ -75,6 +77,7 @@ std::optional<std::vector<Token>> Tokens(std::string_view text) {
             tokens.push_back(token);
             i += length;
         } else if (const size_t size = SeparatorSize(text.substr(i))) {
+            followsComma |= c == ',';
             i += size;
         } else {
             return std::nullopt;
@@ -89,8 +92,10 @@ struct ReadAngle {
     int fields = 0;
     double degrees = 0;
 
+    // A comma within an angle may be meant for a decimal point.
     bool Add(const Token& token, int maxFields) {
-        if (!isWhole || fields == maxFields || (fields && (token.value >= 60 || token.sign))) return false;
+        if (!isWhole || fields == maxFields) return false;
+        if (fields && (token.value >= 60 || token.sign || token.followsComma)) return false;
         constexpr double parts[] = {1, 60, 3600};
         if (!fields) sign = token.sign;
         degrees += token.value / parts[fields++];

@@ -177,7 +177,9 @@ public:
     }
 
 private:
-    void WriteVertexAt(const PolycurveView& view, size_t i) { WritePosition(view.points[i], view.PointZ(i).z); }
+    void WriteVertexAt(const PolycurveView& view, size_t i) {
+        if (!IsEmpty(view.points[i])) WritePosition(view.points[i], view.PointZ(i).z);
+    }
     void WritePath(std::string_view name, const PolycurveView& view, size_t part) {
         Begun(writer_.StartArray(name));
         for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) WriteVertexAt(view, i);

@@ -51,7 +51,7 @@ TEST(GeoJson, Geometries) {
     }
 }
 
-TEST(GeoJson, LeavesOutPartsWithoutVertices) {
+TEST(GeoJson, LeavesOutPartsAndVerticesWithoutCoordinates) {
     for (const auto& [text, part] :
          {std::pair{"LINESTRING (0 0, 1 2)", CLSID_Path}, std::pair{"POLYGON ((0 0, 0 1, 1 1, 0 0))", CLSID_Ring}}) {
         const auto geometry = FromText(text);
@@ -61,6 +61,7 @@ TEST(GeoJson, LeavesOutPartsWithoutVertices) {
             S_OK);
         EXPECT_EQ(Write(geometry), whole);
     }
+    EXPECT_EQ(Write(FromText("LINESTRING (0 0, nan 1, 1 2)")), Write(FromText("LINESTRING (0 0, 1 2)")));
 }
 
 TEST(GeoJson, LeavesOutHeightsThatAGeometryIsNotAwareOf) {

@@ -31,7 +31,8 @@ HRESULT MissingArgument(ISpatialReference* reference) {
     if (reference) return E_POINTER;
     return PostError(
         GeometryServer::kClass, IGeometryServer::Id, E_POINTER,
-        u"The spatial reference is missing. For coordinates without one, pass a new UnknownCoordinateSystem.");
+        u"The spatial reference is missing. For coordinates without one, pass a new UnknownCoordinateSystem, "
+        u"made by ConstructFromEnvelope for small numbers: else 0.001 is its tolerance.");
 }
 
 static bool HasGrid(ISpatialReference* reference) {
@@ -133,6 +134,11 @@ void Simplify(IGeometry& geometry, ISpatialReference* reference) {
     }
     // What a caller or a text says of itself does not count.
     Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+    if (type == GeometryTypeCode::Multipoint) {  // callers know its points by their order
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        Check(topology->IsSimple(&isSimple));
+        if (isSimple) return;
+    }
     Check(isPolyline ? Require<IPolyline>(&geometry, kWrongGeometryKind)->SimplifyNonPlanar() : topology->Simplify());
 }
 

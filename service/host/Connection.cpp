@@ -141,7 +141,10 @@ void Connection::Send(Response response, Bytes body) {
     isReading_ = false;
     const std::string_view text = TextIn(*body);
     const bool isXml = text.starts_with('<');
-    response.set(http::field::content_type, isXml ? "text/xml; charset=utf-8" : "text/plain; charset=utf-8");
+    const bool isSoap12 = isXml && text.substr(0, 500).find("http://www.w3.org/2003/05/soap-envelope") != text.npos;
+    response.set(http::field::content_type, isSoap12 ? "application/soap+xml; charset=utf-8"
+                                            : isXml  ? "text/xml; charset=utf-8"
+                                                     : "text/plain; charset=utf-8");
     response.set("X-Content-Type-Options", "nosniff");
     if (host_.isEnding) response.keep_alive(false);
     response.content_length(text.size());

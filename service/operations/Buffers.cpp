@@ -90,6 +90,8 @@ static void BufferOne(const BufferOrder& order, IGeometry& geometry, double dist
 
     int32_t count = 0;
     Check(found->GeometryCount(&count));
+    // Callers know the buffers by their order, so that an empty geometry has one too.
+    if (count == 0 && !order.unionResults) Keep(results, NewObject<IGeometry>(CLSID_Polygon));
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<IGeometry> buffer;
         Check(found->GetGeometry(i, buffer.Receive()));

@@ -279,6 +279,9 @@ static void Measure(RestRequest& request, const Geometries& geometries, const Me
         for (IUnit* unit : {order.areaUnit, order.lengthUnit}) {
             if (unit && !Query<ILinearUnit>(unit)) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
         }
+    }
+    // Rings may run either way in a request, and areas must not hang on it.
+    if (withAreas || !order.IsPlanar()) {
         Prepare(order.reference);
         Simplify(geometries, order.reference);
     }

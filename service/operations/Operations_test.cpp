@@ -49,6 +49,20 @@ TEST(Operations, AnswerRest) {
         {u"reshape",  // the second ring, though the line touches the first
          R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]],[[20,0],[20,10],[30,10],[30,0],[20,0]]]}},"reshaper":{"paths":[[[10,5],[25,5],[25,15],[22,15],[22,8]]]}})",
          R"(.*\[20,5\],\[25,5\],\[25,10\].*)"},
+        {u"areasAndLengths",  // whichever way the rings run
+         R"({"sr":3857,"polygons":[{"rings":[[[0,0],[10,0],[10,10],[0,10],[0,0]],[[2,2],[4,2],[4,4],[2,4],[2,2]]]}]})",
+         R"(\{"areas":\[96\],"lengths":\[48\]\})"},
+
+        // What answers know by their order
+        {u"project",
+         R"({"inSR":3857,"outSR":3857,"geometries":{"geometryType":"zephGeometryMultipoint",)"
+         R"("geometries":[{"points":[[3,3],[1,1],[2,2]]}]}})",
+         R"(.*\[\[3,3\],\[1,1\],\[2,2\]\].*)"},
+        {u"buffer",
+         R"({"inSR":3857,"distances":[5],"geometries":{"geometryType":"zephGeometryPoint",)"
+         R"("geometries":[{"x":null},{"x":9,"y":0}]}})",
+         R"(.*\{"rings":\[\]\},\{"rings":\[\[.*)"},
+
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
          R"(.*Missing parameter: offsetDistance.*)"},

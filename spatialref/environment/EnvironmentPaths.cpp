@@ -341,10 +341,15 @@ Piece PieceOf(ITransformation* transformation, bool vertical) {
     return piece;
 }
 
+// Of twins that differ in nothing but the order of their axes, transformations know only one.
+bool AreOne(const GeogCSHandle& a, const GeogCSHandle& b) {
+    return Equal(*a, *b) || (OnSameDatum(*a, *b) && CountAlike({a, b}));
+}
+
 // Heights decide where both sides have them.
 bool Meets(const HeightSystem& reached, const HeightSystem& next) {
     if (reached.vertical && next.vertical) return Equal(*reached.vertical, *next.vertical);
-    return !next.geographic || (reached.geographic && Equal(*reached.geographic, *next.geographic));
+    return !next.geographic || (reached.geographic && AreOne(reached.geographic, next.geographic));
 }
 
 // The directions in which the pieces join; nothing when they do not.
@@ -420,7 +425,7 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
             GeogCSHandle reached = start.geographic;
             const auto passes = [&](IGeoTransformation& step, TransformDirection direction) {
                 const DatumEnds ends = DatumEndsOf(step).Going(direction);
-                if (!ends.from || !Equal(*ends.from, *reached)) return false;
+                if (!ends.from || !AreOne(ends.from, reached)) return false;
                 reached = ends.to;
                 return true;
             };
@@ -435,7 +440,7 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
                 Check(chain->GetDirection(i, &direction));
                 if (!passes(*step, direction)) return AnswerOptional(leadsThere, false);
             }
-            return AnswerOptional(leadsThere, Equal(*reached, *end.geographic));
+            return AnswerOptional(leadsThere, AreOne(reached, end.geographic));
         }
         projection::Chain steps;
         for (const auto& [direction, step] : ChainBehind(*composite).steps) {

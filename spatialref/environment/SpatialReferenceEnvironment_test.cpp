@@ -156,6 +156,23 @@ TEST(SpatialReferenceEnvironment, ComparesGeographicSides) {
     EXPECT_FALSE(ConvertsHeights(wgs.Get(), utm.Get()));
 }
 
+TEST(SpatialReferenceEnvironment, ACandidateForOneOfTwinsIsAWayForTheOther) {
+    const auto longitudeFirst = ByCode(7084), european = ByCode(4230);
+    ComPtr<IObjectArray> candidates;
+    ComPtr<IUnknown> best;
+    ASSERT_EQ(Environment()->GetCandidateTransformations(VARIANT_FALSE, longitudeFirst.Get(), european.Get(), nullptr,
+                                                         1, candidates.Receive()),
+              S_OK);
+    candidates->GetElement(0, best.Receive());
+    const auto isWay = [&](const ComPtr<ISpatialReference>& from, const ComPtr<ISpatialReference>& to) {
+        return Query<ISpatialReferenceFactoryImpl>(Environment())
+                   ->ValidateTransformationPath(VARIANT_FALSE, from.Get(), to.Get(), Query<ITransformation>(best).Get(),
+                                                nullptr) == S_OK;
+    };
+    EXPECT_TRUE(isWay(longitudeFirst, european));
+    EXPECT_FALSE(isWay(european, longitudeFirst));
+}
+
 // However many others were made in between.
 TEST(SpatialReferenceEnvironment, SharesWhatIsEqual) {
     const auto fromText = [environment = Environment()](int longitude) {

@@ -1,4 +1,11 @@
 // From raw curves to results.
+//
+// A walk round the raw curve finds the outline. Where it cannot, there are other ways, which `DrawAndFill` tries in turn. How
+// often each was taken for 363,000 buffers of counties, countries, coasts, parcels and roads:
+//   - the points are moved a little, so that no curves coincide: 1 in 3,500
+//   - the distance is a hair more, for large features alone: 1 in 180,000, or 1 in 100 of these
+//   - the outline goes through an arrangement: 1 in 180,000
+//   - everything does: 1 in 30,000. So do areas that shrink by just half the width of an arm, and what lies in heaps.
 
 #include "topology/buffer/Buffer.h"
 
@@ -150,13 +157,16 @@ void Buffers::Work::EndBatch() noexcept {
 }
 
 void Buffers::Work::SetRadius(double radius) {
-    const double deviation =
-        std::max(style_.deviation > 0 ? style_.deviation : radius / (style_.arcs ? 10000 : 1000), Tolerance() / 2);
-    if (radius == radius_ && deviation == deviation_) return;
-    steps_ = ArcSteps(radius, (1 - kSlack) * deviation, 4 * Clearance());
-    wholeArcs_ = steps_.ForWholeArcs();
+    const double least = Tolerance() / 2;
+    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, least);
+    // Whole arcs cost the same however fine they are: there it only tells which corners go without one.
+    const double fineness = style_.arcs ? std::clamp(radius / 10000, least, deviation) : deviation;
+    if (radius == radius_ && deviation == deviation_ && fineness == fineness_) return;
+    steps_ = ArcSteps(radius, deviation);
+    wholeArcs_ = ArcSteps(radius, fineness, 4 * Clearance()).ForWholeArcs();
     radius_ = radius;
     deviation_ = deviation;
+    fineness_ = fineness;
     sketch_.emplace(PlanePen(penStyle_, radius_, steps_, {radius_}, curves_));
 }
 

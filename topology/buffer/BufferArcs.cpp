@@ -16,7 +16,7 @@ Wheel Buffers::Work::RoundWheel(const SourceLine& line) {
         if (!turnsLeft || radius > radius_) isOnArc_[i - 1] = isOnArc_[i] = true;
     }
     if (!isOnArc_.empty() && line.points.front() == line.points.back()) isOnArc_.front() |= isOnArc_.back();
-    return {radius_, kSlack * deviation_, isOnArc_};
+    return Wheel(radius_, isOnArc_);
 }
 
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that

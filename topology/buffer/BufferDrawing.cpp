@@ -130,9 +130,12 @@ void Buffers::Work::DrawRoundLine(const SourceLine& line) {
     const std::span<WKSPoint> points = line.points;
     if (!IsBetterHalved(points)) return curves_.CloseRing();
 
+    // Round their common end, the halves must not coincide.
+    const size_t middle = points.size() / 2;
     curves_.DropOpenRing();
-    DrawRoundLine(line.Part(0, points.size() / 2 + 1));
-    DrawRoundLine(line.Part(points.size() / 2, points.size() - points.size() / 2));
+    DrawRoundLine(line.Part(0, middle + 1));
+    if (!isSketched_) points[middle] = Moved(points[middle], 0.05 * Tolerance());
+    DrawRoundLine(line.Part(middle, points.size() - middle));
 }
 
 // On the left side.

@@ -79,7 +79,7 @@ auto BufferSketch::FillingOf(std::span<const Stop> pit, WKSPoint hub) const -> s
 void BufferSketch::AddPits(std::span<const WKSPoint> stretch, size_t first, double radius, int halvings) {
     std::vector<Stop> touched;
     touched.reserve(stretch.size());
-    Wheel(radius, 0).RollAlong(stretch, touched);
+    Wheel(radius).RollAlong(stretch, touched);
     for (size_t i = 1; i < touched.size(); ++i) {
         const size_t from = touched[i - 1].point, to = touched[i].point, half = (to + 1 - from) / 2;
         if (to == from + 1) continue;

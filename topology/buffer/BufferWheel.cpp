@@ -4,18 +4,6 @@
 
 namespace ZEPH::topology {
 
-Wheel::Wheel(double radius, double slack, std::span<const char> isKept)
-    : radius_(radius), radius2_(radius * radius), isKept_(isKept) {
-    const double core = std::max(radius - slack, 0.0);
-    give_ = radius2_ - core * core;
-}
-
-// Whether a line leaves the wheel alone that begins on its rim and runs `towardsHub` for each unit of length.
-bool Wheel::Clears(double towardsHub, double length) const {
-    const double nearest = std::clamp(towardsHub, 0.0, length);
-    return nearest * (2 * towardsHub - nearest) <= give_;
-}
-
 // At the tip of a spike the wheel could do either, but it has to go round on one of the two sides, whose points may have
 // been moved a little. It may turn by more than half a circle, so that directions alone do not tell.
 static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
@@ -33,10 +21,11 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
     if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
 
     const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
-    if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
-    if (corner.after > 0 && !Clears(Cross(gap - hub, corner.out), corner.after)) return false;
+    // Seen from where the wheel rests, a line that it does not touch leads away from the hub.
+    if (corner.before > 0 && Cross(hub, corner.in) > 0) return false;
+    if (corner.after > 0 && Cross(gap - hub, corner.out) > 0) return false;
     const bool betweenPits = corner.before == 0 && corner.after == 0;
-    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_ - give_) return false;
+    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_) return false;
     from.out = 1 / radius_ * hub;
     to.in = 1 / radius_ * (hub - gap);
     from.after = to.before = 0;

@@ -41,8 +41,9 @@ public:
     // A mere point stops at every corner.
     Wheel() = default;
 
-    // The wheel may sink into the path by `slack`. It passes over none of the points that are marked as kept.
-    Wheel(double radius, double slack, std::span<const char> isKept = {});
+    // It passes over none of the points that are marked as kept.
+    explicit Wheel(double radius, std::span<const char> isKept = {})
+        : radius_(radius), radius2_(radius * radius), isKept_(isKept) {}
 
     // Each appends the stops of a path that has no point twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
@@ -54,10 +55,8 @@ public:
 private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
-    bool Clears(double towardsHub, double length) const;
 
     double radius_ = 0, radius2_ = 0;
-    double give_ = 0;  // what the slack takes from the squared radius
     std::span<const char> isKept_;
 };
 

@@ -117,14 +117,13 @@ private:
     double Clearance() const { return Grid(frame_).Clearance() / frame_.units; }
     PlanePen Pen() { return {penStyle_, radius_, isSketched_ ? steps_ : wholeArcs_, {radius_}, curves_}; }
 
-    static constexpr double kSlack = 0.25;     // the wheel's share of the deviation
     static constexpr double kShortestArc = 8;  // tolerances
     static constexpr double kGap = 3;          // tolerances between a whole inner corner and what is drawn there
 
     Frame frame_{};
     BufferStyle style_, penStyle_;  // an outline is traced along whole arcs, whether or not the result is to have them
     std::span<const Circle> sourceCircles_;  // by number of curve
-    double radius_ = 0, deviation_ = 0;
+    double radius_ = 0, deviation_ = 0, fineness_ = 0;
     ArcSteps steps_, wholeArcs_;
 
     Arrangement arrangement_{frame_};

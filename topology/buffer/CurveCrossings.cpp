@@ -12,8 +12,9 @@ bool CurveCrossings::Find(const CurveRings& rings, double clearance, Watch watch
     encounters_.clear();
     const Box all = MakeBoxes(rings);
     tree_.Build(segmentBoxes_);
-    const double farthest = std::max({std::fabs(all.x0), std::fabs(all.y0), std::fabs(all.x1), std::fabs(all.y1)});
-    sure_ = std::max(clearance / 1000, 0x1p-49 * farthest);
+    double farthest = std::max({std::fabs(all.x0), std::fabs(all.y0), std::fabs(all.x1), std::fabs(all.y1)});
+    for (const CurveSegment& segment : segments_) farthest = std::max(farthest, segment.radius);
+    sure_ = std::max(clearance / 100000, 0x1p-49 * farthest);
     testsLeft_ = kMostTests * (segments_.size() + kFewSegments);
     watch_ = std::move(watch);
     return tree_.AllPairs([this](uint32_t i, uint32_t j) { return Test(i, j); });
@@ -66,6 +67,11 @@ bool CurveCrossings::TestEnds(uint32_t i, uint32_t j) {
            (iFollows || (TestEnd(i, At::Start, j) && TestEnd(j, At::End, i)));
 }
 
+// How far an arc ends beside its circle.
+static double GapAt(const CurveSegment& segment, WKSPoint end) {
+    return segment.IsArc() ? std::fabs(Distance(end, segment.centre) - segment.radius) : 0;
+}
+
 bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     const WKSPoint end = at == At::Start ? segments_[i].a : segments_[i].b;
     const CurveSegment& segment = segments_[other];
@@ -94,8 +100,10 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     if (beyond > (followsOn ? 0 : clearance_)) return true;
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
     // An arc may end beside its circle, where its neighbour has been left out. What crosses the gap has not met it.
-    const CurveSegment& own = segments_[i];
-    const double gap = own.IsArc() ? std::fabs(Distance(end, own.centre) - own.radius) : 0;
+    double gap = GapAt(segments_[i], end);
+    for (WKSPoint other : {segment.a, segment.b}) {
+        if (SquaredDistance(other, end) < clearance_ * clearance_) gap = std::max(gap, GapAt(segment, other));
+    }
     return aside > std::max(sure_, gap) || beyond > std::max(sure_, gap);
 }
 

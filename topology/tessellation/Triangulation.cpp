@@ -113,14 +113,34 @@ FlatRings Noded(const FlatRings& flat) {
 
 }  // namespace
 
+double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> zs) {
+    constexpr double kSteepest = 1000, kScaledRise = 0.1;
+    double low = kNoValue, high = kNoValue;
+    for (const double z : zs) {
+        low = std::fmin(low, z);
+        high = std::fmax(high, z);
+    }
+    const double steepness = (high - low) / MaxDimension(EnvelopeOf(points));
+    return steepness > kSteepest && std::isfinite(steepness) ? kScaledRise / steepness : 1;
+}
+
 void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     WKSPointZ normal = NormalOf(rings);
     if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
-    const Plane plane = PlaneOf(normal);
+    Plane plane{Plane::Z};
+    FlatRings flat;
+    const auto triangulateIn = [&](const Plane& chosen) {
+        plane = chosen;
+        flat = Flatten(rings, plane);
+        return TriangulateSimple(flat.points, flat.starts);
+    };
+    std::optional<std::vector<Corners>> corners;
+    constexpr double kThinnestPlan = 1e-3;
+    const double reach = rings.lieOnGround ? MaxDimension(EnvelopeOf(rings.points)) : kNoValue;
+    if (std::abs(normal.z) > kThinnestPlan * reach * reach) corners = triangulateIn({Plane::Z});
+    if (!corners)
+        corners = triangulateIn(PlaneOf({rings.heightScale * normal.x, rings.heightScale * normal.y, normal.z}));
     const bool isClockwise = plane.Depth(normal) < 0;
-
-    FlatRings flat = Flatten(rings, plane);
-    auto corners = TriangulateSimple(flat.points, flat.starts);
     if (!corners) {
         flat = Noded(flat);
         corners = TriangulateSimple(flat.points, flat.starts);

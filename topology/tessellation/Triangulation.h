@@ -20,7 +20,14 @@ struct Rings {
     std::span<const WKSPoint> points;
     std::span<const double> zs;  // empty, or one for each point
     std::span<const int32_t> starts;
+    double heightScale = 1;  // see HeightScaleFor
+    // They are areas on the ground, with heights: what is simple in plan is covered as it lies there. Only walls, which
+    // have next to no area in plan, are taken in a plane of their own.
+    bool lieOnGround = false;
 };
+
+// What heights count for when the plane of some rings is chosen. In degrees, heights in metres would make a wall of all.
+double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> zs);
 
 using Corners = std::array<uint32_t, 3>;  // indexes of points, counter-clockwise
 

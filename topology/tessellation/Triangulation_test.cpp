@@ -85,6 +85,22 @@ TEST(Triangulation, CoversPolygonsOnceAndKeepsTheirOrientation) {
     }
 }
 
+TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
+    // In degrees, with heights in metres: from the side, the second ring lies inside the first.
+    const std::vector<WKSPoint> points{{8, 50},          {8, 50.001},      {8.001, 50.001},  {8.001, 50},
+                                       {8.002, 50.0004}, {8.002, 50.0006}, {8.003, 50.0006}, {8.003, 50.0004}};
+    const std::vector<double> zs{0, 0, 50, 50, 20, 20, 30, 30};
+    const std::vector<int32_t> starts{0, 4};
+    std::vector<TriangleZ> triangles;
+    Triangulate({.points = points, .zs = zs, .starts = starts, .lieOnGround = true}, triangles);
+    double area = 0;
+    for (const auto& [corners] : triangles) {
+        const WKSPointZ normal = Cross(corners[1] - corners[0], corners[2] - corners[0]);
+        area += std::abs(normal.z) / 2;
+    }
+    EXPECT_NEAR(area, 1.2e-6, 1e-12);
+}
+
 TEST(Triangulation, ManyHolesAndBends) {
     const auto parcels = topology::samples::Parcels(12, 9);
     Ring shell{{449900, 5399900, 7}, {450700, 5399900, 7}, {450700, 5400700, 7}, {449900, 5400700, 7}};

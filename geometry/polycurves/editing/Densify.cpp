@@ -186,8 +186,46 @@ double DeviationFor(double curveLength, const Tolerances& tolerances) {
     return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
 }
 
+static constexpr int kMostLinesOfCurve = 12000;
+
+// In directions from the centre that hang on the radius alone, beside the arc's own ends. A whole circle makes do with every
+// other one where it can. Each quadrant has equally many.
+static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
+    constexpr double kTurn = 2 * std::numbers::pi, kWidestStep = kTurn / 24;
+    const auto stepsFor = [&](double length) {
+        const CircularArcCore circle = FullCircle(arc.center, arc.from, false);
+        return circle.LineCount(
+            {.maxDeviation = DeviationFor(length, tolerances), .maxTurn = kWidestStep, .mostLines = kMostLinesOfCurve});
+    };
+    int steps = (stepsFor(kTurn / 4 * arc.radius) + 7) / 8 * 8;
+    if (arc.IsFullCircle() && stepsFor(kTurn * arc.radius) <= steps / 2) steps /= 2;
+    const double step = kTurn / steps, start = arc.FromAngle(), sweep = std::abs(arc.sweep);
+    const double gap = std::fmax(tolerances.xy / arc.radius, 1e-9);  // between a vertex and an end
+    const double way = arc.IsCounterClockwise() ? 1 : -1;
+    std::vector<SegmentPosition> positions{{0, arc.from}};
+    for (double k = std::ceil((way * start + gap) / step);; ++k) {
+        const double turned = k * step - way * start;
+        if (!(turned < sweep - gap)) break;
+        positions.push_back({turned / sweep, arc.PointAt(turned / sweep)});
+    }
+    positions.push_back({1, arc.to});
+    return positions;
+}
+
+// Equal steps of the parameter, whose number is a multiple of four.
+static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances) {
+    const auto needed = std::visit(
+        [&](const auto& core) {
+            const double deviation = DeviationFor(core.Length(), tolerances);
+            return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
+        },
+        shape);
+    return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
+}
+
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
-    constexpr int kMostLinesOfCurve = 12000;
+    // Flatter arcs need finer lines than their circle. Nobody draws one of 56.15 degrees.
+    constexpr double kLeastSweep = 0.98;
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
@@ -201,16 +239,15 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 data.Add(segment.to, attributes.to);
                 continue;
             }
-            const auto needed = std::visit(
-                [&](const auto& core) {
-                    const double deviation = DeviationFor(core.Length(), tolerances);
-                    return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
-                },
-                shape);
-            const auto lines = static_cast<uint32_t>((needed + 3) / 4 * 4);
-            curves.push_back({shape, data.points.size() - 1, lines});
-            AddLines(data, EvenPositions(shape, lines, Steps::OfParameter), shape, attributes);
-            WorkLimits::Current().Add(lines);
+            const auto* const arc = std::get_if<CircularArcCore>(&shape);
+            const bool sharesCircle =
+                arc && arc->form == CircularArcCore::Form::Arc && std::abs(arc->sweep) >= kLeastSweep;
+            const std::vector<SegmentPosition> positions =
+                sharesCircle ? PositionsOnCircle(*arc, tolerances) : PositionsAlone(shape, tolerances);
+            DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1);
+            std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);
+            AddLines(data, positions, shape, attributes);
+            WorkLimits::Current().Add(static_cast<double>(positions.size()));
         }
     }
     return data;
@@ -218,6 +255,12 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances) {
     std::vector<DrawnCurve> curves;
     return CurvesAsLines(view, tolerances, curves);
+}
+
+PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances) {
+    const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
+    if (maxTurn == ThreadSettings().defaultMaxDeviationAngle) return CurvesAsLines(view, Tolerances());
+    return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
 }
 
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances) {

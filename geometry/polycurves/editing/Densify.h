@@ -35,17 +35,24 @@ PolycurveData LinesForParallel(const PolycurveView& view, double distance, doubl
 
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
-// that share it still fit together.
+// that share it still fit together. Nearly all arcs of one circle have theirs in common, as a zone and the sectors round it.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
-// The same, with a record of every curve. Its lines end at equal steps of the parameter, whose number is a multiple of four.
+// The same, with a record of every curve.
 struct DrawnCurve {
     AnySegment shape;
-    size_t first, lines;  // the vertex that it starts at, and how many follow it
+    size_t first;                    // the vertex that it starts at
+    std::vector<double> parameters;  // of that one, and of those that follow it
+
+    size_t LineCount() const { return parameters.size() - 1; }
 };
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves);
 
 double DeviationFor(double curveLength, const Tolerances& tolerances);
+
+// For surfaces in space, which have no curves: by the greatest turn that the thread's program has set, or else so that a
+// disc keeps its area to a thousandth.
+PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances);
 
 // For formats without curves: as the thread's program has set, or else as above.
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances);

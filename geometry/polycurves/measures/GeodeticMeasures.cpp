@@ -147,12 +147,6 @@ private:
     int turns_ = 0;
 };
 
-// A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
-// all the world but itself.
-double NearerTo(double expected, double area, double surface) {
-    return std::abs(surface - area - expected) < std::abs(area - expected) ? surface - area : area;
-}
-
 }  // namespace
 
 // IPolycurveGeodetic, IAreaGeodetic
@@ -214,11 +208,15 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
             }
             const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
             const bool isClockwise = isOnMap ? isClockwiseInPlane : onSphere >= 0;
-            const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
-            if (HasValue(onSphere)) {
-                held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
-            }
+            const auto areaFor = [&](bool runsClockwise) {
+                const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
+                return projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+            };
+            double held = areaFor(isClockwise);
+            // A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not
+            // become all the world but itself, nor a shed on a map that counts to the west.
+            const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
+            if (std::abs(surface - held - expected) < std::abs(held - expected)) held = areaFor(!isClockwise);
             byPlane += isClockwiseInPlane ? held : -held;
             byGlobe += isClockwise ? held : -held;
         }

@@ -131,6 +131,12 @@ TEST(GeodeticMeasures, EmptyRingsDoNotCountWhereAMapIsCut) {
     EXPECT_EQ(GeodeticAreaOf(ComPtr<IGeometry>(NewPolycurve(island, Reference(3857).Get())->This())), area);
 }
 
+TEST(GeodeticMeasures, ShedsKeepTheirDigitsOnMapsThatCountToTheWest) {
+    const auto shed = FromText("POLYGON ((100000 200000, 100000 200005, 100005 200005, 100005 200000, 100000 200000))",
+                               Reference(3052).Get());
+    EXPECT_NEAR(GeodeticAreaOf(shed) * 1e6, 25, 0.1);
+}
+
 TEST(GeodeticMeasures, LinesKeepTheHeightsOfTheirEnds) {
     const auto from = FromText("POINT Z (15 0 100)", Reference(4326).Get()),
                to = FromText("POINT Z (17 0 300)", Reference(4326).Get()), line = FromText("LINESTRING Z EMPTY");
