@@ -59,6 +59,9 @@ std::vector<WKSPoint> PointsByTurn(const Clothoid& clothoid, double step) {
 
 // The curve strays most from a chord where it runs parallel to it, which is one point as long as it turns by less than pi.
 std::vector<WKSPoint> PointsByDeviation(const Clothoid& clothoid, double maxDeviation) {
+    // No chord spans a quarter of a turn. With more of these than points, only equal steps of angle show all the windings.
+    const double turn = clothoid.TurnAt(clothoid.length);
+    if (turn > std::numbers::pi / 2 * kMostClothoidPoints) return PointsByTurn(clothoid, turn / kMostClothoidPoints);
     for (double limit = maxDeviation;; limit *= 4) {
         std::vector<WKSPoint> points{clothoid.from};
         std::vector<double> ends{clothoid.length};

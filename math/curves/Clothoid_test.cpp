@@ -42,6 +42,8 @@ TEST(Clothoid, PointsKeepWithinTheDeviation) {
         EXPECT_NEAR(NearestDistanceAlong(clothoid, clothoid.PointAt(123)), 123, 1e-6);
         EXPECT_EQ(PointsByLength(clothoid, 100).size(), 5u);
     }
+    const Clothoid thousandsOfWindings{{0, 0}, {1, 0}, 1, 0, 300, 60};
+    EXPECT_EQ(PointsByDeviation(thousandsOfWindings, 0.01).size(), kMostClothoidPoints);
 }
 
 }  // namespace ZEPH

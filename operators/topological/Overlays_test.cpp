@@ -67,6 +67,8 @@ TEST(Overlays, TolerancesHold) {
          "MULTILINESTRING ((3500000000 5000000000, 3500000010 5000000000),"
          " (3500000000 5000000000.000002, 3500000010 5000000000.000002))",
          10},
+        {"over most of a domain with the finest steps it has room for", 0, 0, 0x1p53 / 1e6,
+         "LINESTRING (10 10, 999990 10, 999990 999990)", 1999960},
         {"another line ends just one tolerance beside them", 0.1, -5e6, 100,
          "MULTILINESTRING ((9.53 12.48, 47.09 -16.74), (9.53 12.48, 41.67 -12.53, 47.09 -16.74),"
          " (25.27 0.36, 54.49 37.92))",

@@ -7,6 +7,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
+#include "topology/base/Grid.h"
 
 namespace ZEPH::operators {
 
@@ -16,7 +17,12 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     if (!HasValue(tolerance)) tolerance = fits ? given.MinimumTolerance(Ordinate::XY) : DefaultXYTolerance(extent);
     tolerance = std::max(tolerance, LeastToleranceFor(extent));
     if (!fits) return topology::FrameFor(extent, tolerance);
-    return {given.grid.x, given.grid.y, given.grid.xyScale, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
+    // The finest steps that a domain has room for would leave none for what reaches over most of it. Every second of them
+    // belongs to the same grid.
+    double units = given.grid.xyScale;
+    const double size = Width(extent) + Height(extent);
+    while (size * units > topology::kFarthest / 2) units /= 2;
+    return {given.grid.x, given.grid.y, units, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }
 
 topology::Progress TopologyProgress() {

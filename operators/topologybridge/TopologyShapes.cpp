@@ -113,11 +113,19 @@ EllipticArcCore StretchBetween(const EllipticArcCore& source, const SegmentPosit
                                const SegmentPosition& end) {
     EllipticArcCore stretch = source.Stretch({start.parameter, source.PointAt(start.parameter)},
                                              {end.parameter, source.PointAt(end.parameter)});
-    const auto isOnEllipse = [&](const WKSPoint& p) {
-        return RoundingOf(stretch.ellipse) >= DistanceFromEllipse(stretch.ellipse, p);
+    const auto fits = [&](const EllipticArcCore& arc) {
+        const double rounding = RoundingOf(arc.ellipse);
+        return rounding >= DistanceFromEllipse(arc.ellipse, start.point) &&
+               rounding >= DistanceFromEllipse(arc.ellipse, end.point);
     };
-    if (!isOnEllipse(start.point) || !isOnEllipse(end.point)) {
-        stretch.Map(SimilarityOf({stretch.from, stretch.to}, {start.point, end.point}));
+    if (!fits(stretch)) {
+        const LineCore chord{stretch.from, stretch.to};
+        const WKSPoint aside = Midpoint(start.point, end.point) - Midpoint(chord.from, chord.to);
+        stretch.Move(aside.x, aside.y);
+        if (!fits(stretch)) {
+            stretch.Move(-aside.x, -aside.y);
+            stretch.Map(SimilarityOf(chord, {start.point, end.point}));
+        }
     }
     stretch.PutEnds(start.point, end.point);
     return stretch;
