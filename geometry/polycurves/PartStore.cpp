@@ -5,7 +5,6 @@
 #include "geometry/paths/PathBase.h"
 #include "math/attributes/MeasureIndex.h"
 #include "math/base/Numbers.h"
-#include "math/surfaces/TriangleTree.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -226,7 +225,7 @@ void PartStore::ReadAnew() {
 void PartStore::Changed(PolycurveChange change) {
     changed = true;
     measures_.reset();
-    surface_.reset();
+    inSpace_.reset();
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
         index_.Reset();

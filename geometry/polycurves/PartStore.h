@@ -27,7 +27,6 @@ namespace ZEPH {
 
 class MeasureIndex;
 class PathBase;
-struct IndexedTriangles;
 enum class NonSimpleReason : uint32_t;
 
 // What a change leaves as it was decides which answers stay.
@@ -148,11 +147,11 @@ public:
     TreeSlot& Index() { return index_; }                // the same
     const RingGroups& Rings();
     const MeasureIndex& Measures();  // the same
-    template <class Make>
-    const IndexedTriangles& Surface(Make&& make) {  // the same; made when first asked for
-        if (!surface_) surface_ = make();
-        return *surface_;
-    }
+    // What questions in space have made of the parts: triangles of a polygon without curves, lines in the place of curves.
+    struct Companion {
+        virtual ~Companion() = default;
+    };
+    std::unique_ptr<const Companion>& InSpace() { return inSpace_; }
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -232,7 +231,7 @@ private:
     std::unique_ptr<const AttributeSummary> summary_;
     std::unique_ptr<const RingGroups> rings_;
     std::unique_ptr<const MeasureIndex> measures_;
-    std::unique_ptr<const IndexedTriangles> surface_;
+    std::unique_ptr<const Companion> inSpace_;
 };
 
 }  // namespace ZEPH

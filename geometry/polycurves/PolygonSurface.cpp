@@ -52,16 +52,27 @@ std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
     return copied;
 }
 
+namespace {
+
+struct KeptSurface final : PartStore::Companion {
+    explicit KeptSurface(std::vector<TriangleZ> triangles) : surface(std::move(triangles)) {}
+
+    const IndexedTriangles surface;
+};
+
+}  // namespace
+
 IndexedSurface::IndexedSurface(IGeometry& geometry) {
     MultiPatch* const multiPatch = Own<MultiPatch>(&geometry);
     PolyBase* const polygon = OwnPolycurve(&geometry);
-    const auto make = [&] { return std::make_unique<const IndexedTriangles>(SurfaceOf(geometry)); };
     if (multiPatch && multiPatch->HasValid(kVertexZ)) {
         tree_ = &multiPatch->Tree();
     } else if (polygon && polygon->IsPolygon() && !polygon->View().HasCurves()) {  // how finely those go may change
-        tree_ = &polygon->Parts().Surface(make).tree;
+        auto& kept = polygon->Parts().InSpace();
+        if (!kept) kept = std::make_unique<const KeptSurface>(SurfaceOf(geometry));
+        tree_ = &static_cast<const KeptSurface&>(*kept).surface.tree;
     } else {
-        made_ = make();
+        made_ = std::make_unique<const IndexedTriangles>(SurfaceOf(geometry));
         tree_ = &made_->tree;
     }
 }

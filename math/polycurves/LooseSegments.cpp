@@ -158,9 +158,14 @@ public:
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
         std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
+        std::vector<uint32_t> pairs;  // the first end of each
         for (size_t first = 0, last; first < ends.size(); first = last) {
             for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
-            if (last == first + 2) Join(ends[first], ends[first + 1]);
+            if (last == first + 2) pairs.push_back(static_cast<uint32_t>(first));
+        }
+        const std::vector<bool> meetOthers = MeetOthers(pairs, ends);
+        for (size_t i = 0; i < pairs.size(); ++i) {
+            if (!meetOthers[i]) Join(ends[pairs[i]], ends[pairs[i] + 1]);
         }
         PolycurveData joined{.attributes = view_.Attributes(), .areas = view_.areas};
         joined.points.reserve(view_.points.size());
@@ -173,9 +178,31 @@ public:
 private:
     static constexpr uint32_t kNone = UINT32_MAX;
 
+    size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
+
+    // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
+    // meets them, as a river does where two others enter.
+    std::vector<bool> MeetOthers(const std::vector<uint32_t>& pairs, const std::vector<uint32_t>& ends) const {
+        std::vector<bool> meetOthers(pairs.size());
+        if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
+        const double reach = std::fmax(tolerances_.xy, 0), sameHeight = tolerances_.ForAttribute(kVertexZ);
+        const auto xOf = [&](uint32_t first) { return view_.points[VertexAt(ends[first])].x; };
+        for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
+            const WKSPoint& point = view_.points[vertex];
+            auto pair = std::ranges::lower_bound(pairs, point.x - reach, {}, xOf);
+            for (; pair != pairs.end() && xOf(*pair) <= point.x + reach; ++pair) {
+                const size_t a = VertexAt(ends[*pair]), b = VertexAt(ends[*pair + 1]);
+                if (vertex == a || vertex == b || !(reach >= Distance(point, view_.points[a]))) continue;
+                const double rise = view_.zs.empty() ? 0 : std::abs(view_.zs[vertex] - view_.zs[a]);
+                if (!(rise > sameHeight)) meetOthers[static_cast<size_t>(pair - pairs.begin())] = true;
+            }
+        }
+        return meetOthers;
+    }
+
     using Key = std::tuple<double, double, double, double, int32_t>;
     Key KeyOf(uint32_t end) const {
-        const size_t vertex = end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2);
+        const size_t vertex = VertexAt(end);
         const WKSPoint& p = view_.points[vertex];
         const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
         const VertexAttributeRecord values = view_.AttributesAt(vertex);

@@ -1,7 +1,10 @@
 #include "math/polycurves/RouteJoints.h"
 
 #include <algorithm>
+#include <map>
+#include <numeric>
 #include <tuple>
+#include <utility>
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveSplits.h"
@@ -31,66 +34,120 @@ std::vector<RouteEnd> EndsByPosition(const PolycurveView& routes) {
     return ends;
 }
 
+// Vertices within the tolerance of a route's end are one place with it, and with all that the same holds for.
+class Places {
+public:
+    Places(const PolycurveView& routes, std::span<const RouteEnd> ends) : above_(routes.points.size()) {
+        std::iota(above_.begin(), above_.end(), 0);
+        for (const RouteEnd& end : ends) Unite(end.vertex, end.twin);
+    }
+
+    size_t Of(size_t vertex) const {
+        while (above_[vertex] != vertex) vertex = above_[vertex];
+        return vertex;
+    }
+    void Unite(size_t a, size_t b) {
+        const size_t first = Of(a), second = Of(b);
+        above_[std::max(first, second)] = std::min(first, second);
+        above_[a] = above_[b] = std::min(first, second);
+    }
+
+private:
+    std::vector<size_t> above_;  // by vertex: itself, or another one at the same place
+};
+
 }  // namespace
 
+// First all vertices at a place move to one point: to that where a route passes, or else to the first. Then a route that
+// passes beside a place gets a vertex there.
 JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances) {
     const std::vector<RouteEnd> ends = EndsByPosition(routes);
     std::vector<WKSPoint> points;
-    for (const RouteEnd& end : ends) points.push_back(end.point);
+    std::vector<bool> isEnd(routes.points.size());
+    for (const RouteEnd& end : ends) {
+        points.push_back(end.point);
+        isEnd[end.vertex] = isEnd[end.twin] = true;
+    }
     const SegmentTree tree(points);
     PolycurveView view;
     view.points = points;
-    const IndexedShape places(view, tree, IndexedShape::Kind::Points);
+    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
     const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
+
+    Places places(routes, ends);
+    for (size_t part = 0; part < routes.PartCount(); ++part) {
+        for (size_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
+            const WKSPoint& point = routes.points[vertex];
+            if (IsEmpty(point)) continue;
+            for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(point, point), reach))) {
+                const RouteEnd& end = ends[near];
+                if (end.part != part && reach >= Distance(point, end.point)) places.Unite(vertex, end.vertex);
+            }
+        }
+    }
+    std::vector<size_t> leading(routes.points.size(), SIZE_MAX);  // by place: the vertex where it is
+    std::vector<std::pair<size_t, size_t>> visits;                // places, and the parts that have a vertex there
+    for (size_t part = 0; part < routes.PartCount(); ++part) {
+        for (size_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
+            const size_t place = places.Of(vertex);
+            size_t& leader = leading[place];
+            if (leader == SIZE_MAX || (isEnd[leader] && !isEnd[vertex])) leader = vertex;
+            if (isEnd[vertex] || place != vertex) visits.emplace_back(place, part);
+        }
+    }
+    std::ranges::sort(visits);
     PolycurveData joined = CopyOf(routes);
-    std::vector<bool> isJoined(routes.points.size());
+    for (size_t vertex = 0; vertex < joined.points.size(); ++vertex) {
+        joined.points[vertex] = routes.points[leading[places.Of(vertex)]];
+    }
+
     std::vector<SplitRequest> positions;
-    std::vector<const RouteEnd*> endsThere;
+    std::vector<size_t> placesThere;
+    std::vector<size_t> served;  // places where the present part has got a vertex
+    size_t servedPart = SIZE_MAX;
     for (const PolySegment& segment : Segments(routes)) {
+        if (std::exchange(servedPart, segment.part) != segment.part) served.clear();
         VisitCore(segment, tolerances, [&](const auto& core) {
-            const WKSEnvelope near = Expanded(core.Envelope(), reach);
-            for (const uint32_t place : ElementsNear(places, near)) {
-                const RouteEnd* const end = &ends[place];
-                if (end->part == segment.part || isJoined[end->vertex]) continue;
-                const NearestPosition nearest = core.Nearest(end->point, ExtendNowhere, tolerances);
+            for (const uint32_t near : ElementsNear(shape, Expanded(core.Envelope(), reach))) {
+                const size_t place = places.Of(ends[near].vertex);
+                const bool isThere = std::ranges::binary_search(visits, std::pair(place, size_t{segment.part})) ||
+                                     std::ranges::find(served, place) != served.end();
+                if (isThere) continue;
+                const NearestPosition nearest = core.Nearest(ends[near].point, ExtendNowhere, tolerances);
                 if (!(reach >= nearest.distance)) continue;
-                isJoined[end->vertex] = true;
-                const bool isAtFrom = reach >= Distance(end->point, core.from);
-                if (isAtFrom || reach >= Distance(end->point, core.to)) {
-                    // Of two ends that meet, one moves.
-                    const size_t vertex = segment.vertex + !isAtFrom;
-                    isJoined[vertex] = true;
-                    joined.points[end->vertex] = joined.points[end->twin] = joined.points[vertex];
-                    continue;
-                }
+                served.push_back(place);
                 const double length = core.Length();
                 positions.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
-                endsThere.push_back(end);
+                placesThere.push_back(place);
             }
         });
     }
     const std::vector<SplitResult> splits = SplitAt(joined, std::move(positions), false, reach, tolerances);
 
-    // A new vertex lies exactly at the end that it was made for. Other ends there move onto it.
     const auto vertexOf = [&](const SplitResult& split) {
         return static_cast<size_t>(joined.partStarts[split.part]) + split.vertex;
     };
+    // Where a route has a vertex nearly as near, the place moves there.
+    std::map<size_t, WKSPoint> moved;
     std::vector<bool> isNew(joined.points.size());
     for (size_t i = 0; i < splits.size(); ++i) {
-        if (!splits[i].happened) continue;
-        isNew[vertexOf(splits[i])] = true;
-        joined.points[vertexOf(splits[i])] = endsThere[i]->point;
+        if (splits[i].happened) isNew[vertexOf(splits[i])] = true;
+        else moved.try_emplace(placesThere[i], joined.points[vertexOf(splits[i])]);
     }
+    const auto pointOf = [&](size_t place) {
+        const auto found = moved.find(place);
+        return found != moved.end() ? found->second : routes.points[leading[place]];
+    };
     std::vector<uint32_t> vertices;
     vertices.reserve(routes.points.size());
     for (uint32_t vertex = 0; vertex < isNew.size(); ++vertex) {
         if (!isNew[vertex]) vertices.push_back(vertex);
     }
-    for (size_t i = 0; i < splits.size(); ++i) {
-        for (const size_t end : {endsThere[i]->vertex, endsThere[i]->twin}) {
-            joined.points[vertices[end]] = joined.points[vertexOf(splits[i])];
-        }
+    for (size_t vertex = 0; vertex < vertices.size() && !moved.empty(); ++vertex) {
+        const size_t place = places.Of(vertex);
+        if (moved.contains(place)) joined.points[vertices[vertex]] = pointOf(place);
     }
+    for (size_t i = 0; i < splits.size(); ++i) joined.points[vertexOf(splits[i])] = pointOf(placesThere[i]);
     return {std::move(joined), std::move(vertices)};
 }
 

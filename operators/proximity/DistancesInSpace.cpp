@@ -27,40 +27,62 @@ static bool IsSolid(Type type) { return type == Type::Polygon || type == Type::E
 
 namespace {
 
-// A polyline or polygon whose curves have become lines within the XY tolerance, which rise evenly. All others are as given.
-class StraightForm {
-public:
-    StraightForm(IGeometry& geometry, const Tolerances& tolerances) : form_(&geometry) {
-        const Type type = GeometryTypeOf(geometry);
-        if (type != Type::Polyline && type != Type::Polygon) return;
-        const GeometryView source = ViewOf(geometry);
-        if (!source.HasCurves()) return;
+// A polyline or polygon whose curves have become lines within a deviation, which rise evenly.
+struct StraightForm final : PartStore::Companion {
+    StraightForm(const PolycurveView& source, ISpatialReference* reference, double maxDeviation,
+                 const Tolerances& tolerances)
+        : deviation(maxDeviation) {
         constexpr int kMostLinesOfCurve = 12000;
-        const Fineness fineness{.maxDeviation = std::fmax(tolerances.xy, 0), .mostLines = kMostLinesOfCurve};
-        for (size_t part = 0; part < source.PartCount(); ++part) partStarts_.push_back(source.PartStart(part));
-        Densified lines = Densify(source, fineness, Measure::Plane, tolerances);
-        segments_ = std::move(lines.segments);
-        const auto polycurve = NewPolycurve(std::move(lines.data), SpatialReferenceOf(geometry).Get());
-        lines_ = polycurve->View();
-        form_ = ComPtr<IGeometry>(polycurve->This());
+        const Fineness fineness{.maxDeviation = deviation, .mostLines = kMostLinesOfCurve};
+        for (size_t part = 0; part < source.PartCount(); ++part) partStarts.push_back(source.PartStart(part));
+        Densified made = Densify(source, fineness, Measure::Plane, tolerances);
+        segments = std::move(made.segments);
+        lines = NewPolycurve(std::move(made.data), reference);
     }
-
-    IGeometry& operator*() const { return *form_; }
 
     // The vertex of the source where the segment begins that a line stands for.
     uint32_t SourceOf(uint32_t vertex) const {
-        if (vertex == ApproachZ::kNoElement || segments_.empty()) return vertex;
-        const size_t line = vertex - lines_.PartOfVertex(vertex);
-        const auto next = std::ranges::upper_bound(segments_, line, {}, &DensifiedSegment::newFirst);
-        const DensifiedSegment& segment = *std::prev(next);
-        return static_cast<uint32_t>(partStarts_[segment.part] + segment.index);
+        if (vertex == ApproachZ::kNoElement) return vertex;
+        const size_t line = vertex - lines->View().PartOfVertex(vertex);
+        const DensifiedSegment& segment =
+            *std::prev(std::ranges::upper_bound(segments, line, {}, &DensifiedSegment::newFirst));
+        return static_cast<uint32_t>(partStarts[segment.part] + segment.index);
     }
 
+    const double deviation;
+    ComPtr<PolyBase> lines;
+    std::vector<DensifiedSegment> segments;
+    std::vector<size_t> partStarts;  // of the source
+};
+
+// What stands for a geometry in space: itself, unless it has curves.
+class StraightOperand {
+public:
+    StraightOperand(IGeometry& geometry, const Tolerances& tolerances) : geometry_(&geometry) {
+        const Type type = GeometryTypeOf(geometry);
+        if (type != Type::Polyline && type != Type::Polygon) return;
+        PolyBase* const own = OwnPolycurve(&geometry);
+        const GeometryView source = ViewOf(geometry);
+        if (!source.HasCurves()) return;
+        const double deviation = std::fmax(tolerances.xy, 0);
+        std::unique_ptr<const PartStore::Companion>& kept = own ? own->Parts().InSpace() : held_;
+        form_ = static_cast<const StraightForm*>(kept.get());
+        if (!form_ || !(form_->deviation <= deviation)) {
+            auto made =
+                std::make_unique<const StraightForm>(source, SpatialReferenceOf(geometry).Get(), deviation, tolerances);
+            form_ = made.get();
+            kept = std::move(made);
+        }
+        geometry_ = form_->lines->This();
+    }
+
+    IGeometry& operator*() const { return *geometry_; }
+    uint32_t SourceOf(uint32_t vertex) const { return form_ ? form_->SourceOf(vertex) : vertex; }
+
 private:
-    ComPtr<IGeometry> form_;
-    PolycurveView lines_;
-    std::vector<DensifiedSegment> segments_;
-    std::vector<size_t> partStarts_;  // of the source
+    IGeometry* geometry_;
+    const StraightForm* form_ = nullptr;
+    std::unique_ptr<const PartStore::Companion> held_;
 };
 
 // A geometry with the heights of its vertices.
@@ -122,7 +144,7 @@ static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goa
         if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse.ofKind()}; }
     }
     const ToleranceScope tolerances(&a, &b, kVertexZ);
-    const StraightForm first(a, tolerances), second(b, tolerances);
+    const StraightOperand first(a, tolerances), second(b, tolerances);
     ApproachZ found = FindBetweenLines(*first, *second, goal, refuse, tolerances);
     found.elementA = first.SourceOf(found.elementA);
     found.elementB = second.SourceOf(found.elementB);

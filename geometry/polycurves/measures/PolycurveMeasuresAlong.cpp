@@ -67,6 +67,8 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
         const ToleranceScope tolerances(polycurve.This(), kVertexM);
         const double length = polycurve.Parts().Length(measure);
         if (asRatio) distance *= length;
+        // Whoever has added up the sides may be beyond the end by the last digits.
+        if (distance > length && distance <= length * (1 + 1e-12)) distance = length;
         if (!(distance >= 0 && distance <= length)) {
             return PostError(polycurve.kClass, IMSegmentation::Id, kUnsuitableParameters);
         }
