@@ -83,6 +83,7 @@ HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometri
         std::vector<ComPtr<IGeometry>> kept;
         const std::vector<OverlayOperand> operands = OperandsOf(*geometries, kept);
         if (operands.empty()) return target->SetEmpty();
+        RequireOneReference(kept);
         const auto reference = SpatialReferenceOf(*kept[0]);
         const ComPtr<IGeometry> result = InTopology<ITopologicalOperator>([&] {
             switch (dimension) {

@@ -154,6 +154,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             const std::vector<PolyBase*> lines = MembersOf(*polylines, GeometryTypeCode::Polyline, kept);
             members.insert(members.end(), lines.begin(), lines.end());
             if (members.empty()) return;
+            RequireOneReference(kept);
 
             const auto reference = SpatialReferenceOf(*polylines);
             const auto known = reference ? reference : ReferenceFor(*kept[0]);

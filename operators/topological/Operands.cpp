@@ -3,6 +3,7 @@
 #include "geometry/base/GeometryObject.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -29,6 +30,17 @@ WKSEnvelope OverlayOperand::Extent() const {
     ComPtr<IEnvelope> envelope;
     Check(geometry->GetEnvelope(envelope.Receive()));
     return RectOf(envelope.Get());
+}
+
+void RequireOneReference(std::span<const ComPtr<IGeometry>> geometries) {
+    ComPtr<ISpatialReference> known;
+    for (const ComPtr<IGeometry>& geometry : geometries) {
+        ComPtr<ISpatialReference> own = SpatialReferenceOf(*geometry);
+        if (!SpatialReferencesEqual(known.Get(), own.Get())) {
+            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kDifferentSpatialReferences)};
+        }
+        if (!known) known = std::move(own);
+    }
 }
 
 GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <span>
+
 #include "geometry/polycurves/ViewOf.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topological/PointSets.h"
@@ -23,6 +25,9 @@ struct OverlayOperand {
     bool IsKnownSimple() const;  // throws without a topological operator
     WKSEnvelope Extent() const;
 };
+
+// Throws unless all geometries that have a spatial reference have the same.
+void RequireOneReference(std::span<const ComPtr<IGeometry>> geometries);
 
 // Holds the arrays of an operand for as long as the core works on them.
 class TopologyInput {
