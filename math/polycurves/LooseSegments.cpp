@@ -75,26 +75,29 @@ ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segment
 
 // Short segments
 
-static bool IsShort(const PolycurveView& view, const PolySegment& segment, double rise, const Tolerances& tolerances) {
+// From one vertex to another at the same place, heights and measures may still change: a shaft, or a jump in a chainage.
+static bool AreValuesApart(const PolycurveView& view, size_t from, size_t to, const Tolerances& tolerances) {
+    const auto isApart = [&](std::span<const double> values, VertexAttributeType type) {
+        return !values.empty() && std::abs(values[to] - values[from]) > tolerances.ForAttribute(type);
+    };
+    return isApart(view.zs, kVertexZ) || isApart(view.ms, kVertexM);
+}
+
+static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_t from, const Tolerances& tolerances) {
     if (IsEmpty(segment.from) || IsEmpty(segment.to)) return true;
     const bool isShort = segment.IsLine() ? tolerances.xy >= Distance(segment.from, segment.to)
                                           : VisitCore(segment, tolerances, [&](const auto& core) {
                                                 return core.IsEmpty() || core.IsNoLongerThan(tolerances.xy);
                                             });
-    return isShort && (view.zs.empty() || !(std::fabs(rise) > tolerances.ForAttribute(kVertexZ)));
-}
-
-static double RiseOf(const PolycurveView& view, size_t from, size_t to) {
-    return view.zs.empty() ? 0 : view.zs[to] - view.zs[from];
+    return isShort && !AreValuesApart(view, from, segment.vertex + 1, tolerances);
 }
 
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (view.SegmentCountOfPart(part) == 0) return true;
     }
-    return std::ranges::any_of(Segments(view), [&](const PolySegment& segment) {
-        return IsShort(view, segment, RiseOf(view, segment.vertex, segment.vertex + 1), tolerances);
-    });
+    return std::ranges::any_of(
+        Segments(view), [&](const PolySegment& segment) { return IsShort(view, segment, segment.vertex, tolerances); });
 }
 
 PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& tolerances) {
@@ -117,7 +120,7 @@ PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& 
             const size_t end = segment.vertex + 1;
             // Measured from what is kept, so that many short steps still make a way.
             segment.from = view.points[last];
-            if (IsShort(view, segment, RiseOf(view, last, end), tolerances)) {
+            if (IsShort(view, segment, last, tolerances)) {
                 const bool isMissing = IsEmpty(segment.from);
                 if (!isMissing && (!segment.isLast || IsEmpty(segment.to) || kept.points.size() == start + 1)) continue;
                 moveLast(end);  // the part still ends where it did

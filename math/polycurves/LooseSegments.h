@@ -23,7 +23,7 @@ enum class ChainFault : uint8_t { None, AgainstPart, MissingValue, Gap };
 ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments,
                         const std::function<bool(const WKSPoint&, const WKSPoint&)>& meet);
 
-// Segments no longer than the tolerance go, unless they rise, and parts that have no others.
+// Segments no longer than the tolerance go, unless heights or measures change there, and parts that have no others.
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances);
 PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& tolerances);
 

@@ -119,8 +119,13 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     const double first = from_ - start > tolerance_ ? from_ - start : 0,
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
     if (!(last - first > tolerance_)) {
-        const double height = std::abs(attributes.to.z - attributes.from.z);
-        const bool rises = result_.attributes & kVertexZ && !(length > tolerance_) && height > tolerance_;
+        // A shaft, or a jump in a chainage.
+        const auto changes = [&](VertexAttributeType type, double from, double to, double least) {
+            return result_.attributes & type && std::abs(to - from) > least;
+        };
+        const bool isUpright = changes(kVertexZ, attributes.from.z, attributes.to.z, tolerance_) ||
+                               changes(kVertexM, attributes.from.m, attributes.to.m, tolerances.ForAttribute(kVertexM));
+        const bool rises = !(length > tolerance_) && isUpright;
         const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_);
         if (!rises || !comesAfterStart) return true;
     }

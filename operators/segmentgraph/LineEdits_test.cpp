@@ -249,6 +249,8 @@ TEST(LineEdits, SimplifiesRoutes) {
          "MULTILINESTRING ((0 0, 1 0), (1 0, 2 0), (1 0, 1 1))"},
         {"two that end where a third passes", "MULTILINESTRING ((0 0, 1 0, 2 0), (1 1, 1 0), (1 -1, 1 0))",
          "MULTILINESTRING ((0 0, 1 0, 2 0), (1 1, 1 0), (1 -1, 1 0))"},
+        {"a jump in the measures", "LINESTRING M (0 0 0, 1 0 1, 1 0 5, 2 0 6)",
+         "LINESTRING M (0 0 0, 1 0 1, 1 0 5, 2 0 6)"},
         {"with other measures", "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))",
          "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))"},
         {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",

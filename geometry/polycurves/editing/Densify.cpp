@@ -75,7 +75,6 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     Densified result{.data = {.attributes = view.Attributes(), .areas = view.areas}};
     PolycurveData& data = result.data;
     data.points.reserve(view.points.size());
-    const bool hasHeights = !view.zs.empty();
     const double limit = fineness.maxLength;
     Fineness ofCurves = fineness;
     ofCurves.maxLength = kNoValue;
@@ -85,8 +84,10 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     uint32_t segments = 0;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
-        const bool rises = hasHeights && std::abs(view.zs[segment.vertex] - view.zs[segment.vertex + 1]) > 0;
-        if (length == 0 && !rises) continue;
+        const auto changes = [&](std::span<const double> values) {
+            return !values.empty() && std::abs(values[segment.vertex] - values[segment.vertex + 1]) > 0;
+        };
+        if (length == 0 && !changes(view.zs) && !changes(view.ms)) continue;
         if (openPart != segment.part) {
             data.StartPart();
             data.Add(segment.from, view.AttributesAt(segment.vertex));
