@@ -71,6 +71,32 @@ PrecisionTraits LinearTraits(double metresPerUnit, double metresPerZUnit) {
     };
 }
 
+Precision WithNewDefaults(const Precision& precision, const Precision& oldDefaults, const Precision& newDefaults,
+                          double xyUnitsPerOldUnit) {
+    Precision result = precision;
+    if (oldDefaults == newDefaults && xyUnitsPerOldUnit == 1) return result;
+    const auto follow = [](double value, double oldDefault, double newDefault, double ratio) {
+        return !HasValue(value) || value == oldDefault ? newDefault : value * ratio;
+    };
+    Grid& grid = result.grid;
+    const Grid &before = oldDefaults.grid, &after = newDefaults.grid;
+    const double x = follow(grid.x, before.x, after.x, xyUnitsPerOldUnit);
+    const double y = follow(grid.y, before.y, after.y, xyUnitsPerOldUnit);
+    const double scale = follow(grid.xyScale, before.xyScale, after.xyScale, 1 / xyUnitsPerOldUnit);
+    if (Failed(grid.PutXY(x, y, scale))) {  // the unit has an absurd size
+        grid.x = after.x;
+        grid.y = after.y;
+        grid.xyScale = after.xyScale;
+    }
+    for (const Ordinate axis : kOrdinates) {
+        const double ratio = axis == Ordinate::XY ? xyUnitsPerOldUnit : 1;
+        double& tolerance = result.Tolerance(axis);
+        tolerance = follow(tolerance, oldDefaults.Tolerance(axis), newDefaults.Tolerance(axis), ratio);
+        if (axis != Ordinate::XY && !result.Values(axis)) result.Values(axis) = newDefaults.Values(axis);
+    }
+    return result;
+}
+
 static double StepsOf(bool highPrecision) { return highPrecision ? GridAxis::kHighRange : GridAxis::kLowRange; }
 
 XYGrid XYGridAroundZero(const PrecisionTraits& traits, bool highPrecision) {

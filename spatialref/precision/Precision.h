@@ -67,6 +67,11 @@ struct PrecisionTraits {
 PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, double metresPerZUnit = 1);
 PrecisionTraits LinearTraits(double metresPerUnit, double metresPerZUnit = 1);
 
+// For a coordinate system whose definition changes. What is not set or still has its old default takes the new one; what
+// callers have chosen keeps its length on the ground, with so many new units of x and y in an old one.
+Precision WithNewDefaults(const Precision& precision, const Precision& oldDefaults, const Precision& newDefaults,
+                          double xyUnitsPerOldUnit);
+
 // The default grid for x and y: around zero, or over all that a system can represent. Grid points are whole steps away
 // from the horizon's corner, so its coordinates should be round numbers.
 struct XYGrid {

@@ -268,10 +268,25 @@ protected:
         heights_ = systems.vertical ? Create<VerticalCoordinateSystem>(systems.vertical) : nullptr;
     }
 
+    // What this object would be, had it been made of these systems.
+    ComPtr<Class> WithDefaults(const projection::SystemPair& systems) const {
+        auto made = Create<Class>(systems);
+        if (!this->precision_.grid.highPrecision) {
+            made->precision_.grid.highPrecision = false;
+            made->SetDefaults();
+        }
+        return made;
+    }
+
     // The end of every change of the definition.
     HRESULT Redefine(Definition changed) {
         if (!changed) return E_INVALIDARG;
-        definition_ = projection::As<System>(Shared(std::move(changed)));
+        const auto after = WithDefaults({Shared(std::move(changed)), GetSystems().vertical});
+        const auto before = definition_ ? WithDefaults(GetSystems()) : Create<Class>();
+        const double xyUnitsPerOldUnit =
+            definition_ ? after->Traits().xyPerStandardUnit / before->Traits().xyPerStandardUnit : 1;
+        this->precision_ = WithNewDefaults(this->precision_, before->precision_, after->precision_, xyUnitsPerOldUnit);
+        definition_ = after->definition_;
         return Self().Changed();
     }
 

@@ -103,6 +103,53 @@ TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
     EXPECT_TRUE(Query<IGeographicCoordinateSystemEdit>(geographic));
 }
 
+// As if it had been read from its own text, so that nothing depends on how a system was made.
+TEST(ProjectedCoordinateSystem, HasTheGridAndTolerancesOfItsLatestDefinition) {
+    const auto utm = Projected(32633);
+    const auto kilometre = Create<LinearUnit>(projection::ByCode<projection::Unit>(9036));
+    const auto grad = Create<AngularUnit>(projection::ByCode<projection::Unit>(9105));
+    const auto expectDefaults = [](const char* name, const auto& system) {
+        auto twin = Create<std::remove_cvref_t<decltype(*system)>>(system->GetSystems());
+        EXPECT_TRUE(system->GetPrecision().grid.HasXY()) << name;
+        EXPECT_EQ(system->GetPrecision(), twin->GetPrecision()) << name;
+    };
+
+    const auto geographic = Create<GeographicCoordinateSystem>(), wgs = Geographic(4326);
+    ComPtr<IDatum> datum;
+    ComPtr<IPrimeMeridian> meridian;
+    wgs->GetDatum(datum.Receive());
+    wgs->GetPrimeMeridian(meridian.Receive());
+    ASSERT_EQ(geographic->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, datum.Get(), meridian.Get(), grad.Get()),
+              S_OK);
+    expectDefaults("geographic, of parts", geographic);
+    ASSERT_EQ(wgs->Define(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, grad.Get()), S_OK);
+    expectDefaults("geographic, in another unit", wgs);
+
+    const auto map = Create<ProjectedCoordinateSystem>(), coarse = Create<ProjectedCoordinateSystem>();
+    ComPtr<IProjection> projection;
+    utm->GetProjection(projection.Receive());
+    ASSERT_EQ(map->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, geographic.Get(), kilometre.Get(),
+                          projection.Get(), nullptr),
+              S_OK);
+    expectDefaults("map, of parts", map);
+    coarse->PutHighPrecision(VARIANT_FALSE);
+    ASSERT_EQ(coarse->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, geographic.Get(), kilometre.Get(),
+                             projection.Get(), nullptr),
+              S_OK);
+    EXPECT_DOUBLE_EQ(coarse->GetPrecision().grid.xyScale, 1e6);  // steps of a millimetre, in low precision
+    ASSERT_EQ(utm->PutFalseEasting(-2e7), S_OK);
+    expectDefaults("map, moved away from its old grid", utm);
+
+    // What callers have chosen stays as long on the ground.
+    utm->PutXYTolerance(0.5);
+    utm->PutXYOriginAndScale(-3e7, -1e7, 1000);
+    ASSERT_EQ(utm->ChangeUnits(kilometre.Get(), nullptr), S_OK);
+    const Precision& precision = utm->GetPrecision();
+    EXPECT_DOUBLE_EQ(precision.Tolerance(Ordinate::XY), 0.0005);
+    EXPECT_DOUBLE_EQ(precision.grid.x, -3e4);
+    EXPECT_DOUBLE_EQ(precision.grid.xyScale, 1e6);
+}
+
 TEST(ProjectedCoordinateSystem, TakesParametersFromAnArrayOfParametersOnly) {
     const auto utm = Projected(32633);
     const auto defineWith = [&](const VARIANT& parameters) {
