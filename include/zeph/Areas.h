@@ -18,7 +18,8 @@ struct IArea : Interface<IArea> {
     virtual HRESULT QueryLabelPoint(IPoint* labelPoint) = 0;
 };
 
-// The geometry as a surface in space, an envelope as a box. It must be aware of Z.
+// The geometry as a surface in space, an envelope as a box. It must be aware of Z. In a polygon, a
+// missing height counts as 0.
 struct IArea3D : Interface<IArea3D> {
     static constexpr GUID Id = Uuid("984839B4-F7EA-42F8-AE20-48632369CC08");
 
@@ -29,6 +30,7 @@ struct IArea3D : Interface<IArea3D> {
     virtual HRESULT QueryLabelPoint3D(IPoint* labelPoint) = 0;
 };
 
+// Of a closed surface whose faces all run the same way round: a face that is turned counts as negative.
 struct IVolume : Interface<IVolume> {
     static constexpr GUID Id = Uuid("A8926539-9AF4-52E6-9665-8EB152676EFC");
 

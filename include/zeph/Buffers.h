@@ -26,7 +26,8 @@ struct IBufferProgress : Interface<IBufferProgress> {
 struct IBufferConstruction : Interface<IBufferConstruction> {
     static constexpr GUID Id = NameUuid("IBufferConstruction");
 
-    // They come out dimension by dimension, and none for empty inputs: a source and sink tells whose they are.
+    // They come out dimension by dimension, and none for empty inputs: a source and sink tells whose they are. They
+    // end at the XY domain of their spatial reference.
     virtual HRESULT ConstructBuffers(IEnumGeometry* inputs, double distance, IGeometryCollection* outputs) = 0;
     virtual HRESULT ConstructBuffersFromSource(IGeometricBufferSourceSink* sourceSink) = 0;
     virtual HRESULT ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,

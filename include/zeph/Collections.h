@@ -2,6 +2,8 @@
 //
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
 // caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection.
+// Bags and multipatches project what is added to them; all others take its coordinates as they are, be they of another
+// spatial reference.
 // `before` and `after` name a neighbour's index; at most one of them is given, the other is null or VT_ERROR.
 
 #pragma once
@@ -120,6 +122,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
+    // Where two meet, the vertex has the height and measure of the later one.
     virtual HRESULT AddSegments(int32_t count, ISegment* const* segments) = 0;
     virtual HRESULT AddSegmentCollection(ISegmentCollection* segments) = 0;
     virtual HRESULT InsertSegments(int32_t index, int32_t count, ISegment* const* segments) = 0;

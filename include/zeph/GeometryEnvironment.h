@@ -47,6 +47,8 @@ struct IGeometryEnvironment : Interface<IGeometryEnvironment> {
 struct IGeometryEnvironment2 : Interface<IGeometryEnvironment2, IGeometryEnvironment> {
     static constexpr GUID Id = NameUuid("IGeometryEnvironment2");
 
+    // What densifying goes by when a caller passes a negative angle or deviation. Any angle but
+    // the first one, 10 degrees, also tells how finely surfaces in space follow curves.
     virtual HRESULT PutDensifyMaxAngle(double radians) = 0;
     virtual HRESULT GetDensifyMaxAngle(double* radians) = 0;
     virtual HRESULT PutDensifyMaxDeviation(double deviation) = 0;
@@ -182,8 +184,8 @@ struct IRelationalOperatorImpl : Interface<IRelationalOperatorImpl> {
     virtual HRESULT ContainsWithMode(IGeometry* a, IGeometry* b, ContainsMode mode, VARIANT_BOOL* result) = 0;
     virtual HRESULT WithinWithMode(IGeometry* a, IGeometry* b, ContainsMode mode, VARIANT_BOOL* result) = 0;
     virtual HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, VARIANT_BOOL* result) = 0;
-    // Of two segments that a sweep towards +X meets: 1 when a lies above b, -1 below, -2 when b ends where a starts,
-    // 0 when they touch or cross.
+    // Of two segments that a sweep towards +X meets, b first: 1 when a lies above b, -1 below, -2 when b ends where a
+    // starts, 0 when they touch or cross.
     virtual HRESULT OrderSegments(ISegment* a, ISegment* b, int32_t* order) = 0;
     // As ISegment::QueryTurnCode.
     virtual HRESULT ClassifyTurn(ISegment* first, ISegment* next, uint32_t* turnCode) = 0;
@@ -249,7 +251,8 @@ struct ITopologicalOperatorImpl3 : Interface<ITopologicalOperatorImpl3, ITopolog
 struct IConstructMerge : Interface<IConstructMerge> {
     static constexpr GUID Id = NameUuid("IConstructMerge");
 
-    // What two edits have made of a polyline or polygon, in one. Edits of the same region are refused.
+    // What two edits have made of a polyline or polygon, in one. All three must be known to be simple.
+    // Edits of the same region are refused.
     virtual HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) = 0;
 };
 

@@ -33,8 +33,9 @@ struct SAFEARRAY;
 struct VARIANT;
 
 // Operations. All geometries of a call are taken in the spatial reference given, whatever they carry; results carry
-// none. For coordinates without a reference, pass a new UnknownCoordinateSystem. A null unit stands for that of the
-// spatial reference.
+// none. For coordinates without a reference, pass a new UnknownCoordinateSystem. Its tolerance is 0.001 units,
+// in which a house in degrees vanishes: its ConstructFromEnvelope gives it one that suits their extent. A null unit stands
+// for that of the spatial reference.
 
 enum class AreaUnitCode : int32_t {
     None,
@@ -79,7 +80,7 @@ struct IGeometryServer : Interface<IGeometryServer> {
     virtual HRESULT FindSRByWKT(const char16_t* text, const char16_t* verticalText, VARIANT_BOOL defaultXYResolution,
                                 VARIANT_BOOL defaultXYTolerance, ISpatialReference** reference) = 0;
     virtual HRESULT FindUnitsByWKID(const char16_t* authority, int32_t code, IUnit** unit) = 0;
-    virtual HRESULT FindUnitsByWKT(const char16_t* text, IUnit** unit) = 0;
+    virtual HRESULT FindUnitsByWKT(const char16_t* text, IUnit** unit) = 0;  // of length
 
     virtual HRESULT GetAreasAndLengths(ISpatialReference* reference, IPolygonArray* polygons, IDoubleArray** areas,
                                        IDoubleArray** lengths) = 0;

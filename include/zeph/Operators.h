@@ -76,26 +76,34 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 
 // New geometries. Union, SymmetricDifference, Cut, CutIntoPieces, BufferMany, IntersectToBag and the boundary of a line
 // want geometries that are known to be simple: call Simplify first, or PutIsKnownSimple where it is certain.
+//
+// A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
+// polygons, only if all are. Where a line runs back on itself, an overlay that cuts it keeps one of both passes.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
 
     virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
+    // Of lines that overlap one stays, and upright pieces are dropped: IPolyline::SimplifyNonPlanar keeps both, and stands
+    // in for this where a polyline is aware of M. The points of a multipoint come out sorted.
     virtual HRESULT Simplify() = 0;
     // In the unit of the coordinates, be they degrees: for metres on the globe see Buffers.h. Negative: inwards.
-    // The result has arcs, and vertices only at their ends: IPolycurve::Densify makes lines of them.
+    // The result has arcs, and vertices only at their ends: IPolycurve::Densify makes lines of them. Those of
+    // lines and areas end at the XY domain of the spatial reference.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
-    virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;  // this geometry becomes the union
+    // This geometry becomes the union of those given, which need one spatial reference.
+    virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
     // Drops lines along the edge, which ClipWithBoundary can keep. A bag drops members of which nothing is left.
     virtual HRESULT Clip(IEnvelope* envelope) = 0;
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
+    // Parts of a polyline that the cutter does not cross come out on the right.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;

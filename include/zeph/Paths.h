@@ -9,7 +9,7 @@ namespace ZEPH {
 struct IPath : Interface<IPath, ICurve> {
     static constexpr GUID Id = Uuid("0A82061C-95CB-11D0-82F7-0000F8034032");
 
-    virtual HRESULT Generalize(double maxOffset) = 0;  // to the fewest lines within the offset; see IPolycurve
+    virtual HRESULT Generalize(double maxOffset) = 0;  // to few lines; see IPolycurve
     virtual HRESULT Smooth(double maxOffset) = 0;      // generalized first when positive
     virtual HRESULT SmoothLocal(int32_t vertexIndex) = 0;
     // The tangents of the Bezier curves before and after a vertex; see IBezierCurve.

@@ -25,7 +25,9 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // Curves become lines. Straight segments are divided only for a positive length: Densify(0, 0.01) makes lines of curves
     // that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, which is 10 cm on most maps.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
-    virtual HRESULT Generalize(double maxOffset) = 0;                // 0 or less: 10000 times the XY tolerance
+    // 0 or less stands for 10000 times the XY tolerance. Where there are curves, the offset is at least 100 times as large
+    // as the tolerance.
+    virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
     // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
     virtual HRESULT Smooth(double maxOffset) = 0;
@@ -99,6 +101,7 @@ struct IPolycurve3D : Interface<IPolycurve3D> {
 struct IPolyline : Interface<IPolyline, IPolycurve> {
     static constexpr GUID Id = Uuid("F2485894-4CBD-11D1-834E-0000F8775BE9");
 
+    // The new stretch gets heights and measures between those of its ends: ReshapeEx can keep the path's own.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
     // Tidies the parts one by one; lines may go on crossing each other.
     virtual HRESULT SimplifyNonPlanar() = 0;
@@ -211,6 +214,7 @@ struct IConstructCurve : Interface<IConstructCurve> {
     virtual HRESULT ConstructOffset(IPolycurve* input, double distance, const VARIANT* offsetHow,
                                     const VARIANT* bevelRatio) = 0;
     virtual HRESULT ConstructFractalCurve(ISegmentCollection* source, int32_t order) = 0;
+    // Simplifies the copy first, which drops upright pieces of lines that are not aware of M.
     virtual HRESULT ConstructExtendedCopy(ICurve* source, ICurve* target, uint32_t extendHow,
                                           VARIANT_BOOL* extended) = 0;
 };
