@@ -218,6 +218,18 @@ PolycurveData United(std::span<const PolycurveData> areas, uint32_t attributes) 
     return InTopology<IGeometry>([&] { return UnionOf(operands, nullptr, attributes); });
 }
 
+// What will step back to the inset must lie on the side itself when it is cut. Left beyond it, a vertex would come back as a
+// spike along the cut.
+void PutOntoSides(PolycurveData& data, std::span<const WKSEnvelope> windows, double turn, double inset) {
+    if (inset == 0) return;
+    for (WKSPoint& p : data.points) {
+        for (const WKSEnvelope& window : windows) {
+            const double side = window.xMin + turn * std::round((p.x - window.xMin) / turn);
+            if (std::abs(p.x - side) <= inset) p.x = side;
+        }
+    }
+}
+
 }  // namespace
 
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
@@ -228,18 +240,23 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         if (inset == 0) return;
         for (WKSPoint& p : piece.points) p.x = std::clamp(p.x, window.xMin + inset, window.xMax - inset);
     };
+    // What reaches over a side by less than the inset, as rounded longitudes do, would have no width beyond it.
+    const auto holds = [&](const WKSEnvelope& window, double dx) {
+        return Contains(Expanded(Moved(window, dx, 0), inset, 0), extent);
+    };
     for (const WKSEnvelope& window : windows) {
-        if (!Contains(window, extent)) continue;
+        if (!holds(window, 0)) continue;
         moveInto(data, window, 0);
         return false;
     }
 
     for (const WKSEnvelope& window : windows) {
-        const double k = std::floor((extent.xMin - window.xMin) / turn);
-        if (!Contains(Moved(window, k * turn, 0), extent)) continue;
+        const double k = std::floor((extent.xMin + inset - window.xMin) / turn);
+        if (!holds(window, k * turn)) continue;
         moveInto(data, window, -k * turn);
         return true;
     }
+    PutOntoSides(data, windows, turn, inset);
     if (!data.areas) {
         double turns = 0;  // at each of which lines are cut
         for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
@@ -350,21 +367,26 @@ void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double t
     });
 }
 
+bool ReachesSides(const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance) {
+    return extent.xMin <= window.xMin + tolerance || extent.xMax >= window.xMax - tolerance ||
+           extent.yMin <= window.yMin + tolerance || extent.yMax >= window.yMax - tolerance;
+}
+
+bool FollowsSide(const WKSPoint& a, const WKSPoint& b, const WKSEnvelope& window, double tolerance) {
+    const auto lieOn = [&](double at, double WKSPoint::*axis) {
+        return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;
+    };
+    return lieOn(window.xMin, &WKSPoint::x) || lieOn(window.xMax, &WKSPoint::x) || lieOn(window.yMin, &WKSPoint::y) ||
+           lieOn(window.yMax, &WKSPoint::y);
+}
+
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step) {
-    const bool isClearOfSides = extent.xMin > window.xMin + tolerance && extent.xMax < window.xMax - tolerance &&
-                                extent.yMin > window.yMin + tolerance && extent.yMax < window.yMax - tolerance;
-    if (isClearOfSides) return;
-    const auto follows = [&](const WKSPoint& a, const WKSPoint& b) {
-        const auto lieOn = [&](double at, double WKSPoint::*axis) {
-            return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;
-        };
-        return lieOn(window.xMin, &WKSPoint::x) || lieOn(window.xMax, &WKSPoint::x) ||
-               lieOn(window.yMin, &WKSPoint::y) || lieOn(window.yMax, &WKSPoint::y);
-    };
+    if (!ReachesSides(extent, window, tolerance)) return;
     const auto pieces = [&](const WKSPoint& a, const WKSPoint& b) {
         const double length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y));
-        return length > step && follows(a, b) ? static_cast<int>(std::ceil(length / step - 1e-9)) : 1;
+        const bool isDivided = length > step && FollowsSide(a, b, window, tolerance);
+        return isDivided ? static_cast<int>(std::ceil(length / step - 1e-9)) : 1;
     };
     Divide(data, pieces);
 }

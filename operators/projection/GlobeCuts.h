@@ -53,6 +53,11 @@ void DivideAtPlace(PolycurveData& data, const WKSPoint& place, double reach);
 // that they meet on a map which bends them.
 void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance);
 
+// Whether anything within the extent can lie on a side of the window, or beyond; and whether a line runs along one. Sides
+// at NaN are none.
+bool ReachesSides(const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance);
+bool FollowsSide(const WKSPoint& a, const WKSPoint& b, const WKSEnvelope& window, double tolerance);
+
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step);

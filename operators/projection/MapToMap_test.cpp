@@ -339,4 +339,39 @@ TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     }
 }
 
+// Its edge is an ellipse with the poles at its ends. Areas are those on the sphere, or of the triangle below the pole.
+TEST(MapToMap, WhatMeetsTheEdgeOfTheWorldFollowsIt) {
+    const struct {
+        const char* name;
+        const char* polygon;
+        size_t parts;
+        double squareKilometers;
+    } cases[] = {
+        {"a cell across it gets no chord there",
+         "POLYGON ((179 60, 179 60.25, 179 60.5, 179 60.75, 179 61, 181 61, 181 60.75, 181 60.5, 181 60.25, 181 60, "
+         "179 60))",
+         2, 12204.1},
+        {"a cell that ends there up to rounding is not cut",
+         "POLYGON ((179 60, 179 60.25, 179 60.5, 179 60.75, 179 61, 180.00000000000003 61, 180.00000000000003 60.75, "
+         "180.00000000000003 60.5, 180.00000000000003 60.25, 180.00000000000003 60, 179 60))",
+         1, 6102.05},
+        {"a corner a metre beyond it leaves no spike",
+         "POLYGON ((180.1 60.1, 180.1 60, 179.9 60, 179.99 60.2, 180.00002 60.1, 180.1 60.1))", 2, 126.8},
+        {"vertices at a pole become one", "POLYGON ((10 80, 10 90, 12 90, 15 90, 20 90, 20 80, 10 80))", 1, 80450.1},
+    };
+    const auto map = WorldMap("Mollweide", "\"Central_Meridian\",0.0");
+    for (const auto& c : cases) {
+        const auto polygon = FromText(c.polygon, Reference(4326).Get());
+        ASSERT_EQ(polygon->Project(map.Get()), S_OK) << c.name;
+        EXPECT_EQ(ViewOf(*polygon).PartCount(), c.parts) << c.name;
+        EXPECT_NEAR(Area(ViewOf(*polygon)) / 1e6 / c.squareKilometers, 1, 5e-3) << c.name;
+        const auto topology = Query<ITopologicalOperator3>(polygon);
+        ASSERT_EQ(topology->PutIsKnownSimple(VARIANT_FALSE), S_OK) << c.name;
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        NonSimpleReason reason{};
+        ASSERT_EQ(topology->IsSimpleEx(&reason, &isSimple), S_OK) << c.name;
+        EXPECT_TRUE(isSimple) << c.name;
+    }
+}
+
 }  // namespace ZEPH

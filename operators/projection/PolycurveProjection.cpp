@@ -11,6 +11,7 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <numeric>
 
@@ -74,19 +75,23 @@ void ReverseRings(PolycurveData& data) {
     data = std::move(reversed);
 }
 
-// Vertices that a pole has drawn together.
-void DropRepeated(PolycurveData& data) {
+// Vertices that a pole has drawn together, up to rounding. A ring stays closed.
+void DropRepeated(PolycurveData& data, double unit) {
+    const double samePlace = 1e-6 / unit;  // a thousandth of a millimetre
     const PolycurveView view = data.View();
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         result.StartPart();
         for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
             const bool isFirst = i == view.PartStart(part);
-            if (isFirst || view.points[i] != view.points[i - 1]) result.Add(view.points[i], view.AttributesAt(i));
+            if (isFirst || !(Distance(view.points[i], view.points[i - 1]) <= samePlace)) {
+                result.Add(view.points[i], view.AttributesAt(i));
+            }
         }
         const size_t count = result.points.size() - static_cast<size_t>(result.partStarts.back());
         if (count < (data.areas ? 4u : 2u)) result.DropLastPart();
     }
+    CloseRings(result);
     data = std::move(result);
 }
 
@@ -368,16 +373,20 @@ private:
         if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
+        // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there
+        // cannot do without the vertices that the rim itself has.
+        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowMap(job, {});
         job.isCut |= wasCut;
     }
 
-    // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there cannot do
-    // without the vertices that the rim itself has.
-    void FollowRoundRim(Job& job) const {
+    // The lines that `concerns` names, or all, get vertices where the map bends them.
+    void FollowMap(Job& job, std::function<bool(const WKSPoint&, const WKSPoint&)> concerns) const {
         constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
-        RefineFor(job, kLeastRadians / pi * targetAngles_.half, kDeviationMeters / target_->System().unit->factor, 0,
-                  [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
+        job.data =
+            Refine(job.data.View(), {.minLength = kLeastRadians / pi * targetAngles_.half,
+                                     .maxDeviation = kDeviationMeters / target_->System().unit->factor,
+                                     .project = [&](std::span<WKSPoint> points) { Forward(target_->System(), points); },
+                                     .concerns = std::move(concerns)});
     }
 
     void MoveNear(Job& job, double centre) const {
@@ -453,8 +462,10 @@ private:
             job.extent.reset();
             for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
-        // The map bends its own rim, and most where that is a wide circle.
+        // The map bends its own rim, and most where that is a wide circle. Sides that a cut has made there need more vertices
+        // than those that came with their own. Where shapes are kept, all lines get them later.
         const bool showsPoleInside = target_->ShowsPoleInside();
+        const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn) && !fineness_;
         if (!target_->Repeats()) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
@@ -462,8 +473,11 @@ private:
             for (WKSEnvelope window : windows) {
                 window.yMin = sides.yMin;
                 window.yMax = sides.yMax;
+                if (!ReachesSides(job.Extent(), window, gap)) continue;
                 DensifyAlongSides(job.data, job.Extent(), window, gap,
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
+                if (!hasNewSides) continue;
+                FollowMap(job, [&](const WKSPoint& a, const WKSPoint& b) { return FollowsSide(a, b, window, gap); });
             }
         }
         // Where its sides lie on the edges of the map up to rounding, the cut can leave slivers.
@@ -530,7 +544,7 @@ private:
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
         CloseRings(data);
-        if (touchesPole) DropRepeated(data);
+        if (touchesPole) DropRepeated(data, target_->System().unit->factor);
         if (target_->IsMirrored()) ReverseRings(data);
     }
 

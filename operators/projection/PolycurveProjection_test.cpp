@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <ranges>
@@ -573,6 +574,13 @@ TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
         EXPECT_EQ(ExtentOf(cap.Get()), (WKSEnvelope{-180, -90, 180, -70}));
         EXPECT_NEAR(Area(ViewOf(*cap)), 360 * 20, 1e-6);
     }
+}
+
+TEST(GeodeticMeasures, MoreVerticesLeaveAShaftItsEnd) {
+    const auto pipe =
+        FromText("LINESTRING Z (412000 5712000 10, 412020 5712000 10, 412020 5712000 0)", Reference(25832).Get());
+    ASSERT_EQ(Query<IPolycurve4>(pipe)->DensifyGeodeticByLength(15), S_OK);
+    EXPECT_TRUE(std::ranges::equal(ViewOf(*pipe).zs, std::array{10., 10., 10., 0.}));
 }
 
 // On a conformal map a small arc stays one; a large one becomes lines that keep to the deviation asked for.

@@ -49,6 +49,7 @@ public:
         size_t curve = 0;
         for (const PolySegment& segment : Segments(view_)) {
             if (!segment.IsLine() && Keeps(curve++)) continue;
+            if (refinement_.concerns && !refinement_.concerns(segment.from, segment.to)) continue;
             Open(segment);
             if (!lines_.empty() && lines_.size() % kBatch == 0) DivideFrom(divided_);
         }

@@ -23,6 +23,8 @@ struct Refinement {
     std::vector<bool> keepsCurves{};
     double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
     double largeCurve = 0;         // images of shorter ones stray by less, in proportion
+    // Which segments are divided, by their ends; all where it is left out.
+    std::function<bool(const WKSPoint&, const WKSPoint&)> concerns{};
 };
 
 // Each stretch is tried at up to five points between its ends, and halved as long as one of them lies too far off. A line and

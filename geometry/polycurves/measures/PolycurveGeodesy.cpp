@@ -42,6 +42,8 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
             for (size_t i = 0; i < count; ++i) {
                 dense.Add(line[i].point, Interpolate(ends, line[i].ratio, view.Attributes(), tolerances));
             }
+            // An upright segment is one position on the globe, but has two ends.
+            if (segment.isLast && count == 1) dense.Add(line[0].point, ends.to);
         }
     }
     return dense;
