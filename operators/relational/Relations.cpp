@@ -41,6 +41,17 @@ static bool AreApart(Operand& a, Operand& b, const Tolerances& tolerances) {
     return ZEPH::Disjoint(Expanded(a.Extent(), ReachOf(tolerances)), b.Extent());
 }
 
+// Sides of tiles mostly differ in the last digit: those within the tolerance of each other count as one.
+static WKSEnvelope AlignedTo(const WKSEnvelope& other, WKSEnvelope box, double reach) {
+    const auto align = [reach](double& side, double low, double high) {
+        if (std::abs(side - low) <= reach) side = low;
+        else if (std::abs(side - high) <= reach) side = high;
+    };
+    for (double* x : {&box.xMin, &box.xMax}) align(*x, other.xMin, other.xMax);
+    for (double* y : {&box.yMin, &box.yMax}) align(*y, other.yMin, other.yMax);
+    return box;
+}
+
 HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
@@ -59,7 +70,8 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
         if (second.ArePoints()) return Answer(result, PointsTouch(first, second, tolerances));
         if (first.IsEnvelope() && second.IsEnvelope()) {
-            return Answer(result, ZEPH::Touches(first.Extent(), second.Extent()));
+            const WKSEnvelope box = AlignedTo(first.Extent(), second.Extent(), ReachOf(tolerances));
+            return Answer(result, ZEPH::Touches(first.Extent(), box));
         }
         // Where clustering leaves a gap between what comes within the tolerance, that is contact too.
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
@@ -190,7 +202,8 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
                                       !ContainsPoints(second, first, ContainsMode::Closed, tolerances));
         }
         if (first.IsEnvelope() && second.IsEnvelope()) {
-            return Answer(result, ZEPH::Overlaps(first.Extent(), second.Extent()));
+            const WKSEnvelope box = AlignedTo(first.Extent(), second.Extent(), ReachOf(tolerances));
+            return Answer(result, ZEPH::Overlaps(first.Extent(), box));
         }
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
                                   TopologyRelates(Relation::Overlaps, first, second, reference.Get()));

@@ -83,6 +83,8 @@ TEST(Relations, OfAllKinds) {
         {"envelope over a hole", ring, "ENVELOPE (2 2, 5 5)", "O", 0},
         {"envelopes apart", "ENVELOPE (0 0, 1 1)", "ENVELOPE (4 5, 6 6)", "D", 5},
         {"envelopes with a common side", "ENVELOPE (0 0, 1 1)", "ENVELOPE (1 0, 6 1)", "T", 0},
+        {"tiles whose common side differs in the last digit", "ENVELOPE (0 0, 1.0000000001 1)", "ENVELOPE (1 0, 6 1)",
+         "T", 0},
         {"line through an envelope", "LINESTRING (-1 5, 12 5)", "ENVELOPE (0 0, 9 9)", "R", 0},
     };
     for (const auto& c : cases) {
