@@ -92,6 +92,19 @@ static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_
     return isShort && !AreValuesApart(view, from, segment.vertex + 1, tolerances);
 }
 
+std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, const Tolerances& tolerances) {
+    std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
+    if (view.ms.empty()) return starts;
+    for (const PolySegment& segment : Segments(view)) {
+        const size_t end = segment.vertex + size_t{1};
+        const bool jumps = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to) &&
+                           std::abs(view.ms[end] - view.ms[segment.vertex]) > tolerances.ForAttribute(kVertexM);
+        if (jumps) starts.push_back(static_cast<int32_t>(end));
+    }
+    std::ranges::sort(starts);
+    return starts;
+}
+
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (view.SegmentCountOfPart(part) == 0) return true;

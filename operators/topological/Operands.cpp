@@ -1,6 +1,7 @@
 #include "operators/topological/Operands.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "math/polycurves/LooseSegments.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
@@ -69,5 +70,11 @@ static TopologyOperand OperandOf(const OverlayOperand& operand, const PolycurveV
 
 TopologyInput::TopologyInput(const OverlayOperand& operand)
     : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
+
+void TopologyInput::DivideAtJumps(const Tolerances& tolerances) {
+    if (operand_.kind != topology::Kind::Lines) return;
+    partStarts_ = PartStartsWithJumps(view_, tolerances);
+    operand_.view.partStarts = partStarts_;
+}
 
 }  // namespace ZEPH::operators

@@ -36,10 +36,14 @@ public:
 
     const TopologyOperand& Get() const { return operand_; }
 
+    // In a planar result, a place on a part has one measure. So a line becomes several parts where its measures jump.
+    void DivideAtJumps(const Tolerances& tolerances);
+
 private:
     static GeometryView ViewOfOperand(const OverlayOperand& operand);
 
     GeometryView view_;
+    std::vector<int32_t> partStarts_;  // once divided
     TopologyOperand operand_;
 };
 

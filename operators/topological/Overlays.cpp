@@ -93,7 +93,12 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
                                     GeometryDimension dimension, bool leaveCut) {
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
                                   operands.a.awareness};
-    const TopologyInput a(operands.a), b(operands.b);
+    TopologyInput a(operands.a), b(operands.b);
+    if (overlay.kept & kVertexM) {
+        const PairScope tolerances(operands);
+        a.DivideAtJumps(tolerances);
+        b.DivideAtJumps(tolerances);
+    }
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
     if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view.zs));

@@ -2,11 +2,13 @@
 
 #include <cmath>
 
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH::operators {
 
@@ -34,7 +36,15 @@ static PolycurveData Completed(const PolycurveView& view) {
     return completed;
 }
 
-std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
+std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialReference* reference) {
+    PolycurveView view = given;
+    std::vector<int32_t> partStarts;
+    if (!view.areas && !view.ms.empty()) {  // a place on a part of the simple form has one measure
+        const WKSEnvelope extent = EnvelopeOf(view);
+        const double size = std::hypot(Width(extent), Height(extent));
+        partStarts = PartStartsWithJumps(view, ToleranceScope(reference, size, kVertexM));
+        view.partStarts = partStarts;
+    }
     const auto simplify = [&](const PolycurveView& shape) {
         return InTopology<ITopologicalOperator>([&] { return TopologySimplifyShape(shape, reference); });
     };

@@ -1,5 +1,8 @@
 #include "service/framework/GeometryLists.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/base/Text.h"
 #include "runtime/ErrorTexts.h"
 #include "service/framework/GeometryServer.h"
@@ -48,14 +51,33 @@ static bool LacksTolerance(ISpatialReference* reference) {
     return holder && !(Succeeded(holder->GetXYTolerance(&tolerance)) && tolerance == tolerance);
 }
 
+static bool IsBelowGrid(ISpatialReferenceTolerance& tolerance) {
+    ToleranceValidity validity = ToleranceValidity::Valid;
+    Check(tolerance.GetXYToleranceValidity(&validity));
+    return validity == ToleranceValidity::TooSmall;
+}
+
+// A finer grid than the default, where the tolerance that the caller has put needs it.
+static void PutGridFor(ISpatialReferenceTolerance& tolerance, ISpatialReference& reference) {
+    if (!IsBelowGrid(tolerance)) return;
+    constexpr double kLeast = 1e-8;  // with less, the grid would not reach round the Earth in metres
+    double wanted = 0;
+    Check(tolerance.GetXYTolerance(&wanted));
+    const double reach = std::ldexp(std::max(wanted, kLeast), 51);
+    Check(reference.PutXYDomain(-reach, reach, -reach, reach));
+    if (IsBelowGrid(tolerance)) Check(tolerance.SetMinimumXYTolerance());
+}
+
 void Prepare(ISpatialReference* reference) {
-    if (!HasGrid(reference)) {
+    const auto tolerance = Query<ISpatialReferenceTolerance>(reference);
+    const bool hasGrid = HasGrid(reference), lacksTolerance = LacksTolerance(reference);
+    if (!hasGrid) {
         if (const auto precision = Query<IControlPrecision2>(reference)) precision->PutHighPrecision(VARIANT_TRUE);
         if (const auto resolution = Query<ISpatialReferenceResolution>(reference)) resolution->SetDefaultXYResolution();
-    } else if (!LacksTolerance(reference)) {
-        return;
     }
-    if (const auto tolerance = Query<ISpatialReferenceTolerance>(reference)) tolerance->SetDefaultXYTolerance();
+    if (!tolerance) return;
+    if (lacksTolerance) tolerance->SetDefaultXYTolerance();
+    else if (!hasGrid) PutGridFor(*tolerance, *reference);
 }
 
 PreparedReference::PreparedReference(ISpatialReference* given) : ComPtr(given) {

@@ -6,6 +6,7 @@
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/curves/BezierFitting.h"
 #include "math/base/Points.h"
 #include "math/polycurves/LooseSegments.h"
@@ -191,7 +192,15 @@ HRESULT PolyBase::ConstructBezierFit(IGeometry* source, const VARIANT* maxDeviat
         if (View().HasCurves()) return Report<IPolycurve>(kCurvesNotExported);
         const auto deviation = Converted(maxDeviation, VT_R8), isClosed = Converted(closed, VT_BOOL);
         const ToleranceScope tolerances(source, 0, Enclosing::Replace);
-        const GeometryView view = ViewOf(*source);
+        double allowed = deviation ? deviation->dblVal : 0;
+        GeometryView view = ViewOf(*source);
+        if (view.HasCurves() && allowed > 0) {  // the lines along them take a share of it, and the fit has the rest
+            const double ofLines = allowed / 4;
+            view = GeometryView(CurvesAsLines(view, FinenessFor(0, ofLines, false, tolerances), tolerances));
+            allowed -= ofLines;
+        } else if (view.HasCurves()) {
+            view = GeometryView(CurvesAsLines(view, tolerances));
+        }
         const bool closes = isPolygon_ || view.areas || !isClosed || isClosed->boolVal;
         const auto reference = SpatialReferenceOf(*source);
         PolycurveData fitted{.attributes = Awareness(), .areas = isPolygon_};
@@ -202,8 +211,7 @@ HRESULT PolyBase::ConstructBezierFit(IGeometry* source, const VARIANT* maxDeviat
                 store_.Clear();
                 return Report<IPolycurve>(kNotAPolygon);
             }
-            const std::vector<BezierCore> curves =
-                FitBezierCurves(line, deviation ? deviation->dblVal : 0, closes, line.size(), tolerances);
+            const std::vector<BezierCore> curves = FitBezierCurves(line, allowed, closes, line.size(), tolerances);
             if (curves.empty()) continue;
             fitted.StartPart();
             fitted.Add(curves.front().from);

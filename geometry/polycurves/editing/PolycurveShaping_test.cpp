@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/polycurves/Polyline.h"
@@ -121,6 +122,22 @@ TEST(Polycurve, Densifies) {
     EXPECT_EQ(sources[1].segmentCount, 2);
     for (int32_t i = 0; i < count; ++i) sources[i].segment->Release();
     CoTaskMemFree(sources);
+}
+
+TEST(Polycurve, FitsBezierCurvesToArcs) {
+    PolycurveData circle{.areas = true};
+    circle.StartPart();
+    circle.Add({-100, 0});
+    circle.AddCurve(FullCircle({0, 0}, {-100, 0}, false));
+    const auto disc = NewPolycurve(std::move(circle), nullptr), fit = NewPolycurve({.areas = true}, nullptr);
+    for (const double allowed : {0.0, 0.01}) {
+        VARIANT deviation{};
+        deviation.vt = VT_R8;
+        deviation.dblVal = allowed;
+        EXPECT_EQ(fit->SetEmpty(), S_OK);
+        EXPECT_EQ(fit->ConstructBezierFit(disc->This(), &deviation, nullptr), S_OK);
+        EXPECT_NEAR(Area(fit->View()), 31415.93, allowed > 0 ? 200 * std::numbers::pi * allowed : 32) << allowed;
+    }
 }
 
 TEST(Polycurve, PositionsAndHits) {
