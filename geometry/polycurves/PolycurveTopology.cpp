@@ -141,8 +141,9 @@ namespace {
 // A polygon that is not known to be simple is buffered as a simple copy.
 class SimpleView {
 public:
-    SimpleView(PolyBase& polycurve, bool isKnownSimple) : view_(polycurve.View()) {
-        if (isKnownSimple || !polycurve.IsPolygon()) return;
+    explicit SimpleView(PolyBase& polycurve) : view_(polycurve.View()) {
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        if (!polycurve.IsPolygon() || polycurve.IsSimpleEx(nullptr, &isSimple) == S_OK) return;
         simple_ = operators::SimpleFormOf(view_, polycurve.Reference());
         if (simple_) view_ = simple_->View();
     }
@@ -162,7 +163,7 @@ void operators::ClipToDomainOf(PolyBase& buffer, const WKSEnvelope& source) {
 
 HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
-        const SimpleView simple(*this, store_.IsMarkedSimple());
+        const SimpleView simple(*this);
         PolycurveData around{.areas = true};
         if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
         const auto polygon = NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known);

@@ -27,6 +27,11 @@ bool OverlayOperand::IsKnownSimple() const {
     return RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isKnown) == S_OK;
 }
 
+bool OverlayOperand::IsTrulySimple() const {
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    return IsKnownSimple() && RequiredInterface<ITopologicalOperator>(geometry)->IsSimple(&isSimple) == S_OK;
+}
+
 WKSEnvelope OverlayOperand::Extent() const {
     ComPtr<IEnvelope> envelope;
     Check(geometry->GetEnvelope(envelope.Receive()));
@@ -65,7 +70,7 @@ GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {
 
 static TopologyOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
     if (operand.IsPoints()) return {view, topology::Kind::Points};
-    return TopologyOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsKnownSimple());
+    return TopologyOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsTrulySimple());
 }
 
 TopologyInput::TopologyInput(const OverlayOperand& operand)

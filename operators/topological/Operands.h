@@ -23,6 +23,8 @@ struct OverlayOperand {
     bool Is(GeometryTypeCode code) const { return type == code; }
     bool IsPoints() const { return dimension == GeometryDimension::Points; }
     bool IsKnownSimple() const;  // throws without a topological operator
+    // Files say of their areas that they are simple. Once somebody has looked, that is known.
+    bool IsTrulySimple() const;
     WKSEnvelope Extent() const;
 };
 

@@ -321,7 +321,8 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (operands.a.isEmpty || operands.b.isEmpty) return CopyOf(operands.a);
         operands.RequireOneReference();
         const PairScope tolerances(operands);
-        if (operands.AreFarApart(tolerances.xy)) return CopyOf(operands.a);
+        const bool isWrongArea = operands.a.Is(Polygon) && operands.a.IsKnownSimple() && !operands.a.IsTrulySimple();
+        if (!isWrongArea && operands.AreFarApart(tolerances.xy)) return CopyOf(operands.a);
         if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
         const auto isShape = [](const OverlayOperand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);

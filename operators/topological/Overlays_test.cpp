@@ -260,6 +260,26 @@ TEST(Overlays, OfManyGeometriesInSeveralSystemsAreRefused) {
     EXPECT_EQ(operators::Integrate(lines.Get(), polygons.Get(), true, false), GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES);
 }
 
+// Files say of all areas that they are simple, also of those drawn anticlockwise.
+TEST(Overlays, AreasFromFilesMayRunTheWrongWay) {
+    const char *const near = "POLYGON ((2 -9, 2 9, 9 9, 9 -9, 2 -9))", *const far =
+                                                                           "POLYGON ((90 0, 90 9, 99 9, 90 0))";
+    const auto loaded = [] {
+        auto area = FromText("POLYGON ((0 0, 4 0, 4 4, 0 4, 0 0))");
+        OwnPolycurve(area.Get())->Parts().PutSimplicity(PolyBase::Simplicity::Assumed);
+        return RequiredInterface<ITopologicalOperator>(area);
+    };
+    ComPtr<IGeometry> common, rest, whole, shrunk;
+    Check(loaded()->Intersect(Simple(near).Get(), GeometryDimension::Areas, common.Receive()));
+    Check(loaded()->Difference(Simple(near).Get(), rest.Receive()));
+    Check(loaded()->Difference(Simple(far).Get(), whole.Receive()));
+    Check(loaded()->Buffer(-1, shrunk.Receive()));
+    EXPECT_EQ(Area(ViewOf(*common)), 8);
+    EXPECT_EQ(Area(ViewOf(*rest)), 8);
+    EXPECT_EQ(Area(ViewOf(*whole)), 16);
+    EXPECT_EQ(Area(ViewOf(*shrunk)), 4);
+}
+
 TEST(Overlays, EqualIsWhatCoversTheSamePositions) {
     const struct {
         const char *name, *a, *b;
