@@ -251,6 +251,7 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"into an area", "POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))", -1e5, 826440, 1},
         {"with a hole beside the antimeridian",
          "LINESTRING (179.995 0, 179.995 0.1, 179.895 0.1, 179.895 0, 179.995 0)", 1000, 87.9, 3},
+        {"round an upright well on a map", "LINESTRING Z (500000 0 0, 500000 0 -3000)", 1e5, disc, 1, 32631},
         {"over the edge of a web map", "POLYGON ((2e7 0, 2e7 1e5, 20100000 1e5, 20100000 0, 2e7 0))", 5000,
          100 * 99.33 + 10 * (100 + 99.33) + 78.5, 2, 3857},
     };

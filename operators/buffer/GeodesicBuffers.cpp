@@ -147,6 +147,16 @@ static PolycurveData WithoutEmptyParts(const PolycurveView& view) {
     return data;
 }
 
+// Lines that stand upright, which are points from above.
+static PolycurveData UprightParts(const PolycurveView& view, double tolerance) {
+    PolycurveData data;
+    for (size_t part = 0; part < view.PartCount() && !view.areas; ++part) {
+        const WKSEnvelope extent = EnvelopeOf(view.Part(part));
+        if (tolerance >= MaxDimension(extent)) data.AppendParts(view, part, part + 1);
+    }
+    return data;
+}
+
 // Longitudes and latitudes of lines that follow those of the input. Curves become lines before they leave it: they may stay
 // what they are on the way, but here only vertices count.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
@@ -160,8 +170,13 @@ PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
         data = CurvesAsLines(data.View(), {.maxDeviation = map ? meters / map->unit->factor : degrees}, {});
     }
     if (map) {
+        // No line would be left of them on another map.
+        PolycurveData upright = UprightParts(data.View(), PrecisionOf(&reference_).Tolerance(Ordinate::XY));
         bool isKnownSimple = false;
         ProjectPolycurve(data, isKnownSimple, reference_, *globe_, {}, {}, ShapePreservation{.maxDeviation = degrees});
+        PointProjection(&reference_, globe_.Get()).Run(upright.points);
+        if (std::ranges::none_of(upright.points, [](const WKSPoint& p) { return IsEmpty(p); }))
+            data.Append(upright.View());
         return data;
     }
     const WKSEnvelope extent = EnvelopeOf(data.points), widest{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
