@@ -317,6 +317,18 @@ GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse
     return Finish(frame, std::move(ring), curve.LeadsOverPole());
 }
 
+constexpr double kWidestStep = 0.2 * pi;
+
+// A parallel is straight in degrees, and yet a circle on the maps of a pole.
+static double StepRoundPole(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation) {
+    const double radius = std::max(ellipse.along, ellipse.across);
+    const double allowed = std::max(deviation, frame.Ellipsoid().semiMajor * 1e-10);
+    double step = kWidestStep;
+    while (radius * (1 - std::cos(step / 2)) > allowed) step /= 2;
+    WorkLimits::Current().Add(2 * pi / step);
+    return step;
+}
+
 GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation) {
     const EllipseInRadians curve(frame, ellipse);
     const auto at = [&](double angle, const WKSPoint&) { return curve.At(angle); };
@@ -328,7 +340,9 @@ GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEll
         way.push_back(next);
     };
     way.push_back({curve.At(0), 0});
-    for (int i = 1; i < 9; ++i) goOnTo({curve.At(i * 0.2 * pi), i * 0.2 * pi});
+    const double step = curve.LeadsOverPole() ? StepRoundPole(frame, ellipse, deviation) : kWidestStep;
+    const double last = step < kWidestStep ? 2 * pi - step : 8 * kWidestStep;
+    for (double i = 1; i * step < last + step / 2; ++i) goOnTo({curve.At(i * step), i * step});
     goOnTo({way.front().point, 2 * pi});
 
     std::vector<WKSPoint> ring;

@@ -133,6 +133,15 @@ TEST(GeodeticFrame, OutlinesOfCircles) {
     }
 }
 
+// On a map of the pole, a side of 36 degrees would lie five kilometres inside of this circle.
+TEST(GeodeticFrame, CirclesRoundAPoleAreRoundOnItsMaps) {
+    const std::vector<WKSPoint> ring = OutlineByDeviation(GeodeticFrame(Wgs84()), {{0, 90}, 1e5, 1e5, 0}, 100).ring;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        const bool isBetweenMeridians = std::abs(ring[i].y) < 90;  // the ring is closed along the pole itself
+        EXPECT_LT(isBetweenMeridians ? std::abs(ring[i].x - ring[i - 1].x) : 0, 5.2) << i;
+    }
+}
+
 TEST(GeodeticNearest, IsNothingWhereSegmentsCross) {
     const GeodeticSegment first{{-0.02, -0.3}, {0.05, 0.6}, CurveType::Geodesic};
     const GeodeticSegment second{{-0.5, 0.2}, {0.4, 0.25}, CurveType::Geodesic};
