@@ -259,6 +259,13 @@ TEST(EllipticArcCore, StoredRecords) {
     EXPECT_LE(Distance(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), halfway), 1e-15);
     EXPECT_EQ(put({0, 0, 0, 2, 0.5}, kFull, {2, 0}).sweep, -2 * pi);
     EXPECT_LT(put({0, 0, 0, 2, 0.5}, kCounterClockwise | kMinor, {2, 0.0005}).Length(), 0.001);
+    // Half an ellipse whose ends and centre were rounded to two digits each by itself keeps its shape.
+    const Ellipse vault{{5, 3}, 4, 0.625, pi / 6};
+    const EllipticArcCore half = ArcOfEllipse(vault, 0, pi);
+    const EllipticArcCore rounded =
+        ArcOfGivenEllipse({{5.01, 3}, 4, 0.625, pi / 6}, {8.46, 5}, {1.54, 1}, true, true, {});
+    EXPECT_NEAR(rounded.Length(), half.Length(), 0.03);
+    EXPECT_LE(Distance(rounded.PointAt(0.5), half.PointAt(0.5)), 0.02);
     // What makes no ellipse becomes the line between the ends.
     const struct {
         const char* name;

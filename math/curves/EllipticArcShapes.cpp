@@ -136,6 +136,24 @@ std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a,
     return std::nullopt;
 }
 
+// An ellipse whose numbers and ends were rounded apart from each other, moved and scaled a little until it passes the ends.
+// About its own centre it could only be stretched, which ends that lie opposite each other leave quite open. Nothing when it
+// would have to move far.
+static std::optional<Ellipse> NudgedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to) {
+    constexpr double kMost = 0.1;  // of both axes
+    const double semiMajor = ellipse.semiMajor, semiMinor = ellipse.SemiMinor();
+    const auto onUnitCircle = [&](const WKSPoint& p) {
+        const WKSPoint v = Rotate(p - ellipse.center, -ellipse.rotation);
+        return WKSPoint{v.x / semiMajor, v.y / semiMinor};
+    };
+    const WKSPoint p = onUnitCircle(from), q = onUnitCircle(to), along = Unit(q - p);
+    const WKSPoint shift = Dot(Midpoint(p, q), along) * along;  // on to the line of all centres
+    const double scale = Distance(shift, p);
+    if (!(kMost >= Length(shift) && kMost >= std::abs(scale - 1))) return std::nullopt;
+    const WKSPoint way = Rotate({shift.x * semiMajor, shift.y * semiMinor}, ellipse.rotation);
+    return Ellipse{ellipse.center + way, scale * semiMajor, ellipse.ratio, ellipse.rotation};
+}
+
 // Changes
 
 EllipticArcCore EllipticArcCore::Whole() const {
@@ -272,7 +290,8 @@ EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, co
     std::optional ellipse = given;
     if (ratio > 1) ellipse = {center, given.SemiMinor(), 1 / ratio, rotation + pi / 2};
     if (!Passes(*ellipse, from, to, tolerance)) {
-        ellipse = EllipseThrough(center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
+        const auto nudged = NudgedThrough(*ellipse, from, to);
+        ellipse = nudged ? nudged : EllipseThrough(center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
         if (!ellipse) return line;
     }
     EllipticArcCore arc;
