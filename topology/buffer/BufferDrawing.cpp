@@ -1,6 +1,8 @@
 // From features to raw curves.
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Arrays.h"
@@ -80,6 +82,12 @@ WKSPoint Buffers::Work::Moved(WKSPoint p, double distance) {
     return p + Rotate({distance, 0}, kGoldenAngle * ++moved_);
 }
 
+// Half the distance and more, each time another one.
+double Buffers::Work::Varied(double distance) {
+    const double turns = std::numbers::phi * ++moved_;
+    return distance * (0.5 + 0.5 * (turns - std::floor(turns)));
+}
+
 // All points but the ends. Lines hardly turn by that.
 void Buffers::Work::Perturb(std::span<WKSPoint> line) {
     constexpr double kMostTurn = 1e-3;
@@ -93,14 +101,17 @@ void Buffers::Work::Perturb(std::span<WKSPoint> line) {
     if (isClosed) line.back() = line.front();
 }
 
-// The line being drawn, as its second side is drawn. Both have the same ends.
-auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
+void Buffers::Work::SetBack(const SourceLine& line) {
     back_.points.assign(line.points.rbegin(), line.points.rend());
     back_.arcs.clear();
-    if (!line.arcs.empty()) {
-        back_.arcs.push_back(Stop::kNoArc);
-        back_.arcs.insert(back_.arcs.end(), line.arcs.rbegin(), line.arcs.rend() - 1);
-    }
+    if (line.arcs.empty()) return;
+    back_.arcs.push_back(Stop::kNoArc);
+    back_.arcs.insert(back_.arcs.end(), line.arcs.rbegin(), line.arcs.rend() - 1);
+}
+
+// The line being drawn, as its second side is drawn. Both have the same ends.
+auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
+    SetBack(line);
     Perturb(back_.points);
     return back_;
 }
@@ -244,8 +255,12 @@ void Buffers::Work::DrawFlatLine() {
 void Buffers::Work::DrawLine(const Path& path) {
     SetLine(path);
     std::vector<WKSPoint>& points = line_.points;
-    if (!points.empty()) Perturb(points);
     const bool bothSides = style_.side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
+    if (!bothSides) {  // from here on, the wanted side is on the left
+        SetBack(line_);
+        if (style_.side == Side::Right) std::swap(line_, back_);
+    }
+    if (!points.empty()) Perturb(points);
     if (!bothSides || !roundEnds) ShortenLinesAtEnds();
     if (points.size() < 2) {
         if (bothSides && roundEnds && !points.empty()) Pen().Disc(points[0]);

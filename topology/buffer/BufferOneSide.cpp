@@ -11,15 +11,27 @@ namespace ZEPH::topology {
 void Buffers::Work::SketchOneSide() {
     std::vector<WKSPoint>& line = line_.points;
     curves_.BeginGroup();
-    if (style_.side == Side::Right) std::ranges::reverse(line);
     sketch_->DrawLeftSide(line);
     if (line.front() == line.back()) curves_.CloseRing();
     curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
     curves_.CloseRing();
 }
 
-// Whether the line comes back to itself. Corners that lie on another of its lines are moved by far less than the tolerance, so
+// To the right of a line at one of its points, between the normals of the segments that meet there.
+static Direction RightAt(std::span<const WKSPoint> line, size_t point, bool isClosed) {
+    const size_t last = line.size() - 1;
+    const size_t before = point > 0 ? point - 1 : isClosed ? last - 1 : 0;
+    const size_t after = point < last ? point : isClosed ? 0 : last - 1;
+    const Direction in = Unit(line[before + 1] - line[before]), out = Unit(line[after + 1] - line[after]);
+    const Direction across = RightNormal(in) + RightNormal(out);
+    return across == Direction{} ? in : Unit(across);
+}
+
+// Whether the way back comes to itself. Corners that lie on another of its lines are moved by far less than the tolerance, so
 // that it crosses itself there or keeps apart. Other points there are left out: it passes them straight on.
+//
+// Corners move towards the wanted side, which is on the right. So where the line goes there and back, as along a dead end,
+// each way has its own side next to it, and not the other way.
 bool Buffers::Work::MeetsItself(LineStore& store) {
     std::vector<WKSPoint>& line = store.points;
     constexpr size_t kMostTests = 64;  // for each line; beyond that it surely does
@@ -38,11 +50,16 @@ bool Buffers::Work::MeetsItself(LineStore& store) {
         if (std::fabs(end) <= near) touching.push_back(i + 1);
         return (start > 0) == (end > 0);
     };
+    const auto leadBack = [&](uint32_t i, uint32_t j) {  // over each other, from their common point
+        const WKSPoint p = line[i + 1] - line[i], q = line[j + 1] - line[j];
+        return Dot(p, q) < 0 && std::fabs(Cross(p, q)) <= near * std::max(Length(p), Length(q));
+    };
     size_t testsLeft = kMostTests * count;
     bool crosses = false;
     const bool isTested = tree_.AllPairs([&](uint32_t i, uint32_t j) {
         const bool areNeighbours = j == i + 1 || (isClosed && i == 0 && j + 1 == count);
         if (!areNeighbours) crosses |= !(areBeside(i, j) | areBeside(j, i));
+        else if (leadBack(i, j)) touching.insert(touching.end(), {i, i + 1, j, j + 1});
         return --testsLeft > 0;
     });
     SortUnique(touching);
@@ -52,7 +69,7 @@ bool Buffers::Work::MeetsItself(LineStore& store) {
         return Dot(in, out) <= 0 || std::fabs(Cross(in, out)) > near * Length(in + out);
     };
     for (uint32_t point : std::views::reverse(touching)) {
-        if (isCorner(point)) line[point] = Moved(line[point], step);
+        if (isCorner(point)) line[point] = line[point] + Varied(step) * RightAt(line, point, isClosed);
         else line.erase(line.begin() + point);
     }
     if (isClosed) line.back() = line.front();
@@ -60,14 +77,10 @@ bool Buffers::Work::MeetsItself(LineStore& store) {
 }
 
 // The left or right side, and back along the line itself. A wheel leaves out what other pieces hide on both sides; where the
-// line comes back to itself, those may lie on the other one.
+// line comes back to itself, those may lie on the other one. The way back is that of the line as it was given: points moved by
+// chance would not keep to their side.
 void Buffers::Work::DrawOneSide() {
-    if (style_.side == Side::Right) {
-        WayBack(line_);
-        std::swap(line_, back_);
-    }
     const SourceLine line = line_;
-    WayBack(line);
     const bool isWhole = MeetsItself(back_);
     const bool isClosed = line.points.front() == line.points.back();
     curves_.BeginGroup();

@@ -60,7 +60,9 @@ private:
     void SetLine(const Path&);
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
     WKSPoint Moved(WKSPoint, double distance);
+    double Varied(double distance);
     void Perturb(std::span<WKSPoint>);
+    void SetBack(const SourceLine&);
     SourceLine WayBack(const SourceLine&);
     void DrawBothSides(const SourceLine&, BufferStyle::End);
     void DrawRoundLine(const SourceLine&);
