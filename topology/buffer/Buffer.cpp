@@ -307,7 +307,7 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         perturbation_ = 0.05 * i * Tolerance();
         Draw(feature, shrinks);
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
-        if (sketch_->MissingCount() > 0 || !middles_.empty()) break;
+        if (sketch_->MissingCount() > 0 || !middles_.empty() || isEntwined_) break;
         std::optional<Shape> outline = walk_.Trace(curves_, wholeArcs_, Clearance(), shrinks, curves_.watch);
         // Few lines in the place of arcs that bend inwards may lead round the hole of another shell.
         const bool mayBendInwards = shrinks || !sourceCircles_.empty();

@@ -366,6 +366,7 @@ void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
     sketch_->KeepStops(0);
     offsetArcs_.clear();
     middles_.clear();
+    isEntwined_ = false;
     if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
     for (const Path& path : feature.paths) {
         if (feature.kind == Kind::Lines) {

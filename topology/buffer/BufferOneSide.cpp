@@ -27,19 +27,34 @@ static Direction RightAt(std::span<const WKSPoint> line, size_t point, bool isCl
     return across == Direction{} ? in : Unit(across);
 }
 
+// The widest gap between two segments over the length that they have beside each other. Infinite if that is hardly any.
+static double GapBeside(WKSPoint a, WKSPoint b, WKSPoint c, WKSPoint d, double shortest) {
+    const Direction along = Unit(b - a);
+    const double fromC = Dot(along, c - a), fromD = Dot(along, d - a), asideC = Cross(along, c - a),
+                 asideD = Cross(along, d - a);
+    const double start = std::max(0.0, std::min(fromC, fromD)), end = std::min(Length(b - a), std::max(fromC, fromD));
+    if (!(end - start > shortest)) return HUGE_VAL;
+    const auto asideAt = [&](double at) {
+        return std::fabs(std::lerp(asideC, asideD, (at - fromC) / (fromD - fromC)));
+    };
+    return std::max(asideAt(start), asideAt(end));
+}
+
 // Whether the way back comes to itself. Corners that lie on another of its lines are moved by far less than the tolerance, so
 // that it crosses itself there or keeps apart. Other points there are left out: it passes them straight on.
 //
 // Corners move towards the wanted side, which is on the right. So where the line goes there and back, as along a dead end,
-// each way has its own side next to it, and not the other way.
+// each way has its own side next to it, and not the other way. Where it comes back within the tolerance of where it went, but
+// not exactly there, an arrangement has to make one way of the two.
 bool Buffers::Work::MeetsItself(LineStore& store) {
     std::vector<WKSPoint>& line = store.points;
     constexpr size_t kMostTests = 64;  // for each line; beyond that it surely does
+    constexpr double kShortest = 8;    // tolerances
     const double near = 0.01 * Tolerance(), step = 0.05 * Tolerance();
     const auto count = static_cast<uint32_t>(line.size() - 1);
     const bool isClosed = line.front() == line.back();
     boxes_.clear();
-    for (uint32_t i = 0; i < count; ++i) boxes_.push_back(Box::Round(line[i], line[i + 1], near));
+    for (uint32_t i = 0; i < count; ++i) boxes_.push_back(Box::Round(line[i], line[i + 1], Tolerance() / 2));
     tree_.Build(boxes_);
 
     std::vector<uint32_t> touching;  // points
@@ -57,6 +72,8 @@ bool Buffers::Work::MeetsItself(LineStore& store) {
     size_t testsLeft = kMostTests * count;
     bool crosses = false;
     const bool isTested = tree_.AllPairs([&](uint32_t i, uint32_t j) {
+        const double gap = GapBeside(line[i], line[i + 1], line[j], line[j + 1], kShortest * Tolerance());
+        isEntwined_ |= gap > near && gap <= Tolerance();
         const bool areNeighbours = j == i + 1 || (isClosed && i == 0 && j + 1 == count);
         if (!areNeighbours) crosses |= !(areBeside(i, j) | areBeside(j, i));
         else if (leadBack(i, j)) touching.insert(touching.end(), {i, i + 1, j, j + 1});

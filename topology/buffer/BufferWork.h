@@ -142,6 +142,8 @@ private:
     uint32_t moved_ = 0;       // points
     bool wantsLines_ = false;
     bool isArranged_ = false;  // the area, before it is buffered
+    bool isEntwined_ =
+        false;  // a line that is buffered on one side, with itself, so that only an arrangement tells its sides
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
     std::vector<char> isOnArc_;  // points of a line that the wheel rolls along
