@@ -22,12 +22,7 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
     const bool hasHeights = !view.zs.empty() && std::ranges::all_of(view.zs, HasValue);
     const std::span<const double> heights = hasHeights ? view.zs : std::span<const double>();
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({.points = view.points,
-                               .zs = heights,
-                               .starts = view.partStarts,
-                               .heightScale = tessellation::HeightScaleFor(view.points, heights),
-                               .lieOnGround = true},
-                              triangles);
+    tessellation::Triangulate(tessellation::RingsOnGround(view.points, heights, view.partStarts), triangles);
     return triangles;
 }
 

@@ -385,10 +385,9 @@ private:
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
 
     PatchColumns columns_;
-    std::vector<ComPtr<IGeometry>> objects_;  // empty, or one for each part, some of them null
-    // By identity of those objects, as far as somebody has looked for one.
-    std::unordered_map<IUnknown*, size_t> partsOf_;
-    size_t partsKnown_ = 0;
+    std::vector<ComPtr<IGeometry>> objects_;         // empty, or one for each part, some of them null
+    std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects, of the first `partsKnown_` parts
+    size_t partsKnown_ = 0;                          // grows when somebody looks for a part
     bool simple_ = false;
     bool compressesTextures_ = true;
     const bool omitsFloor_;

@@ -45,9 +45,9 @@ public:
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     bool HasObjects() const { return !objects_.IsEmpty(); }
     size_t ObjectCount() const { return objects_.All().size(); }
-    bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ
-    bool HasEndsApart() const;                              // and do not all lie on one place
-    bool HasGaps();                                         // and some of these do not meet
+    bool HasLooseEnds() const { return !ends_.IsEmpty(); }  // neighbours have ends that differ, if only in a value
+    bool HasEndsApart() const;                              // some differ in their position
+    bool HasGaps();                                         // some do not meet
     bool Meet(const WKSPoint& a, const WKSPoint& b) const;
     bool HasCurves();
 

@@ -18,12 +18,7 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
     std::ranges::replace_if(
         heights, [](double z) { return !HasValue(z); }, 0.0);
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({.points = view.points,
-                               .zs = heights,
-                               .starts = view.partStarts,
-                               .heightScale = tessellation::HeightScaleFor(view.points, heights),
-                               .lieOnGround = true},
-                              triangles);
+    tessellation::Triangulate(tessellation::RingsOnGround(view.points, heights, view.partStarts), triangles);
     return triangles;
 }
 

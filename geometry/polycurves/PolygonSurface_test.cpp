@@ -62,6 +62,14 @@ TEST(PolygonSurface, DistancesInSpace) {
     const auto nearest = Create<Point>();
     EXPECT_EQ(roof->QueryNearestPoint3D(Query<IPoint>(FromText("POINT Z (1 2 8)")).Get(), 0, nearest.Get()), S_OK);
     EXPECT_EQ(ToText(ComPtr<IPoint>(nearest->This())), "POINT Z (1 2 5)") << "on the face, not on its boundary";
+
+    const auto above = Query<IProximityOperator3D>(FromText(cases[0].b));
+    for (const auto& [isAware, distance] : {std::pair{VARIANT_FALSE, 8.0}, {VARIANT_TRUE, 3.0}}) {
+        Query<IZAware>(roof)->PutZAware(isAware);
+        double found = -1;
+        EXPECT_EQ(above->ReturnDistance3D(Query<IGeometry>(roof).Get(), &found), S_OK);
+        EXPECT_EQ(found, distance) << "heights count while the polygon is aware of them";
+    }
 }
 
 TEST(PolygonSurface, RaysMeetIt) {

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "math/search/IndexedShape.h"
+
 namespace ZEPH {
 
 // Chains
@@ -202,15 +204,19 @@ private:
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
         const double reach = std::fmax(tolerances_.xy, 0), sameHeight = tolerances_.ForAttribute(kVertexZ);
-        const auto xOf = [&](uint32_t first) { return view_.points[VertexAt(ends[first])].x; };
+        std::vector<WKSPoint> points;
+        for (const uint32_t first : pairs) points.push_back(view_.points[VertexAt(ends[first])]);
+        const SegmentTree tree(points);
+        PolycurveView view;
+        view.points = points;
+        const IndexedShape joints(view, tree, IndexedShape::Kind::Points);
         for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
             const WKSPoint& point = view_.points[vertex];
-            auto pair = std::ranges::lower_bound(pairs, point.x - reach, {}, xOf);
-            for (; pair != pairs.end() && xOf(*pair) <= point.x + reach; ++pair) {
-                const size_t a = VertexAt(ends[*pair]), b = VertexAt(ends[*pair + 1]);
-                if (vertex == a || vertex == b || !(reach >= Distance(point, view_.points[a]))) continue;
+            for (const uint32_t pair : ElementsNear(joints, Expanded(EnvelopeOf(point, point), reach))) {
+                const size_t a = VertexAt(ends[pairs[pair]]), b = VertexAt(ends[pairs[pair] + 1]);
+                if (vertex == a || vertex == b || !(reach >= Distance(point, points[pair]))) continue;
                 const double rise = view_.zs.empty() ? 0 : std::abs(view_.zs[vertex] - view_.zs[a]);
-                if (!(rise > sameHeight)) meetOthers[static_cast<size_t>(pair - pairs.begin())] = true;
+                if (!(rise > sameHeight)) meetOthers[pair] = true;
             }
         }
         return meetOthers;

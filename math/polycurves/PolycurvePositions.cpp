@@ -119,15 +119,16 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     const double first = from_ - start > tolerance_ ? from_ - start : 0,
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
     if (!(last - first > tolerance_)) {
-        // A shaft, or a jump in a chainage.
+        // A shaft, or a jump in a chainage, has no length in the plane but stays.
         const auto changes = [&](VertexAttributeType type, double from, double to, double least) {
             return result_.attributes & type && std::abs(to - from) > least;
         };
-        const bool isUpright = changes(kVertexZ, attributes.from.z, attributes.to.z, tolerance_) ||
-                               changes(kVertexM, attributes.from.m, attributes.to.m, tolerances.ForAttribute(kVertexM));
-        const bool rises = !(length > tolerance_) && isUpright;
+        const bool valuesChange =
+            changes(kVertexZ, attributes.from.z, attributes.to.z, tolerance_) ||
+            changes(kVertexM, attributes.from.m, attributes.to.m, tolerances.ForAttribute(kVertexM));
+        const bool isJump = !(length > tolerance_) && valuesChange;
         const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_);
-        if (!rises || !comesAfterStart) return true;
+        if (!isJump || !comesAfterStart) return true;
     }
     const auto valuesAt = [&](double ratio) {
         return ratio == 0   ? attributes.from

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 #include <tuple>
 #include <utility>
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/search/IndexedShape.h"
+#include "math/search/UnionFind.h"
 
 namespace ZEPH {
 
@@ -16,15 +16,16 @@ namespace {
 
 struct RouteEnd {
     WKSPoint point;
-    size_t part, vertex;
-    size_t twin;  // the same again, where the route is closed
+    size_t part;
+    uint32_t vertex;
+    uint32_t twin;  // the same again, where the route is closed
 };
 
 std::vector<RouteEnd> EndsByPosition(const PolycurveView& routes) {
     std::vector<RouteEnd> ends;
     for (size_t part = 0; part < routes.PartCount(); ++part) {
         if (routes.SegmentCountOfPart(part) == 0) continue;
-        const size_t first = routes.PartStart(part), last = routes.PartEnd(part) - 1;
+        const uint32_t first = routes.PartStart(part), last = routes.PartEnd(part) - 1;
         const bool isClosed = routes.points[first] == routes.points[last];
         ends.push_back({routes.points[first], part, first, isClosed ? last : first});
         if (!isClosed) ends.push_back({routes.points[last], part, last, last});
@@ -34,32 +35,11 @@ std::vector<RouteEnd> EndsByPosition(const PolycurveView& routes) {
     return ends;
 }
 
-// Vertices within the tolerance of a route's end are one place with it, and with all that the same holds for.
-class Places {
-public:
-    Places(const PolycurveView& routes, std::span<const RouteEnd> ends) : above_(routes.points.size()) {
-        std::iota(above_.begin(), above_.end(), 0);
-        for (const RouteEnd& end : ends) Unite(end.vertex, end.twin);
-    }
-
-    size_t Of(size_t vertex) const {
-        while (above_[vertex] != vertex) vertex = above_[vertex];
-        return vertex;
-    }
-    void Unite(size_t a, size_t b) {
-        const size_t first = Of(a), second = Of(b);
-        above_[std::max(first, second)] = std::min(first, second);
-        above_[a] = above_[b] = std::min(first, second);
-    }
-
-private:
-    std::vector<size_t> above_;  // by vertex: itself, or another one at the same place
-};
-
 }  // namespace
 
-// First all vertices at a place move to one point: to that where a route passes, or else to the first. Then a route that
-// passes beside a place gets a vertex there.
+// Vertices within the tolerance of a route's end are one place with it, and with all that the same holds for. First all vertices
+// at a place move to one point: to that where a route passes, or else to the first. Then a route that passes beside a place gets
+// a vertex there.
 JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances) {
     const std::vector<RouteEnd> ends = EndsByPosition(routes);
     std::vector<WKSPoint> points;
@@ -74,48 +54,48 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
     const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
     const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
 
-    Places places(routes, ends);
+    UnionFind places(routes.points.size());  // each goes by an end
+    for (const RouteEnd& end : ends) places.Join(end.twin, end.vertex);
     for (size_t part = 0; part < routes.PartCount(); ++part) {
-        for (size_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
+        for (uint32_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
             const WKSPoint& point = routes.points[vertex];
             if (IsEmpty(point)) continue;
             for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(point, point), reach))) {
                 const RouteEnd& end = ends[near];
-                if (end.part != part && reach >= Distance(point, end.point)) places.Unite(vertex, end.vertex);
+                if (end.part != part && reach >= Distance(point, end.point)) places.Join(vertex, end.vertex);
             }
         }
     }
-    std::vector<size_t> leading(routes.points.size(), SIZE_MAX);  // by place: the vertex where it is
-    std::vector<std::pair<size_t, size_t>> visits;                // places, and the parts that have a vertex there
+    std::vector<uint32_t> leading(routes.points.size(), UINT32_MAX);  // by place: the vertex where it is
+    std::vector<std::pair<uint32_t, size_t>> visits;                  // places, and the parts that have a vertex there
     for (size_t part = 0; part < routes.PartCount(); ++part) {
-        for (size_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
-            const size_t place = places.Of(vertex);
-            size_t& leader = leading[place];
-            if (leader == SIZE_MAX || (isEnd[leader] && !isEnd[vertex])) leader = vertex;
-            if (isEnd[vertex] || place != vertex) visits.emplace_back(place, part);
+        for (uint32_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
+            const uint32_t place = places.Of(vertex);
+            uint32_t& leader = leading[place];
+            if (leader == UINT32_MAX || (isEnd[leader] && !isEnd[vertex])) leader = vertex;
+            if (isEnd[place]) visits.emplace_back(place, part);
         }
     }
     std::ranges::sort(visits);
     PolycurveData joined = CopyOf(routes);
-    for (size_t vertex = 0; vertex < joined.points.size(); ++vertex) {
+    for (uint32_t vertex = 0; vertex < joined.points.size(); ++vertex) {
         joined.points[vertex] = routes.points[leading[places.Of(vertex)]];
     }
 
     std::vector<SplitRequest> positions;
-    std::vector<size_t> placesThere;
-    std::vector<size_t> served;  // places where the present part has got a vertex
-    size_t servedPart = SIZE_MAX;
+    std::vector<uint32_t> placesThere;
+    // By place: the last part that has got a vertex there.
+    std::vector<uint32_t> lastServed(routes.points.size(), UINT32_MAX);
     for (const PolySegment& segment : Segments(routes)) {
-        if (std::exchange(servedPart, segment.part) != segment.part) served.clear();
         VisitCore(segment, tolerances, [&](const auto& core) {
             for (const uint32_t near : ElementsNear(shape, Expanded(core.Envelope(), reach))) {
-                const size_t place = places.Of(ends[near].vertex);
+                const uint32_t place = places.Of(ends[near].vertex);
                 const bool isThere = std::ranges::binary_search(visits, std::pair(place, size_t{segment.part})) ||
-                                     std::ranges::find(served, place) != served.end();
+                                     lastServed[place] == segment.part;
                 if (isThere) continue;
                 const NearestPosition nearest = core.Nearest(ends[near].point, ExtendNowhere, tolerances);
                 if (!(reach >= nearest.distance)) continue;
-                served.push_back(place);
+                lastServed[place] = segment.part;
                 const double length = core.Length();
                 positions.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
                 placesThere.push_back(place);
@@ -128,13 +108,13 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
         return static_cast<size_t>(joined.partStarts[split.part]) + split.vertex;
     };
     // Where a route has a vertex nearly as near, the place moves there.
-    std::map<size_t, WKSPoint> moved;
+    std::map<uint32_t, WKSPoint> moved;
     std::vector<bool> isNew(joined.points.size());
     for (size_t i = 0; i < splits.size(); ++i) {
         if (splits[i].happened) isNew[vertexOf(splits[i])] = true;
         else moved.try_emplace(placesThere[i], joined.points[vertexOf(splits[i])]);
     }
-    const auto pointOf = [&](size_t place) {
+    const auto pointOf = [&](uint32_t place) {
         const auto found = moved.find(place);
         return found != moved.end() ? found->second : routes.points[leading[place]];
     };
@@ -143,8 +123,8 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
     for (uint32_t vertex = 0; vertex < isNew.size(); ++vertex) {
         if (!isNew[vertex]) vertices.push_back(vertex);
     }
-    for (size_t vertex = 0; vertex < vertices.size() && !moved.empty(); ++vertex) {
-        const size_t place = places.Of(vertex);
+    for (uint32_t vertex = 0; vertex < vertices.size() && !moved.empty(); ++vertex) {
+        const uint32_t place = places.Of(vertex);
         if (moved.contains(place)) joined.points[vertices[vertex]] = pointOf(place);
     }
     for (size_t i = 0; i < splits.size(); ++i) joined.points[vertexOf(splits[i])] = pointOf(placesThere[i]);

@@ -116,11 +116,11 @@ private:
 };
 
 // Some of the images, and the curve beside each.
-constexpr size_t kMostPlaces = 17;
+constexpr size_t kMostSamples = 17;
 template <class Position>
-struct Places {
+struct Samples {
     size_t count;
-    std::array<Position, kMostPlaces> images, onCurve;
+    std::array<Position, kMostSamples> images, onCurve;
 
     double Length() const {
         double length = 0;
@@ -130,7 +130,7 @@ struct Places {
     double MostDeviation() const { return 5e-4 * Length(); }
 
     // Whether the curve holds as much as the images do. `onRight` tells on which side of it they lie.
-    bool HoldAsMuch(const std::array<bool, kMostPlaces>& onRight) const {
+    bool HoldAsMuch(const std::array<bool, kMostSamples>& onRight) const {
         constexpr double kMostBetween = 3.2e-5;  // moves the area of a circle by less than a thousandth
         const double length = Length();
         double between = 0;
@@ -148,30 +148,30 @@ template <SegmentCore Core>
 bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, Images images, const Ground& ground,
              double maxDeviation, bool keepsShares) {
     constexpr double kMostSlip = 1e-3, kSameOrder = 0.1;
-    Places<WKSPoint> places{std::min(kMostPlaces, images.size()), {}, {}};
-    std::array<size_t, kMostPlaces> indexes{};
-    const size_t last = places.count - 1, lines = drawn.LineCount();
+    Samples<WKSPoint> samples{std::min(kMostSamples, images.size()), {}, {}};
+    std::array<size_t, kMostSamples> indexes{};
+    const size_t last = samples.count - 1, lines = drawn.LineCount();
     for (size_t i = 0; i <= last; ++i) {
-        // The same places whichever way the curve runs: neighbours share it.
+        // The same samples whichever way the curve runs: neighbours share it.
         indexes[i] = 2 * i <= last ? i * lines / last : lines - (last - i) * lines / last;
-        places.images[i] = places.onCurve[i] = images[indexes[i]];
+        samples.images[i] = samples.onCurve[i] = images[indexes[i]];
     }
-    std::array<bool, kMostPlaces> onRight{};
-    const double reach = std::fmin(maxDeviation, places.MostDeviation());
+    std::array<bool, kMostSamples> onRight{};
+    const double reach = std::fmin(maxDeviation, samples.MostDeviation());
     for (size_t i = 1; i < last; ++i) {
-        const NearestPosition nearest = curve.Nearest(places.images[i], ExtendNowhere, {});
+        const NearestPosition nearest = curve.Nearest(samples.images[i], ExtendNowhere, {});
         const double parameter = drawn.parameters[indexes[i]];
         if (!(reach >= nearest.distance) || !(std::abs(nearest.parameter - parameter) <= kSameOrder)) return false;
         if (keepsShares && !(std::abs(curve.RatioAt(nearest.parameter) - original.RatioAt(parameter)) <= kMostSlip)) {
             return false;
         }
-        places.onCurve[i] = nearest.point;
+        samples.onCurve[i] = nearest.point;
         onRight[i] = nearest.right;
     }
-    if (!places.HoldAsMuch(onRight)) return false;
-    if (ground.IsFlattened(places.images[last / 2], places.MostDeviation())) return false;
-    const Places<WKSPointZ> there{places.count, ground.Find(places.images, places.count),
-                                  ground.Find(places.onCurve, places.count)};
+    if (!samples.HoldAsMuch(onRight)) return false;
+    if (ground.IsFlattened(samples.images[last / 2], samples.MostDeviation())) return false;
+    const Samples<WKSPointZ> there{samples.count, ground.Find(samples.images, samples.count),
+                                   ground.Find(samples.onCurve, samples.count)};
     const double reachThere = there.MostDeviation();
     for (size_t i = 1; i < last; ++i) {
         if (!(reachThere >= Distance(there.images[i], there.onCurve[i]))) return false;

@@ -7,6 +7,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "operators/proximity/SolidPieces.h"
 #include "operators/relational/Operand.h"
 #include "operators/relational/RelationsInSpace.h"
@@ -32,7 +33,6 @@ struct StraightForm final : PartStore::Companion {
     StraightForm(const PolycurveView& source, ISpatialReference* reference, double maxDeviation,
                  const Tolerances& tolerances)
         : deviation(maxDeviation) {
-        constexpr int kMostLinesOfCurve = 12000;
         const Fineness fineness{.maxDeviation = deviation, .mostLines = kMostLinesOfCurve};
         for (size_t part = 0; part < source.PartCount(); ++part) partStarts.push_back(source.PartStart(part));
         Densified made = Densify(source, fineness, Measure::Plane, tolerances);

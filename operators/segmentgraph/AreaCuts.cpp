@@ -2,10 +2,10 @@
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/UnionFind.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/arrangement/PathWalks.h"
-#include "topology/arrangement/UnionFind.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -58,8 +58,7 @@ void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInsid
         }
     };
     // The cutter may close off a bay, which is no lake, and may run on through a lake.
-    topology::UnionFind waters;
-    waters.Reset(graph.FaceCount());
+    UnionFind waters(graph.FaceCount());
     forEachEdge([&](uint32_t a, uint32_t b) {
         if (!isInside(a) && !isInside(b)) waters.Join(a, b);
     });

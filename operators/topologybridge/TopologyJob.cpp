@@ -84,9 +84,10 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
         Append(shapes[known->second].second, areas, part);
     }
     std::vector<std::pair<uint32_t, PolycurveData>> taken;
+    const double lowest = LowestHeight(areas.z);
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
-        FillMissingHeights(taken.back().second, LowestHeight(areas.z));
+        FillMissingHeights(taken.back().second, lowest);
     }
     return taken;
 }

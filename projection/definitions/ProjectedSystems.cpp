@@ -31,7 +31,7 @@ const MethodParameter* ParameterAt(const Method& method, ParameterIndex index) {
 // and longitudes likewise.
 ParameterValues TurnedTowards(const ProjCS& map, ParameterValues values) {
     for (const MethodParameter& parameter : ParametersOf(ValueOf(map.projection).code)) {
-        if (!IsAngle(parameter)) continue;
+        if (!IsAngle(parameter) || !IsGiven(map.values[parameter.index])) continue;
         const double turn = 2 * std::numbers::pi / map.geographic->unit->factor;
         double& angle = values[parameter.index];
         angle -= turn * std::round((angle - map.values[parameter.index]) / turn);

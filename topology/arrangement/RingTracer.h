@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "topology/arrangement/UnionFind.h"
+#include "math/search/UnionFind.h"
 #include "topology/arrangement/ShapeBuilder.h"
 
 namespace ZEPH::topology {

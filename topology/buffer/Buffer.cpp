@@ -15,12 +15,12 @@
 #include <utility>
 
 #include "math/base/Rings.h"
+#include "math/search/UnionFind.h"
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
 #include "topology/operations/Overlay.h"
-#include "topology/arrangement/UnionFind.h"
 #include "topology/operations/Unite.h"
 #include "topology/base/Watch.h"
 
@@ -53,8 +53,7 @@ bool AreHeaped(std::span<const Path> rings) {
 Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     const auto isCovered = [](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; };
     const bool wantsLeft = side == BufferStyle::Side::Left;
-    UnionFind regions;
-    regions.Reset(arrangement.FaceCount());
+    UnionFind regions(arrangement.FaceCount());
     std::vector<uint32_t> beside;  // faces
     std::vector<SourceLine> sources;
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {

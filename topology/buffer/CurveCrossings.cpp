@@ -101,8 +101,8 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
     // An arc may end beside its circle, where its neighbour has been left out. What crosses the gap has not met it.
     double gap = GapAt(segments_[i], end);
-    for (WKSPoint other : {segment.a, segment.b}) {
-        if (SquaredDistance(other, end) < clearance_ * clearance_) gap = std::max(gap, GapAt(segment, other));
+    for (WKSPoint near : {segment.a, segment.b}) {
+        if (SquaredDistance(near, end) < clearance_ * clearance_) gap = std::max(gap, GapAt(segment, near));
     }
     return aside > std::max(sure_, gap) || beyond > std::max(sure_, gap);
 }

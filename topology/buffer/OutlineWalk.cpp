@@ -71,20 +71,18 @@ auto OutlineWalk::WindingsAt(WKSPoint p, uint32_t ownGroup, const Watch& watch) 
 bool OutlineWalk::FindStart(Ring& ring, const CurveRings::Ring& curve, const Watch& watch) {
     const std::span segments = curves_.Segments();
     const auto isAlone = [&](uint32_t number, WKSPoint p) {
-        bool isAlone = true;
+        bool hasNeighbour = false;
         crossings_.ForEachNear(p, [&](uint32_t i) {
-            isAlone &= i == number || SquaredDistance(segments[i].NearestTo(p), p) > clearance_ * clearance_;
+            hasNeighbour |= i != number && SquaredDistance(segments[i].NearestTo(p), p) <= clearance_ * clearance_;
         });
-        return isAlone;
+        return !hasNeighbour;
     };
     for (uint32_t number = curve.first; number < curve.end; ++number) {
         const CurveSegment& segment = segments[number];
         const WKSPoint middle = segment.Middle();
         if (!isAlone(number, middle)) continue;
-        const Direction through = segment.IsArc() ? Unit(middle - segment.centre) : Direction{};
-        const Direction heading = segment.IsArc() ? segment.HeadingAt(through) : segment.along;
-        ring.start = {number, segment.IsArc() ? segment.PositionOf(through) : segment.length / 2};
-        ring.atStart = WindingsAt(middle + clearance_ / 2 * LeftNormal(heading), ring.group, watch);
+        ring.start = {number, segment.IsArc() ? segment.PositionOf(Unit(middle - segment.centre)) : segment.length / 2};
+        ring.atStart = WindingsAt(middle + clearance_ / 2 * LeftNormal(segment.HeadingFrom(middle)), ring.group, watch);
         return true;
     }
     return false;
@@ -415,7 +413,7 @@ bool OutlineWalk::IsClear(const Shape& outline, std::span<const Circle> circles)
 // Where two stretches of the outline are too near to each other at some place, a corner there is moved away from the other
 // stretch. False where they run on like that.
 bool OutlineWalk::MoveApart(Shape& outline) const {
-    constexpr double kPlace = 32;  // clearances
+    constexpr double kLongestBeside = 32;  // clearances; what is side by side for longer runs on like that
     if (!crossings_.Crossings().empty() || crossings_.Encounters().empty()) return false;
     const std::span segments = curves_.Segments();
     for (const auto& [corner, other] : crossings_.Encounters()) {
@@ -425,7 +423,7 @@ bool OutlineWalk::MoveApart(Shape& outline) const {
         const WKSPoint p = outline.points[number], nearest = beside.NearestTo(p), gap = p - nearest;
         const Direction along = beside.HeadingFrom(nearest),
                         heading = way.HeadingFrom(corner.along > 0 ? way.b : way.a);
-        if (kPlace * std::fabs(Cross(along, heading)) < 1) return false;
+        if (kLongestBeside * std::fabs(Cross(along, heading)) < 1) return false;
         const double width = Length(gap), wanted = 1.01 * clearance_;
         if (width <= crossings_.LeastDistance()) return false;
         if (width >= wanted) continue;

@@ -15,7 +15,7 @@
 
 #include <optional>
 
-#include "topology/arrangement/UnionFind.h"
+#include "math/search/UnionFind.h"
 #include "topology/buffer/CurveCrossings.h"
 
 namespace ZEPH::topology {

@@ -26,6 +26,7 @@ struct DividedSegment {
     uint32_t verticesBeside = 0;  // those of others
 
     bool IsLine() const { return segment.IsLine(); }
+    bool IsEllipticArc() const { return std::holds_alternative<EllipticArcCore>(core); }
 };
 
 // What lies between two positions on a segment, and the line that stands for it.

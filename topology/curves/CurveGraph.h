@@ -13,8 +13,8 @@
 #include <optional>
 
 #include "math/polycurves/PolycurveData.h"
+#include "math/search/UnionFind.h"
 #include "topology/arrangement/Arrangement.h"
-#include "topology/arrangement/UnionFind.h"
 #include "topology/base/Arrays.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Watch.h"

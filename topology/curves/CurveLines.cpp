@@ -160,7 +160,7 @@ std::optional<CurveDivision::Cut> CurveDivision::CutBetween(uint32_t a, uint32_t
         }
     }
     // Beside the sharp end of an ellipse, lines can cross although their ends keep their sides.
-    const bool areRound = SegmentOf(pieces_[a]).core.index() != 3 && SegmentOf(pieces_[b]).core.index() != 3;
+    const bool areRound = !SegmentOf(pieces_[a]).IsEllipticArc() && !SegmentOf(pieces_[b]).IsEllipticArc();
     if ((common.count == 0 && areRound && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
         return std::nullopt;
     const bool dividesA = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray);

@@ -153,8 +153,7 @@ Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> line
     arrangement.Build();
     const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
     // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.
-    UnionFind regions;
-    regions.Reset(arrangement.FaceCount());
+    UnionFind regions(arrangement.FaceCount());
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
         const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
         if (isInside(right) && isInside(left)) regions.Join(right, left);

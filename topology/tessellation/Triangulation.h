@@ -29,6 +29,11 @@ struct Rings {
 // What heights count for when the plane of some rings is chosen. In degrees, heights in metres would make a wall of all.
 double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> zs);
 
+inline Rings RingsOnGround(std::span<const WKSPoint> points, std::span<const double> zs,
+                           std::span<const int32_t> starts) {
+    return {points, zs, starts, HeightScaleFor(points, zs), true};
+}
+
 using Corners = std::array<uint32_t, 3>;  // indexes of points, counter-clockwise
 
 // Nothing when lines cross, overlap, or run through a point that is not their own.

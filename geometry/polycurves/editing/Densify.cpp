@@ -54,8 +54,6 @@ static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
     return true;
 }
 
-static constexpr int kMostLinesOfCurve = 12000;
-
 // What a curve needs where nobody has said how finely.
 static int LinesAlone(const AnySegment& shape, const Tolerances& tolerances) {
     return std::visit(
@@ -167,7 +165,6 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
 // of their turn.
 PolycurveData LinesForParallel(const PolycurveView& view, double distance, double maxDeviation,
                                const Tolerances& tolerances) {
-    constexpr int kMostLinesOfCurve = 12000;
     const double maxTurn = std::sqrt(8 * maxDeviation / std::abs(distance));
     const auto follow = [&](const auto& core) {
         std::vector<SegmentPosition> positions;
@@ -200,8 +197,8 @@ double DeviationFor(double curveLength, const Tolerances& tolerances) {
     return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
 }
 
-// In directions from the centre that hang on the radius alone, beside the arc's own ends. A whole circle makes do with every
-// other one where it can. Each quadrant has equally many.
+// Arcs of one circle get common vertices: where they stand on the circle depends on its radius alone, and not on where an arc
+// begins. They come at equal steps, a multiple of eight, so that a whole circle can do with every other one.
 static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
     constexpr double kTurn = 2 * std::numbers::pi, kWidestStep = kTurn / 24;
     const auto stepsFor = [&](double length) {
@@ -231,7 +228,8 @@ static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, cons
 }
 
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
-    // Flatter arcs need finer lines than their circle. Nobody draws one of 56.15 degrees.
+    // Flatter arcs need finer lines than their circle. No usual angle is so near to this one, 56.15 degrees, that rounding could
+    // decide.
     constexpr double kLeastSweep = 0.98;
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {

@@ -16,7 +16,6 @@ Fineness FinenessFor(double maxSegmentLength, double maxDeviation, bool byAngle,
     if (maxSegmentLength == 0 && maxDeviation == 0) maxDeviation = 100 * tolerance;
     else if (!byAngle && maxDeviation > 0) maxDeviation = std::max(maxDeviation, tolerance / 2);
 
-    constexpr int kMostLinesOfCurve = 12000;
     Fineness fineness{.mostLines = kMostLinesOfCurve};
     if (maxSegmentLength > 0) fineness.maxLength = maxSegmentLength;
     if (maxDeviation > 0) (byAngle ? fineness.maxTurn : fineness.maxDeviation) = maxDeviation;

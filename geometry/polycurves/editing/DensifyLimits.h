@@ -6,6 +6,9 @@
 
 namespace ZEPH {
 
+// However finely a curve is to be followed.
+inline constexpr int kMostLinesOfCurve = 12000;
+
 // Negative limits ask for the thread's defaults. Without any limit, curves stray from their lines by no more than a
 // hundred times the XY tolerance. `byAngle`: the deviation is the largest angle between tangents, in radians.
 double SegmentLengthFor(double maxSegmentLength);

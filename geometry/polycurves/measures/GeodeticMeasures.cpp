@@ -213,8 +213,9 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
                 return projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
             };
             double held = areaFor(isClockwise);
-            // A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not
-            // become all the world but itself, nor a shed on a map that counts to the west.
+            // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
+            // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
+            // change sides. Then the area would be all the world but the ring.
             const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
             if (std::abs(surface - held - expected) < std::abs(held - expected)) held = areaFor(!isClockwise);
             byPlane += isClockwiseInPlane ? held : -held;
