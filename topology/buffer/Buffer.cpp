@@ -380,6 +380,12 @@ bool Buffers::Work::FitsGrid(const Feature& feature, double distance) const {
     return std::isfinite(distance) && (box.x1 - box.x0 + box.y1 - box.y0) * frame_.units <= kFarthest;
 }
 
+// Flat ends, and corners that are not round, tell where one line ends and another begins.
+Feature Buffers::Work::JoinLines(const Feature& feature) {
+    const bool isRound = style_.ends == BufferStyle::End::Round && style_.joins == BufferStyle::Join::Round;
+    return feature.kind == Kind::Lines && isRound && !IsOneSided(feature) ? joined_.Join(feature) : feature;
+}
+
 // A feature that is buffered on one side has one line at most.
 BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
     const auto isFinite = [](const Path& path) { return std::ranges::all_of(path.points, IsFinite); };
@@ -396,7 +402,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
 
     SetRadius(std::fabs(distance));
     const double tidied = isArea ? 0.6 : 0;  // of the work, unless the area is known to be simple
-    const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
+    const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : JoinLines(feature);
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
     const double filled = isBand ? 0.7 : 1;
     Outline outline = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));

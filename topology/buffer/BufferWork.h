@@ -3,6 +3,7 @@
 #pragma once
 
 #include "topology/buffer/BufferSketch.h"
+#include "topology/buffer/JoinedLines.h"
 #include "topology/buffer/OutlineWalk.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
@@ -103,6 +104,7 @@ private:
     bool IsSmall() const;
 
     // Buffer.cpp
+    Feature JoinLines(const Feature&);
     bool FitsGrid(const Feature&, double distance) const;
     void SetRadius(double radius);
     void Begin(const Path* divider, const Progress&);
@@ -135,6 +137,7 @@ private:
     std::optional<ShapePaths> tidyPaths_;
     Shape spikes_;                 // of an area, or of what is around it: what has no width
     std::vector<WKSPoint> spots_;  // and what has no length either
+    JoinedLines joined_;
     RawCurves curves_;
     OutlineWalk walk_;
     std::optional<BufferSketch> sketch_;

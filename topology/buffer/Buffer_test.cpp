@@ -381,6 +381,40 @@ TEST(Buffer, FollowsTrueArcs) {
     }
 }
 
+// Where two lines end, the ends of both buffers touch the arcs that go on there.
+TEST(Buffer, LinesThatMeetEndToEndAreOne) {
+    constexpr Circle kCircle{{0, 0}, 10};
+    constexpr uint32_t kLines = 500;
+    const struct {
+        const char* name;
+        double sweep;
+        bool isTurned;  // the second line leads back to the first
+        double area;
+        size_t arcs;
+    } cases[] = {
+        {"one arc in two parts", pi, false, 69 * pi, 4},
+        {"both lead to the same point", pi, true, 69 * pi, 4},
+        {"a circle of two halves", 2 * pi, false, 120 * pi, 2},
+    };
+    for (const auto& [name, sweep, isTurned, area, arcs] : cases) {
+        samples::Points points;
+        for (uint32_t i = 0; i <= 2 * kLines; ++i) points.push_back(Rotate({-10, 0}, -sweep * i / (2 * kLines)));
+        if (sweep == 2 * pi) points.back() = points[0];
+        if (isTurned) std::reverse(points.begin() + kLines, points.end());
+        samples::Points second(points.begin() + kLines, points.end());
+        points.resize(kLines + 1);
+        if (isTurned) points.back() = second.back();
+        const CurveRun run{0, kLines, 0};
+        const Path parts[] = {{.points = points, .curves = {&run, 1}}, {.points = second, .curves = {&run, 1}}};
+        for (bool wantsArcs : {false, true}) {
+            const BufferStyle style{.deviation = 1e-5, .arcs = wantsArcs};
+            const Shape buffer = Buffers(kFine, style, {}, {&kCircle, 1}).Make({Kind::Lines, parts}, 3).shape;
+            if (wantsArcs) EXPECT_EQ(buffer.curves.size(), arcs) << name;
+            else EXPECT_NEAR(AreaOf(buffer), area, 1e-2) << name;
+        }
+    }
+}
+
 // On a map whose x is stretched, as longitudes are, a disc is an ellipse.
 TEST(Buffer, ThePenTakesItsPositionsFromAPolicy) {
     const BufferStyle style;
