@@ -16,6 +16,22 @@ WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude) {
     return pole;
 }
 
+GeodeticVertex CrossMeridian(const projection::ProjCS& map, const WKSPoint& from, const WKSPoint& to, double longitude,
+                             bool runsEast) {
+    constexpr int kHalvings = 50;
+    const double turn = 2 * HalfCircle(map.geographic->unit->factor);
+    WKSPoint place = from;
+    double low = 0, high = 1;
+    for (int i = 0; i < kHalvings; ++i) {
+        const double middle = (low + high) / 2;
+        place = from + middle * (to - from);
+        Inverse(map, {&place, 1});
+        const bool isBeyond = (std::remainder(place.x - longitude, turn) > 0) == runsEast;
+        (isBeyond ? high : low) = middle;
+    }
+    return {place, low};
+}
+
 namespace {
 
 class Unroller {
@@ -68,23 +84,14 @@ private:
     }
 
     std::pair<double, double> PlaceOnMap(size_t vertex, double longitude) const {
-        constexpr int kHalvings = 50;
         const WKSPoint &from = data_.points[vertex], &to = data_.points[vertex + 1];
-        const WKSPoint &a = positions_[vertex], &b = positions_[vertex + 1];
-        const double straight = (longitude - from.x) / (to.x - from.x);
-        WKSPoint place = from + straight * (to - from);
         if (std::abs(to.x - from.x) >= half_ || std::abs(from.y) == half_ / 2 || std::abs(to.y) == half_ / 2) {
-            return {straight, place.y};
+            const double straight = (longitude - from.x) / (to.x - from.x);
+            return {straight, from.y + straight * (to.y - from.y)};
         }
-        double low = 0, high = 1;
-        for (int i = 0; i < kHalvings; ++i) {
-            const double middle = (low + high) / 2;
-            place = a + middle * (b - a);
-            Inverse(map_, {&place, 1});
-            const bool isBeyond = (std::remainder(place.x - longitude, 2 * half_) > 0) == (to.x > from.x);
-            (isBeyond ? high : low) = middle;
-        }
-        return {low, place.y};
+        const auto [place, ratio] =
+            CrossMeridian(map_, positions_[vertex], positions_[vertex + 1], longitude, to.x > from.x);
+        return {ratio, place.y};
     }
 
     // Answers how far the end lies from the start, in whole turns.
