@@ -298,16 +298,28 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
 
 void DivideLines(PolycurveData& data, const VerticesOfLine& verticesOf) {
     const PolycurveView view = data.View();
-    std::vector<GeodeticVertex> vertices;
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
-    for (const PolySegment& segment : Segments(view)) {
-        const auto& [from, to] = AttributesOf(view, segment);
-        if (segment.index == 0) {
-            result.StartPart();
-            result.Add(segment.from, from);
+    size_t done = 0, part = 0;  // of the data, what has gone into the result
+    const auto copyUpTo = [&](size_t end) {
+        for (; part < view.PartCount() && view.PartStart(part) < end; ++part) {
+            result.partStarts.push_back(static_cast<int32_t>(result.points.size() + view.PartStart(part) - done));
         }
+        const auto copy = [&](const auto& from, auto& to) {
+            if (!from.empty()) to.insert(to.end(), from.begin() + done, from.begin() + end);
+        };
+        copy(data.points, result.points);
+        copy(data.zs, result.zs);
+        copy(data.ms, result.ms);
+        copy(data.ids, result.ids);
+        done = end;
+    };
+    std::vector<GeodeticVertex> vertices;
+    for (const PolySegment& segment : Segments(view)) {
         vertices.clear();
         verticesOf(segment.from, segment.to, vertices);
+        if (vertices.empty()) continue;
+        copyUpTo(segment.vertex + 1);
+        const auto& [from, to] = AttributesOf(view, segment);
         for (const auto& [point, ratio] : vertices) {
             VertexAttributeRecord values = from;
             values.z += ratio * (to.z - from.z);
@@ -315,8 +327,9 @@ void DivideLines(PolycurveData& data, const VerticesOfLine& verticesOf) {
             values.id = 0;
             result.Add(point, values);
         }
-        result.Add(segment.to, to);
     }
+    if (done == 0) return;
+    copyUpTo(view.points.size());
     data = std::move(result);
 }
 

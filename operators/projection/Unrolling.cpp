@@ -1,5 +1,6 @@
 #include "operators/projection/Unrolling.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "math/base/Envelopes.h"
@@ -18,18 +19,34 @@ WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude) {
 
 GeodeticVertex CrossMeridian(const projection::ProjCS& map, const WKSPoint& from, const WKSPoint& to, double longitude,
                              bool runsEast) {
-    constexpr int kHalvings = 50;
-    const double turn = 2 * HalfCircle(map.geographic->unit->factor);
-    WKSPoint place = from;
-    double low = 0, high = 1;
-    for (int i = 0; i < kHalvings; ++i) {
-        const double middle = (low + high) / 2;
-        place = from + middle * (to - from);
-        Inverse(map, {&place, 1});
-        const bool isBeyond = (std::remainder(place.x - longitude, turn) > 0) == runsEast;
-        (isBeyond ? high : low) = middle;
+    if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) {  // the same both ways, as neighbours share the line
+        const GeodeticVertex back = CrossMeridian(map, to, from, longitude, !runsEast);
+        return {back.point, 1 - back.ratio};
     }
-    return {place, low};
+    // Regula falsi by the Illinois rule, with steps that halve: near a pole, the line turns round it at once.
+    constexpr int kMostSteps = 100;
+    const double turn = 2 * HalfCircle(map.geographic->unit->factor), sign = runsEast ? 1 : -1;
+    WKSPoint place;
+    const auto offsetAt = [&](double ratio) {
+        place = from + ratio * (to - from);
+        Inverse(map, {&place, 1});
+        return sign * std::remainder(place.x - longitude, turn);
+    };
+    double low = 0, high = 1, atLow = offsetAt(low), atHigh = offsetAt(high), ratio = 0, last = 0;
+    for (int i = 0; i < kMostSteps; ++i) {
+        const double share = i % 4 == 3 ? 0.5 : std::clamp(atLow / (atLow - atHigh), 0., 1.);
+        ratio = low + share * (high - low);
+        const double offset = offsetAt(ratio);
+        if (std::abs(offset) <= 1e-16 * turn || !(low < ratio && ratio < high)) break;
+        const double weight = offset * last > 0 ? 0.5 : 1;  // of the end that stays again
+        (offset > 0 ? high : low) = ratio;
+        (offset > 0 ? atHigh : atLow) = offset;
+        (offset > 0 ? atLow : atHigh) *= weight;
+        last = offset;
+    }
+    // To a micrometre: in the last digits, neighbours that come with other turns of their longitudes would differ.
+    const double step = turn * 0x1p-45;
+    return {{place.x, step * std::round(place.y / step)}, ratio};
 }
 
 namespace {
