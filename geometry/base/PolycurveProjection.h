@@ -3,6 +3,7 @@
 #pragma once
 
 #include "math/polycurves/PolycurveData.h"
+#include "projection/geodesy/Geodesics.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/projecting/ShapePreservation.h"
 
@@ -31,6 +32,11 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   ISpatialReference& to, const ProjectionChoices& choices,
                                   const ProjectDensification& densification = {},
                                   const std::optional<ShapePreservation>& preservation = {});
+
+// For a polycurve in longitude and latitude whose sides are geodetic curves, before it is projected to the map: sides that
+// lead nearly half round the globe, past a pole, get a vertex halfway. Without it they would follow their parallel.
+void DivideOverPoles(PolycurveData& data, ISpatialReference& globe, ISpatialReference& map,
+                     projection::CurveType curve);
 
 // A path or a ring by itself goes vertex by vertex, and stays one whatever lies between. Vertices that the target cannot
 // show are gone, and curves that it bends too far become lines. Throws FailedCall.

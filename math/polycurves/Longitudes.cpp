@@ -1,6 +1,7 @@
 #include "math/polycurves/Longitudes.h"
 
 #include <cmath>
+#include <tuple>
 
 #include "math/base/Envelopes.h"
 #include "math/lines/VertexAttributes.h"
@@ -56,17 +57,18 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
 }
 
 // A ring that runs round a pole, as one that starts and ends on the meridian.
-static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double turn) {
+static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double turn, const SideCrossing& crossing) {
     const size_t last = ring.points.size() - 1;
     const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn); };
     size_t before = 0;  // the last vertex on this side of the meridian
     while (before + 1 < last && turnOf(before + 1) == turnOf(before)) ++before;
     const WKSPoint &from = ring.points[before], &to = ring.points[before + 1];
     const double x = meridian + turn * std::max(turnOf(before), turnOf(before + 1));
-    const double ratio = std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0);
+    double ratio = std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0), latitude = std::lerp(from.y, to.y, ratio);
+    if (crossing && ratio > 0 && ratio < 1) std::tie(ratio, latitude) = crossing(from, to, x);
     const SegmentAttributeBlock ends{ring.AttributesAt(before), ring.AttributesAt(before + 1)};
     const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes(), {});
-    const double round = ring.points[last].x - ring.points[0].x, latitude = std::lerp(from.y, to.y, ratio);
+    const double round = ring.points[last].x - ring.points[0].x;
 
     PolycurveData started{.attributes = ring.Attributes(), .areas = true};
     started.StartPart();
@@ -80,7 +82,7 @@ static PolycurveData StartedOn(const PolycurveView& ring, double meridian, doubl
     return started;
 }
 
-size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude) {
+size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, const SideCrossing& crossing) {
     const PolycurveView view = areas.View();
     const auto turnsOf = [&](size_t part) {
         if (view.Part(part).empty()) return 0L;
@@ -104,7 +106,7 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
             continue;
         }
         const double start = turnsOf(part) > 0 ? leftLongitude : leftLongitude + 2 * halfCircle;
-        const PolycurveData ring = StartedOn(view.PartView(part), start, 2 * halfCircle);
+        const PolycurveData ring = StartedOn(view.PartView(part), start, 2 * halfCircle, crossing);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
         closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));

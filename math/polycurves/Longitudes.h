@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include <functional>
+#include <utility>
+
 #include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH {
@@ -19,6 +22,11 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.
 // Answers how many there are.
-size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude);
+//
+// `crossing` tells where a side crosses a longitude between those of its ends: the ratio of the way, and the latitude.
+// Without it, sides are straight in longitude and latitude.
+using SideCrossing =
+    std::function<std::pair<double, double>(const WKSPoint& from, const WKSPoint& to, double longitude)>;
+size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, const SideCrossing& crossing = {});
 
 }  // namespace ZEPH

@@ -85,6 +85,21 @@ void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double tur
 
 namespace {
 
+// The upright sides of windows, or whole turns beside them, that a line crosses, in its direction.
+void FindSides(std::span<const WKSEnvelope> windows, double turn, double from, double to, std::vector<double>& sides) {
+    sides.clear();
+    const auto [west, east] = std::minmax(from, to);
+    const double start = windows.front().xMin;
+    for (double k = std::floor((west - start) / turn); start + k * turn < east; ++k) {
+        for (const WKSEnvelope& window : windows) {
+            for (const double side : {window.xMin + k * turn, window.xMax + k * turn}) {
+                if (west < side && side < east && (sides.empty() || sides.back() < side)) sides.push_back(side);
+            }
+        }
+    }
+    if (to < from) std::ranges::reverse(sides);
+}
+
 // Cuts lines at the sides of windows and moves what lies in each of these there, in the order along the lines. One walk
 // does, however often they run round the globe.
 class LineCutter {
@@ -123,7 +138,7 @@ private:
     }
 
     void AddLine(const PolySegment& line) {
-        FindSides(line);
+        FindSides(windows_, turn_, line.from.x, line.to.x, sides_);
         const SegmentAttributeBlock values = AttributesOf(lines_, line);
         WKSPoint from = line.from;
         VertexAttributeRecord fromValues = values.from;
@@ -149,21 +164,6 @@ private:
             from = to;
             fromValues = toValues;
         }
-    }
-
-    // Those that the line crosses, in its direction.
-    void FindSides(const PolySegment& line) {
-        sides_.clear();
-        const auto [west, east] = std::minmax(line.from.x, line.to.x);
-        const double start = windows_.front().xMin;
-        for (double k = std::floor((west - start) / turn_); start + k * turn_ < east; ++k) {
-            for (const WKSEnvelope& window : windows_) {
-                for (const double side : {window.xMin + k * turn_, window.xMax + k * turn_}) {
-                    if (west < side && side < east && (sides_.empty() || sides_.back() < side)) sides_.push_back(side);
-                }
-            }
-        }
-        if (line.to.x < line.from.x) std::ranges::reverse(sides_);
     }
 
     void Add(const WKSPoint& p, const VertexAttributeRecord& values, const Place& place) {
@@ -233,7 +233,7 @@ void PutOntoSides(PolycurveData& data, std::span<const WKSEnvelope> windows, dou
 }  // namespace
 
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
-                     double inset) {
+                     double inset, const MeridianCrossing& crossing) {
     CheckTurns(data, extent, turn);
     const auto moveInto = [&](PolycurveData& piece, const WKSEnvelope& window, double dx) {
         if (dx != 0) Move(piece, dx);
@@ -257,14 +257,24 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         return true;
     }
     PutOntoSides(data, windows, turn, inset);
+    const auto divideAtSides = [&] {
+        if (!crossing) return;
+        std::vector<double> sides;
+        DivideLines(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<GeodeticVertex>& vertices) {
+            FindSides(windows, turn, from.x, to.x, sides);
+            for (const double side : sides) vertices.push_back(crossing(from, to, side));
+        });
+    };
     if (!data.areas) {
         double turns = 0;  // at each of which lines are cut
         for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
         if (turns * static_cast<double>(windows.size()) > kMostVertices) RefuseFarOut();
+        divideAtSides();
         data = LineCutter(data, windows, turn, inset).Run();
         return true;
     }
 
+    divideAtSides();
     PolycurveData result{.attributes = data.attributes, .areas = true};
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
@@ -286,30 +296,52 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     return true;
 }
 
-// `ratiosOf` appends where a line between two points gets new vertices, in their order.
-static void DivideAt(PolycurveData& data,
-                     const std::function<void(const WKSPoint&, const WKSPoint&, std::vector<double>&)>& ratiosOf) {
+void DivideLines(PolycurveData& data, const VerticesOfLine& verticesOf) {
     const PolycurveView view = data.View();
-    std::vector<double> ratios;
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
-    for (const PolySegment& segment : Segments(view)) {
-        const auto& [from, to] = AttributesOf(view, segment);
-        if (segment.index == 0) {
-            result.StartPart();
-            result.Add(segment.from, from);
+    size_t done = 0, part = 0;  // of the data, what has gone into the result
+    const auto copyUpTo = [&](size_t end) {
+        for (; part < view.PartCount() && view.PartStart(part) < end; ++part) {
+            result.partStarts.push_back(static_cast<int32_t>(result.points.size() + view.PartStart(part) - done));
         }
-        ratios.clear();
-        ratiosOf(segment.from, segment.to, ratios);
-        for (const double ratio : ratios) {
+        const auto copy = [&](const auto& from, auto& to) {
+            if (!from.empty()) to.insert(to.end(), from.begin() + done, from.begin() + end);
+        };
+        copy(data.points, result.points);
+        copy(data.zs, result.zs);
+        copy(data.ms, result.ms);
+        copy(data.ids, result.ids);
+        done = end;
+    };
+    std::vector<GeodeticVertex> vertices;
+    for (const PolySegment& segment : Segments(view)) {
+        vertices.clear();
+        verticesOf(segment.from, segment.to, vertices);
+        if (vertices.empty()) continue;
+        copyUpTo(segment.vertex + 1);
+        const auto& [from, to] = AttributesOf(view, segment);
+        for (const auto& [point, ratio] : vertices) {
             VertexAttributeRecord values = from;
             values.z += ratio * (to.z - from.z);
             values.m += ratio * (to.m - from.m);
             values.id = 0;
-            result.Add(segment.from + ratio * (segment.to - segment.from), values);
+            result.Add(point, values);
         }
-        result.Add(segment.to, to);
     }
+    if (done == 0) return;
+    copyUpTo(view.points.size());
     data = std::move(result);
+}
+
+// `ratiosOf` appends where a line between two points gets new vertices, in their order.
+static void DivideAt(PolycurveData& data,
+                     const std::function<void(const WKSPoint&, const WKSPoint&, std::vector<double>&)>& ratiosOf) {
+    std::vector<double> ratios;
+    DivideLines(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<GeodeticVertex>& vertices) {
+        ratios.clear();
+        ratiosOf(from, to, ratios);
+        for (const double ratio : ratios) vertices.push_back({from + ratio * (to - from), ratio});
+    });
 }
 
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {

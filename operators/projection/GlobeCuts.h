@@ -9,6 +9,7 @@
 #include "math/polycurves/PolycurveData.h"
 #include "projection/maps/MapShape.h"
 #include "runtime/ErrorReporter.h"
+#include "spatialref/systems/GeodeticFrame.h"
 
 namespace ZEPH::operators {
 
@@ -37,11 +38,20 @@ void CheckFinite(const WKSEnvelope& extent);
 // but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
+// `verticesOf` appends the new vertices of a line between two points, in their order.
+using VerticesOfLine =
+    std::function<void(const WKSPoint& from, const WKSPoint& to, std::vector<GeodeticVertex>& vertices)>;
+void DivideLines(PolycurveData& data, const VerticesOfLine& verticesOf);
+
+// Where a line between two points crosses the meridian of a longitude between theirs.
+using MeridianCrossing = std::function<GeodeticVertex(const WKSPoint& from, const WKSPoint& to, double longitude)>;
+
 // What lies in one of the windows, or whole turns beside it, moved into that window; where an area covers a place there
 // several times, it covers it once. The windows stand side by side from west to east, within one turn. Answers whether
-// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Fails as CheckTurns does.
+// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are cut as if straight in
+// longitude and latitude. Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
-                     double inset = 0);
+                     double inset = 0, const MeridianCrossing& crossing = {});
 
 // Each line into as many equal pieces as `pieces` wants between its ends. Throws FailedCall before there are too many.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
@@ -61,6 +71,9 @@ bool FollowsSide(const WKSPoint& a, const WKSPoint& b, const WKSEnvelope& window
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step);
+
+// Of half a turn. On the way to a map, wider lines follow their parallel.
+inline constexpr double kWidestLine = 0.9;
 
 // Adds vertices to lines that run farther than `widest` round the globe, at most `step` apart. Between its ends alone, such
 // a line would take the wrong side of a pole, or shrink to a point.

@@ -44,7 +44,7 @@ public:
             if (map_.PutOntoSeams(data_.points) && data_.areas) CleanAreas(data_, nullptr);
             return departure;
         }
-        auto sides = Sides::StraightOnGlobe;
+        auto sides = dividesLines ? Sides::StraightOnMap : Sides::StraightOnGlobe;
         if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) {
             west = MeridianOfVertex();
             sides = Sides::StraightOnMap;

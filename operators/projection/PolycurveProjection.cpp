@@ -25,6 +25,7 @@
 #include "operators/projection/GlobeCuts.h"
 #include "operators/projection/LeavingMap.h"
 #include "operators/projection/MapSheet.h"
+#include "operators/projection/Unrolling.h"
 #include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/Precision.h"
@@ -353,12 +354,36 @@ private:
         }
     }
 
+    // Lines from a map are straight there. Near a pole, that is far from straight in longitude and latitude.
+    MeridianCrossing CrossingOnSource() const {
+        if (!source_ || fineness_) return {};
+        return [this](const WKSPoint& from, const WKSPoint& to, double longitude) -> GeodeticVertex {
+            const double ratio = (longitude - from.x) / (to.x - from.x);
+            const GeodeticVertex onGlobe{{longitude, from.y + ratio * (to.y - from.y)}, ratio};
+            const bool leadsAnywhere = std::abs(to.x - from.x) >= targetAngles_.half ||
+                                       targetAngles_.IsAtPole(from.y) || targetAngles_.IsAtPole(to.y);
+            if (leadsAnywhere) return onGlobe;
+            // The datum's shift moves a line, but hardly bends it.
+            const auto toSource = [&](double angle) {
+                return ConvertAngle(angle, targetAngles_.half, sourceAngles_.half);
+            };
+            WKSPoint ends[] = {from, to};
+            for (WKSPoint& p : ends) p = {toSource(p.x - meridianShift_), toSource(p.y)};
+            if (Forward(source_->System(), ends) < std::size(ends)) return onGlobe;
+            const double there = toSource(longitude - meridianShift_);
+            const GeodeticVertex onMap = CrossMeridian(source_->System(), ends[0], ends[1], there, to.x > from.x);
+            const double miss = std::abs(std::remainder(onMap.point.x - there, 2 * sourceAngles_.half));
+            if (source_->IsTorn() && !(miss <= sourceAngles_.gap)) return onGlobe;
+            return {{longitude, ConvertAngle(onMap.point.y, sourceAngles_.half, targetAngles_.half)}, onMap.ratio};
+        };
+    }
+
     void ReachGlobe(Job& job) const {
         if (!Normalizes()) return;
         const double turn = 2 * targetAngles_.half, gap = targetAngles_.gap;
         const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
         if (Contains(Expanded(window, gap, 0), job.Extent())) return;
-        if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn)) job.isCut = true;
+        if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn, 0, CrossingOnSource())) job.isCut = true;
         job.mustClean |= job.isWholeTurn;
     }
 
@@ -370,7 +395,9 @@ private:
         if (job.isWholeTurn) {
             MatchSidesOfSeam(job.data, OnTargetsGlobe(job.seam), 2 * targetAngles_.half, targetAngles_.gap);
         }
-        if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
+        if (divides) {
+            DensifyWideLines(job.data, job.Extent(), kWidestLine * targetAngles_.half, targetAngles_.half / 180);
+        }
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
         // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there
@@ -457,7 +484,7 @@ private:
                 west = seam;
             }
             windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
-            if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset, CrossingOnSource())) job.isCut = true;
             if (job.IsDone()) return;
             job.extent.reset();
             for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);

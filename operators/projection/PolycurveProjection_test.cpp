@@ -243,6 +243,29 @@ TEST(ProjectPolycurve, PassesPolesOnTheRightSide) {
     }
 }
 
+// There and back, nothing grows or shrinks.
+TEST(ProjectPolycurve, SidesCrossTheAntimeridianWhereTheyDoOnTheirMap) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        int from, to;
+    } cases[] = {
+        {"a track past the pole", "LINESTRING (-40000 8000, 40000 8000)", 3413, 4326},
+        {"an area beside the pole", "POLYGON ((-5e4 5e4, -5e4 15e4, 5e4 15e4, 5e4 5e4, -5e4 5e4))", 6931, 4326},
+        {"an area with the pole", "POLYGON ((-5e4 -5e4, -5e4 5e4, 5e4 5e4, 5e4 -5e4, -5e4 -5e4))", 6931, 4326},
+        {"from a band that ends there", "LINESTRING (550000 7e6, 750000 6.95e6)", 32660, 4326},
+        {"to a map that is torn there", "LINESTRING (-40000 -1e6, 90000 -1e6)", 3031, 8857},
+    };
+    for (const auto& c : cases) {
+        const PolycurveData before = CopyOf(ViewOf(*FromText(c.geometry)));
+        PolycurveData data = Project(c.geometry, c.from, c.to).data;
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(c.to), *Reference(c.from), {});
+        const auto sizeOf = [](const PolycurveData& d) { return d.areas ? Area(d.View()) : Length(d.View()); };
+        EXPECT_NEAR(sizeOf(data) / sizeOf(before), 1, 1e-5) << c.name;
+    }
+}
+
 // No point of the true image lies farther from the lines that stand for it than asked for.
 TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     const struct {

@@ -1,5 +1,6 @@
 #include "operators/projection/Unrolling.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "math/base/Envelopes.h"
@@ -14,6 +15,38 @@ WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude) {
     WKSPoint pole{ShapeOf(map)->centralLongitude / map.geographic->unit->factor, latitude};
     Forward(map, {&pole, 1});
     return pole;
+}
+
+GeodeticVertex CrossMeridian(const projection::ProjCS& map, const WKSPoint& from, const WKSPoint& to, double longitude,
+                             bool runsEast) {
+    if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) {  // the same both ways, as neighbours share the line
+        const GeodeticVertex back = CrossMeridian(map, to, from, longitude, !runsEast);
+        return {back.point, 1 - back.ratio};
+    }
+    // Regula falsi by the Illinois rule, with steps that halve: near a pole, the line turns round it at once.
+    constexpr int kMostSteps = 100;
+    const double turn = 2 * HalfCircle(map.geographic->unit->factor), sign = runsEast ? 1 : -1;
+    WKSPoint place;
+    const auto offsetAt = [&](double ratio) {
+        place = from + ratio * (to - from);
+        Inverse(map, {&place, 1});
+        return sign * std::remainder(place.x - longitude, turn);
+    };
+    double low = 0, high = 1, atLow = offsetAt(low), atHigh = offsetAt(high), ratio = 0, last = 0;
+    for (int i = 0; i < kMostSteps; ++i) {
+        const double share = i % 4 == 3 ? 0.5 : std::clamp(atLow / (atLow - atHigh), 0., 1.);
+        ratio = low + share * (high - low);
+        const double offset = offsetAt(ratio);
+        if (std::abs(offset) <= 1e-16 * turn || !(low < ratio && ratio < high)) break;
+        const double weight = offset * last > 0 ? 0.5 : 1;  // of the end that stays again
+        (offset > 0 ? high : low) = ratio;
+        (offset > 0 ? atHigh : atLow) = offset;
+        (offset > 0 ? atLow : atHigh) *= weight;
+        last = offset;
+    }
+    // To a micrometre: in the last digits, neighbours that come with other turns of their longitudes would differ.
+    const double step = turn * 0x1p-45;
+    return {{place.x, step * std::round(place.y / step)}, ratio};
 }
 
 namespace {
@@ -68,23 +101,14 @@ private:
     }
 
     std::pair<double, double> PlaceOnMap(size_t vertex, double longitude) const {
-        constexpr int kHalvings = 50;
         const WKSPoint &from = data_.points[vertex], &to = data_.points[vertex + 1];
-        const WKSPoint &a = positions_[vertex], &b = positions_[vertex + 1];
-        const double straight = (longitude - from.x) / (to.x - from.x);
-        WKSPoint place = from + straight * (to - from);
         if (std::abs(to.x - from.x) >= half_ || std::abs(from.y) == half_ / 2 || std::abs(to.y) == half_ / 2) {
-            return {straight, place.y};
+            const double straight = (longitude - from.x) / (to.x - from.x);
+            return {straight, from.y + straight * (to.y - from.y)};
         }
-        double low = 0, high = 1;
-        for (int i = 0; i < kHalvings; ++i) {
-            const double middle = (low + high) / 2;
-            place = a + middle * (b - a);
-            Inverse(map_, {&place, 1});
-            const bool isBeyond = (std::remainder(place.x - longitude, 2 * half_) > 0) == (to.x > from.x);
-            (isBeyond ? high : low) = middle;
-        }
-        return {low, place.y};
+        const auto [place, ratio] =
+            CrossMeridian(map_, positions_[vertex], positions_[vertex + 1], longitude, to.x > from.x);
+        return {ratio, place.y};
     }
 
     // Answers how far the end lies from the start, in whole turns.

@@ -5,11 +5,17 @@
 
 #include "math/polycurves/PolycurveData.h"
 #include "operators/projection/MapSheet.h"
+#include "spatialref/systems/GeodeticFrame.h"
 
 namespace ZEPH::operators {
 
 // Nowhere on maps that do not show it.
 WKSPoint PoleOnMap(const projection::ProjCS& map, double latitude);
+
+// Where the straight line between two positions on the map crosses the meridian, which lies between those of its ends. The
+// longitude comes back as the map has it: on a torn one, the line may jump over the meridian elsewhere.
+GeodeticVertex CrossMeridian(const projection::ProjCS& map, const WKSPoint& from, const WKSPoint& to, double longitude,
+                             bool runsEast);
 
 // A pole that is a point on the map has every longitude on the globe. Instead of one vertex there, a line or an area gets
 // two, on the meridians of their neighbours. `positions` are the vertices on the map, or none. Answers whether there is any.
@@ -22,7 +28,7 @@ enum class Unrolled : uint8_t {
 };
 
 // `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on a map that is not torn.
-// A cut is to be found on sides that are straight on the globe, as those of all neighbours are there, or on the map.
+// A cut is to be found on sides that are straight on the map, or on the globe, as lines are that have been refined for it.
 enum class Sides : bool { StraightOnGlobe, StraightOnMap };
 Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west,
                 Sides sides);

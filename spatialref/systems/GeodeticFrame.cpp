@@ -231,6 +231,32 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
     lastX = line.back().point.x;
 }
 
+// Where the curve has come round by that much longitude.
+static Vertex VertexAfter(const projection::Ellipsoid& ellipsoid, const WKSPoint& start, const WKSPoint& end,
+                          CurveType type, double angle) {
+    constexpr int kHalvings = 50;
+    const auto way = GeodeticInverse(ellipsoid, start, end, type);
+    const GeodeticPath path(ellipsoid, start, way.azimuth, type);
+    Vertex vertex{start, 0};
+    double low = 0, high = 1;
+    for (int i = 0; i < kHalvings; ++i) {
+        vertex.position = (low + high) / 2;
+        vertex.point = path.At(vertex.position * way.length);
+        const bool isBeyond = std::abs(std::remainder(vertex.point.x - start.x, 2 * pi)) > angle;
+        (isBeyond ? high : low) = vertex.position;
+    }
+    return vertex;
+}
+
+GeodeticVertex VertexAtLongitude(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type,
+                                 double longitude) {
+    const WKSPoint start = frame.ToRadians(from), end = frame.ToRadians(to);
+    const double ratio = (longitude - from.x) / (to.x - from.x), width = std::abs(end.x - start.x);
+    if (width > pi + kSmallAngle) return {{longitude, std::lerp(from.y, to.y, ratio)}, ratio};
+    const Vertex vertex = VertexAfter(frame.Ellipsoid(), start, end, type, ratio * width);
+    return {{longitude, frame.FromRadians({0, vertex.point.y}).y}, vertex.position};
+}
+
 // Ellipses
 
 namespace {
@@ -250,7 +276,8 @@ public:
         return GeodeticDirect(ellipsoid_, center_, std::hypot(along, across), azimuth, CurveType::Geodesic);
     }
 
-    bool LeadsOverPole() const { return !ellipse_.isLine && (Holds({0, pi / 2}) || Holds({0, -pi / 2})); }
+    bool HoldsPole() const { return Holds({0, pi / 2}) || Holds({0, -pi / 2}); }
+    bool LeadsOverPole() const { return !ellipse_.isLine && HoldsPole(); }
 
 private:
     bool Holds(const WKSPoint& point) const {
@@ -267,7 +294,7 @@ private:
 
 // A ring round a pole, clockwise from above, crosses the edge of the turn westwards round the north pole and eastwards
 // round the south pole. There it goes along the edge to the pole's latitude, and back on the other side.
-bool LeadOverPoles(std::vector<WKSPoint>& ring) {
+bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
     std::vector<WKSPoint> led;
     bool crosses = false;
     for (size_t i = 0; i < ring.size(); ++i) {
@@ -281,8 +308,10 @@ bool LeadOverPoles(std::vector<WKSPoint>& ring) {
         const double side = std::copysign(1, jump), edge = pi * side, pole = pi / 2 * side;
         const bool startsOnEdge = std::abs(point.x + edge) <= kSmallAngle;
         const bool endsOnEdge = std::abs(next.x - edge) <= kSmallAngle;
-        const double ratio = (pi - std::abs(point.x)) / (2 * pi - std::abs(jump));
-        const double latitude = startsOnEdge ? point.y : endsOnEdge ? next.y : std::lerp(point.y, next.y, ratio);
+        const auto onEdge = [&] {
+            return VertexAfter(ellipsoid, point, next, CurveType::Geodesic, pi - std::abs(point.x)).point.y;
+        };
+        const double latitude = startsOnEdge ? point.y : endsOnEdge ? next.y : onEdge();
         if (!startsOnEdge) led.push_back({-edge, latitude});
         led.insert(led.end(), {{startsOnEdge ? point.x : -edge, pole}, {0, pole}, {edge, pole}});
         if (!endsOnEdge) led.push_back({edge, latitude});
@@ -294,7 +323,7 @@ bool LeadOverPoles(std::vector<WKSPoint>& ring) {
 GeodesicOutline Finish(const GeodeticFrame& frame, std::vector<WKSPoint> ring, bool leadsOverPole) {
     GeodesicOutline outline;
     if (leadsOverPole) {
-        outline.isOutside = !LeadOverPoles(ring);
+        outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring);
     } else {
         for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
     }
@@ -340,7 +369,7 @@ GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEll
         way.push_back(next);
     };
     way.push_back({curve.At(0), 0});
-    const double step = curve.LeadsOverPole() ? StepRoundPole(frame, ellipse, deviation) : kWidestStep;
+    const double step = curve.HoldsPole() ? StepRoundPole(frame, ellipse, deviation) : kWidestStep;
     const double last = step < kWidestStep ? 2 * pi - step : 8 * kWidestStep;
     for (double i = 1; i * step < last + step / 2; ++i) goOnTo({curve.At(i * step), i * step});
     goOnTo({way.front().point, 2 * pi});

@@ -68,6 +68,11 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
                                 projection::CurveType type, double deviation, double& lastX,
                                 std::vector<GeodeticVertex>& line);
 
+// Where the curve between two points crosses a longitude between theirs. What leads farther than half round the globe is
+// straight in longitude and latitude.
+GeodeticVertex VertexAtLongitude(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to,
+                                 projection::CurveType type, double longitude);
+
 // The points whose distance and direction from the centre put them on an ellipse; `along` is the half axis in the
 // direction of the azimuth.
 struct GeodesicEllipse {

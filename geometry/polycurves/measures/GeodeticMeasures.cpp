@@ -282,6 +282,14 @@ Start StartAt(PolyBase& polycurve, IPoint& point) {
     return start;
 }
 
+// What has been made on the globe goes to where it started.
+HRESULT BringHome(PolyBase& made, const Start& start, projection::CurveType curve) {
+    PolycurveData data = CopyOf(made.View());
+    DivideOverPoles(data, *start.globe, *start.home, curve);
+    made.Become(std::move(data));
+    return made.Project(start.home.Get());
+}
+
 }  // namespace
 
 HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* from, ILinearUnit* unit, double distance,
@@ -306,7 +314,7 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
         Check(DensifyGeodetic(type, unit, method, limit));
         store_.PutAwareness(awareness);
         if (awareness & kVertexZ) Check(SetConstantZ(start.height));
-        return Project(start.home.Get());
+        return BringHome(*this, start, CurveOf(type));
     });
 }
 
@@ -349,7 +357,7 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
         if (isPolygon_ && !outline.isOutside && RingArea(outline.ring) < 0) { std::ranges::reverse(made.points); }
         Check(PutSpatialReference(start.globe.Get()));
         Become(std::move(made));
-        return Project(start.home.Get());
+        return BringHome(*this, start, projection::CurveType::Geodesic);
     });
 }
 

@@ -101,6 +101,35 @@ TEST(GeodeticMeasures, LinesOnPolarMapsHaveNoCornerAtTheAntimeridian) {
     EXPECT_NEAR(curved / GeodeticAreaOf(buffer), 1, 1e-3);
 }
 
+// With few vertices, they took a way round it.
+TEST(GeodeticMeasures, GeodesicsLeadStraightPastAPole) {
+    constexpr auto kByLength = GeodeticDensifyMethod::Length;
+    const auto map = Reference(6931);
+    const struct {
+        const char *name, *geometry;
+        double kilometres;
+    } cases[] = {
+        {"a leg", "LINESTRING (-40000 400, 40000 400)", 80},
+        {"an area with the pole beside its middle", "POLYGON ((-5e4 -4e4, -5e4 6e4, 5e4 6e4, 5e4 -4e4, -5e4 -4e4))",
+         400},
+        {"an area with the pole at its side", "POLYGON ((-5e4 -1e3, -5e4 99e3, 5e4 99e3, 5e4 -1e3, -5e4 -1e3))", 400},
+    };
+    for (const auto& c : cases) {
+        const auto polycurve = FromText(c.geometry, map.Get());
+        ASSERT_EQ(RequiredInterface<IPolycurveGeodetic>(polycurve)->DensifyGeodetic(GeodeticType::Geodesic, nullptr,
+                                                                                    kByLength, 1e6),
+                  S_OK);
+        EXPECT_NEAR(Length(ViewOf(*polycurve)) / 1e3, c.kilometres, 0.01) << c.name;
+    }
+
+    const auto start = Create<Point>(WKSPoint{-40000, 400}, map.Get());
+    const auto line = FromText("LINESTRING EMPTY", map.Get());
+    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromDistance(
+                  GeodeticType::Geodesic, start.Get(), nullptr, 80000, 1, kByLength, 1e6),
+              S_OK);
+    EXPECT_NEAR(Length(ViewOf(*line)) / 1e3, 80, 0.01);
+}
+
 TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
     for (const int code : {4326, 3413}) {
         const auto center = Create<Point>(WKSPoint{20, 88}, Reference(4326).Get());
@@ -119,6 +148,12 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
         EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
                       center.Get(), nullptr, 0, GeodeticDensifyMethod::Angle, 1),
                   GEOMETRY_E_UNSUITABLE_RADIUS);  // and not a ring of one point, many times
+        const auto pole = Create<Point>(WKSPoint{20, 90}, Reference(4326).Get());
+        Check(pole->Project(Reference(code).Get()));
+        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      pole.Get(), nullptr, 100000, GeodeticDensifyMethod::Deviation, 100),
+                  S_OK);
+        EXPECT_NEAR(GeodeticLengthOf(circle), 2 * std::numbers::pi * 100, 1) << code;  // and not a decagon
     }
 }
 

@@ -72,9 +72,15 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         }
         const ToleranceScope tolerances(This(), Awareness());
         line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
-        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half);
+        const auto curve = static_cast<projection::CurveType>(type);
+        const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
+            const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
+            return std::pair(ratio, point.y);
+        };
+        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half, crossing);
         bool isKnownSimple = false;
         if (Query<IProjectedCoordinateSystem>(reference_)) {
+            DivideOverPoles(line, *globe, *reference_, curve);
             ProjectPolycurve(line, isKnownSimple, *globe, *reference_, {});
         }
         isEditForm_ = true;
