@@ -81,6 +81,10 @@ bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
     return (flags & kPoleShape) == projection::kPolePoint;
 }
 
+WKSPoint MapSheet::OppositeCentre() const {
+    return {CentralLongitude() + angles_.half, -system_->values[projection::kLatitudeOfOrigin]};
+}
+
 double MapSheet::SeamGap() const {
     constexpr double kWidestRadians = 1e-5;  // more is no gap, but the end of a map of a part of the world
     const double gap = IsTorn() ? pi - Width(GlobeExtent()) / 2 : 0;

@@ -59,6 +59,7 @@ public:
         constexpr double kNearlyHalfTurn = 3.1;
         return !IsRectangle(Shape().geographic) || (ShowsPoleInside() && Height(GlobeExtent()) > kNearlyHalfTurn);
     }
+    WKSPoint OppositeCentre() const;  // of a map round a point
     // A line on it can cross the antimeridian, or run round a pole.
     bool MeetsItsFarSide() const { return !IsTorn() && !Repeats(); }
     // How far a torn map ends before its antimeridian and its other seams, so that each vertex has a side to lie on.
