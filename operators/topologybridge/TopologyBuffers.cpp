@@ -199,25 +199,19 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
-                             ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress) {
-    double farthest = 0;
-    for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
+PolycurveData TopologyBuffer(const TopologyOperand& input, double distance, ISpatialReference* reference,
+                             const topology::BufferStyle& style, const topology::Progress& progress) {
+    const double reach = std::fabs(distance);
     // Of lines from the arcs about corners. Those along the source's own curves are finer, so that what has grown can shrink
     // again without a loss.
-    double deviation = farthest / 1000;
+    double deviation = reach / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    const TopologyJob job(reference, inputs, 0, farthest, deviation / 10);
-    // What grows or shrinks is looked at with its true arcs.
-    std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
-    for (size_t i = 0; i < features.size(); ++i) {
-        if (distances[distances.size() == 1 ? 0 : i] != 0) features[i].simple = inputs[i].isSimple;
-    }
+    const TopologyJob job(reference, {&input, 1}, 0, reach, deviation / 10);
+    topology::Feature feature = job.Features().front();
+    feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
-    topology::BufferShape buffer =
-        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
-    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
+    topology::BufferShape buffer = topology::Buffers(job.Frame(), style, progress, circles).Make(feature, distance);
+    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, reach / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer, job.Frame().tolerance);
     const double tolerance = buffer.isExact ? 0 : job.Frame().tolerance;
     PolycurveData result = FromTopology(std::move(buffer.shape), arcs, 0, true, tolerance);
@@ -225,8 +219,7 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     // Ends of arcs that have moved may lie across other lines now.
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
     if (simple) result = std::move(*simple);
-    const bool shrinks = std::ranges::all_of(distances, [](double distance) { return distance < 0; });
-    return shrinks ? WithoutSlivers(std::move(result), deviation) : std::move(result);
+    return distance < 0 ? WithoutSlivers(std::move(result), deviation) : std::move(result);
 }
 
 }  // namespace ZEPH::operators
