@@ -155,7 +155,7 @@ HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeomet
         const operators::TopologyInput input(operand);
         const auto reference = SpatialReferenceOf(*geometry);
         try {
-            PolycurveData around = operators::TopologyBuffer(input.Get(), distance, reference.Get(),
+            PolycurveData around = operators::TopologyBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
                                                              {.deviation = ChordHeightFor(distance)});
             const auto made = NewPolycurve(std::move(around), reference.Get(), PolyBase::Simplicity::Known);
             operators::ClipToDomainOf(*made, ExtentOf(geometry));

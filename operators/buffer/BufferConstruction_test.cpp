@@ -162,6 +162,31 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
 }
 
+// Their round ends touch each other there.
+TEST(BufferConstruction, KeepsItsDistanceWhereThreeLinesMeet) {
+    const auto lines = FromText("MULTILINESTRING ((0 0, 30 40), (0 0, -10 40), (0 0, -30 -30))");
+    const auto inputs = BagOf({"LINESTRING (0 0, 30 40)", "LINESTRING (0 0, -10 40)", "LINESTRING (0 0, -30 -30)"}),
+               outputs = BagOf({});
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutDissolveBuffers(VARIANT_TRUE));
+    Check(construction->PutTrueCurves(VARIANT_FALSE));
+    Check(construction->PutChordHeight(0.1));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 10, found.Get()));
+    ComPtr<IGeometry> withArcs, asLines;
+    Check(RequiredInterface<ITopologicalOperator>(lines)->Buffer(10, withArcs.Receive()));
+    Check(found->GetGeometry(0, asLines.Receive()));
+    for (const auto& [buffer, height] : {std::pair(withArcs, 1e-6), std::pair(asLines, 0.1)}) {
+        for (const PolySegment& segment : Segments(ViewOf(*buffer))) {
+            const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+            double distance = 0;
+            Check(RequiredInterface<IProximityOperator>(lines)->ReturnDistance(Create<Point>(middle)->This(), &distance));
+            EXPECT_LE(distance, 10 + 1e-6);
+            EXPECT_GE(distance, 10 - height);
+        }
+    }
+}
+
 // With steps of a centimetre and a tolerance of two.
 TEST(BufferConstruction, OnACoarseGrid) {
     const auto grid =

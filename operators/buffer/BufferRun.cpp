@@ -7,7 +7,6 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveTopology.h"
-#include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/buffer/GeodesicBuffers.h"
 #include "operators/topologybridge/TopologyBuffers.h"
@@ -18,7 +17,6 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "topology/base/Grid.h"
-#include "topology/base/Watch.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -184,9 +182,10 @@ void BufferRun::FinishStep() {
     if (!goOn) throw topology::kCancelled;
 }
 
-topology::BufferStyle BufferRun::StyleFor(double distance, bool keepsArcs) const {
+topology::BufferStyle BufferRun::StyleFor(double distance) const {
     using Style = topology::BufferStyle;
     constexpr double kFine = 1e-3;  // of the distance: short arcs are to remain arcs
+    const bool keepsArcs = options_.trueCurves && !isGeodesic_;
     // Inwards, densified arcs are as fine as for the shortest distances. On the globe that would take minutes.
     const double usual = ChordHeightFor(keepsArcs || isGeodesic_ ? std::fabs(distance) : distance);
     double height = options_.chordHeight > 0 ? options_.chordHeight * unitRatio_ : usual;
@@ -200,16 +199,7 @@ topology::BufferStyle BufferRun::StyleFor(double distance, bool keepsArcs) const
             .outsideOnly = options_.areaOption};
 }
 
-// One of its points as an operand of its own.
-static operators::TopologyOperand PointOf(const operators::TopologyOperand& points, size_t i) {
-    PolycurveView view;
-    view.points = points.view.points.subspan(i, 1);
-    view.partStarts = points.view.partStarts;
-    return {view, points.kind};
-}
-
-// At no distance, areas are their own buffers, and lines and points have none. Several become one while they have their true
-// arcs, which is quicker and more exact than with lines; these take the place of the arcs afterwards.
+// At no distance, areas are their own buffers, and lines and points have none.
 PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) {
     std::vector<operators::TopologyInput> held;
     held.reserve(inputs.size());
@@ -218,55 +208,38 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
     double farthest = 0;  // and less than 0 when that is the only one
     const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
     for (const Input& input : inputs) {
-        const operators::OverlayOperand geometry(input.geometry.Get());
+        const operators::OverlayOperand operand(input.geometry.Get());
         const double distance = (input.distance + offset) * unitRatio_;
-        const bool isArea = geometry.dimension == GeometryDimension::Areas;
+        const bool isArea = operand.dimension == GeometryDimension::Areas;
         if (!HasValue(distance)) throw FailedCall{GEOMETRY_E_INVALID_BUFFER_DISTANCE};
         const bool isNone = distance == 0 || tolerance >= std::fabs(distance);
-        if (isNone && (!isArea || options_.areaOption)) continue;
-        if (isNone && inputs.size() == 1) return CopyOf(ViewOf(*input.geometry));
+        if (isNone && inputs.size() == 1 && isArea && !options_.areaOption) return CopyOf(ViewOf(*input.geometry));
+        if (isNone && !isArea) continue;
+        operands.push_back(held.emplace_back(operand).Get());
+        distances.push_back(isNone ? 0 : distance);
         farthest = inputs.size() == 1 ? distance : std::max(farthest, std::fabs(distance));
-        const operators::TopologyOperand& operand = held.emplace_back(geometry).Get();
-        const bool isDivided = geometry.IsPoints() && !isGeodesic_;
-        for (size_t i = 0; i < (isDivided ? operand.view.points.size() : 1); ++i) {
-            operands.push_back(isDivided ? PointOf(operand, i) : operand);
-            distances.push_back(isNone ? 0 : distance);
-        }
     }
     if (operands.empty()) return {.areas = true};
-    if (isGeodesic_ && !reference_) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
+    topology::Progress progress = operators::TopologyProgress();
+    if (options_.progress) {
+        progress = [this, all = inputs.size()](double done) {
+            if (all > 1) done_ = static_cast<int32_t>(done * static_cast<double>(all));
+            return MayGoOn();
+        };
+    }
+    const topology::BufferStyle style = StyleFor(farthest);
+    if (!isGeodesic_) return operators::TopologyBuffer(operands, distances, reference_.Get(), style, progress);
 
-    const bool unites = operands.size() > 1;
-    double done = 0, share = unites ? 0.5 / static_cast<double>(operands.size()) : 1;
-    const topology::Progress clock = operators::TopologyProgress();
-    const topology::Progress tell = [&](double part) {
-        if (inputs.size() > 1) done_ = static_cast<int32_t>(part * static_cast<double>(inputs.size()));
-        return (!clock || clock(part)) && MayGoOn();
-    };
-    const topology::Progress ofAll = topology::Throttled(tell);
-    topology::Progress progress = clock;
-    if (options_.progress) progress = [&](double part) { return ofAll(done + part * share); };
-
-    const bool keepsArcs = !isGeodesic_ && (unites || options_.trueCurves);
-    const topology::BufferStyle style = StyleFor(farthest, keepsArcs);
-    std::optional<operators::GeodesicBuffers> onGlobe;
-    if (isGeodesic_) onGlobe.emplace(*reference_.Get(), style, progress);
+    if (!reference_) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
+    const operators::GeodesicBuffers buffers(*reference_.Get(), style, progress);
     std::vector<PolycurveData> made;
-    for (size_t i = 0; i < operands.size(); ++i, done += share) {
-        made.push_back(distances[i] == 0 ? CopyOf(operands[i].view)
-                       : onGlobe
-                           ? onGlobe->Make(operands[i], distances[i])
-                           : operators::TopologyBuffer(operands[i], distances[i], reference_.Get(), style, progress));
+    for (size_t i = 0; i < operands.size(); ++i) {
+        made.push_back(distances[i] != 0 ? buffers.Make(operands[i], distances[i]) : CopyOf(operands[i].view));
     }
-    if (!unites) return std::move(made[0]);
-    std::vector<operators::TopologyOperand> areas;
-    for (size_t i = 0; i < made.size(); ++i) {
-        areas.emplace_back(made[i].View(), !isGeodesic_ && (distances[i] != 0 || operands[i].isSimple));
-    }
-    share = 0.5;
-    PolycurveData all = operators::UnionOf(areas, reference_.Get(), 0, progress);
-    if (options_.trueCurves || !all.View().HasCurves()) return all;
-    return CurvesAsLines(all.View(), {.maxDeviation = StyleFor(farthest, false).deviation}, {});
+    if (made.size() == 1) return std::move(made[0]);
+    std::vector<operators::TopologyOperand> all;
+    for (const PolycurveData& one : made) all.emplace_back(one.View());
+    return operators::UnionOf(all, reference_.Get(), 0);
 }
 
 // At lengths on the globe that are no more than a map can tell apart, a point is its own buffer.

@@ -41,7 +41,7 @@ private:
     void BufferOne(const Input&, double offset);
     bool IsMerePoint(const Input&, double offset) const;
     PolycurveData BufferOf(std::span<const Input> inputs, double offset);
-    topology::BufferStyle StyleFor(double distance, bool keepsArcs) const;
+    topology::BufferStyle StyleFor(double distance) const;
     void HandOut(uint32_t id, PolycurveData buffer, std::span<const Input> sources);
 
     // What the caller is told.

@@ -61,7 +61,7 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
     if (isNone) return view.areas ? CopyOf(view) : PolycurveData{.areas = true};
     const TopologyOperand operand(view, true);
     return InTopology<ITopologicalOperator>([&] {
-        return TopologyBuffer(operand, distance, reference, {.arcs = true});
+        return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
     });
 }
 

@@ -8,7 +8,10 @@
 #include <cmath>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "geometry/polycurves/editing/Densify.h"
+#include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
+#include "topology/base/Watch.h"
 
 namespace ZEPH::operators {
 
@@ -199,8 +202,33 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-PolycurveData TopologyBuffer(const TopologyOperand& input, double distance, ISpatialReference* reference,
-                             const topology::BufferStyle& style, const topology::Progress& progress) {
+static bool HasSeveralParts(const TopologyOperand& input) {
+    return input.kind == topology::Kind::Points ? input.view.points.size() > 1
+                                                : input.kind == topology::Kind::Lines && input.view.PartCount() > 1;
+}
+
+// The points of a point set, or the parts of a line, as operands of their own.
+static std::vector<TopologyOperand> PartsOf(const TopologyOperand& input) {
+    std::vector<TopologyOperand> parts;
+    if (input.kind == topology::Kind::Lines) {
+        for (size_t i = 0; i < input.view.PartCount(); ++i) parts.emplace_back(input.view.PartView(i));
+        return parts;
+    }
+    for (size_t i = 0; i < input.view.points.size(); ++i) {
+        PolycurveView point;
+        point.points = input.view.points.subspan(i, 1);
+        point.partStarts = input.view.partStarts;
+        parts.emplace_back(point, input.kind);
+    }
+    return parts;
+}
+
+// Nothing where the parts are better buffered one by one.
+static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, double distance,
+                                                 ISpatialReference* reference, const topology::BufferStyle& style,
+                                                 const topology::Progress& progress) {
+    const bool hasSeveralParts = HasSeveralParts(input);
+    if (hasSeveralParts && input.kind == topology::Kind::Points) return std::nullopt;
     const double reach = std::fabs(distance);
     // Of lines from the arcs about corners. Those along the source's own curves are finer, so that what has grown can shrink
     // again without a loss.
@@ -208,9 +236,13 @@ PolycurveData TopologyBuffer(const TopologyOperand& input, double distance, ISpa
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
     const TopologyJob job(reference, {&input, 1}, 0, reach, deviation / 10);
     topology::Feature feature = job.Features().front();
-    feature.simple = input.isSimple;  // it is looked at with its true arcs
+    if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
-    topology::BufferShape buffer = topology::Buffers(job.Frame(), style, progress, circles).Make(feature, distance);
+    topology::Buffers buffers(job.Frame(), style, progress, circles);
+    std::optional<topology::BufferShape> made =
+        hasSeveralParts ? buffers.Trace(feature, distance) : buffers.Make(feature, distance);
+    if (!made) return std::nullopt;
+    topology::BufferShape& buffer = *made;
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, reach / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer, job.Frame().tolerance);
     const double tolerance = buffer.isExact ? 0 : job.Frame().tolerance;
@@ -220,6 +252,39 @@ PolycurveData TopologyBuffer(const TopologyOperand& input, double distance, ISpa
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
     if (simple) result = std::move(*simple);
     return distance < 0 ? WithoutSlivers(std::move(result), deviation) : std::move(result);
+}
+
+// Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
+// the arcs afterwards.
+PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    if (inputs.size() == 1) {
+        if (auto buffer = BufferAtOnce(inputs[0], distances[0], reference, style, progress)) return std::move(*buffer);
+        return TopologyBuffer(PartsOf(inputs[0]), distances, reference, style, progress);
+    }
+    topology::BufferStyle withArcs = style;
+    withArcs.arcs = true;
+    withArcs.deviation = 0;
+    const topology::Progress told = topology::Throttled(progress);
+    double done = 0, share = 0.5 / static_cast<double>(inputs.size());  // the union is the other half
+    topology::Progress ofAll;
+    if (progress) ofAll = [&](double part) { return told(done + part * share); };
+    std::vector<PolycurveData> buffers;
+    std::vector<TopologyOperand> areas;
+    buffers.reserve(inputs.size());
+    double farthest = 0;
+    for (size_t i = 0; i < inputs.size(); ++i, done += share) {
+        const double distance = distances[distances.size() == 1 ? 0 : i];
+        farthest = std::max(farthest, std::fabs(distance));
+        buffers.push_back(distance == 0 ? CopyOf(inputs[i].view)
+                                        : TopologyBuffer({&inputs[i], 1}, {&distance, 1}, reference, withArcs, ofAll));
+        areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
+    }
+    share = 0.5;
+    PolycurveData all = UnionOf(areas, reference, 0, ofAll);
+    if (style.arcs || !all.View().HasCurves()) return all;
+    return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : farthest / 1000}, {});
 }
 
 }  // namespace ZEPH::operators

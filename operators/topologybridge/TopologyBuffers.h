@@ -7,9 +7,9 @@
 
 namespace ZEPH::operators {
 
-// With `style.arcs` it keeps its circular arcs.
-PolycurveData TopologyBuffer(const TopologyOperand& input, double distance, ISpatialReference* reference,
-                             const topology::BufferStyle& style,
+// Of one operand, or the union of all: each at its own distance, or at one for all. With `style.arcs` it keeps its circular arcs.
+PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress = TopologyProgress());
 
 }  // namespace ZEPH::operators
