@@ -180,7 +180,8 @@ TEST(BufferConstruction, KeepsItsDistanceWhereThreeLinesMeet) {
         for (const PolySegment& segment : Segments(ViewOf(*buffer))) {
             const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
             double distance = 0;
-            Check(RequiredInterface<IProximityOperator>(lines)->ReturnDistance(Create<Point>(middle)->This(), &distance));
+            Check(
+                RequiredInterface<IProximityOperator>(lines)->ReturnDistance(Create<Point>(middle)->This(), &distance));
             EXPECT_LE(distance, 10 + 1e-6);
             EXPECT_GE(distance, 10 - height);
         }
