@@ -328,6 +328,12 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
     perturbation_ = 0;
     isSketched_ = true;
     Draw(feature, shrinks);
+    Path asDrawn;  // with the lines that follow its arcs
+    if (divider) {
+        if (style_.side == Side::Right) std::ranges::reverse(line_.points);
+        asDrawn.points = line_.points;
+        divider = &asDrawn;
+    }
     const double filled = middles_.empty() ? 1 : 0.2;
     Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
     if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));

@@ -94,6 +94,7 @@ private:
     Wheel RoundWheel(const SourceLine&);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
+    void DivideArcs();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
     void DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last);
     void DrawArcEnd(std::span<const Stop> cycle, size_t);
