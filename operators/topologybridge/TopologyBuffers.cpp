@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
@@ -202,33 +203,39 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-static bool HasSeveralParts(const TopologyOperand& input) {
-    return input.kind == topology::Kind::Points ? input.view.points.size() > 1
-                                                : input.kind == topology::Kind::Lines && input.view.PartCount() > 1;
+// Whether there are points, lines or polygons that can be buffered one by one. The band beside an area is not the union of those
+// beside its polygons.
+static bool IsDivisible(const TopologyOperand& input, const topology::BufferStyle& style) {
+    const PolycurveView& view = input.view;
+    if (input.kind == topology::Kind::Points) return view.points.size() > 1;
+    if (input.kind == topology::Kind::Lines || view.PartCount() < 2) return view.PartCount() > 1;
+    size_t shells = 0;
+    for (size_t part = 0; part < view.PartCount(); ++part) shells += AreaOfPart(view, part) > 0;
+    return shells > 1 && input.isSimple && !style.outsideOnly;
 }
 
-// The points of a point set, or the parts of a line, as operands of their own.
-static std::vector<TopologyOperand> PartsOf(const TopologyOperand& input) {
-    std::vector<TopologyOperand> parts;
-    if (input.kind == topology::Kind::Lines) {
-        for (size_t i = 0; i < input.view.PartCount(); ++i) parts.emplace_back(input.view.PartView(i));
-        return parts;
+static std::vector<PolycurveData> Divide(const TopologyOperand& input) {
+    const PolycurveView& view = input.view;
+    std::vector<PolycurveData> pieces;
+    if (input.kind == topology::Kind::Points) {
+        for (const WKSPoint& point : view.points) pieces.push_back({.points = {point}, .partStarts = {0}});
+    } else if (input.kind == topology::Kind::Lines) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            pieces.emplace_back().AppendParts(view, part, part + 1);
+        }
+    } else if (const RingGroups rings = GroupRings(view, {}); !rings.owners.empty()) {
+        for (const uint32_t ring : rings.Order()) {
+            if (!rings.IsHole(ring)) pieces.push_back({.areas = true});
+            pieces.back().AppendParts(view, ring, ring + 1);
+        }
     }
-    for (size_t i = 0; i < input.view.points.size(); ++i) {
-        PolycurveView point;
-        point.points = input.view.points.subspan(i, 1);
-        point.partStarts = input.view.partStarts;
-        parts.emplace_back(point, input.kind);
-    }
-    return parts;
+    return pieces;
 }
 
-// Nothing where the parts are better buffered one by one.
+// Nothing where it takes an arrangement, and that may not be.
 static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, double distance,
                                                  ISpatialReference* reference, const topology::BufferStyle& style,
-                                                 const topology::Progress& progress) {
-    const bool hasSeveralParts = HasSeveralParts(input);
-    if (hasSeveralParts && input.kind == topology::Kind::Points) return std::nullopt;
+                                                 const topology::Progress& progress, bool mayArrange) {
     const double reach = std::fabs(distance);
     // Of lines from the arcs about corners. Those along the source's own curves are finer, so that what has grown can shrink
     // again without a loss.
@@ -240,7 +247,7 @@ static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, d
     const std::vector<topology::Circle> circles = CirclesOf(job);
     topology::Buffers buffers(job.Frame(), style, progress, circles);
     std::optional<topology::BufferShape> made =
-        hasSeveralParts ? buffers.Trace(feature, distance) : buffers.Make(feature, distance);
+        mayArrange ? buffers.Make(feature, distance) : buffers.Trace(feature, distance);
     if (!made) return std::nullopt;
     topology::BufferShape& buffer = *made;
     if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, reach / 100).Sharpen();
@@ -255,13 +262,27 @@ static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, d
 }
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
-// the arcs afterwards.
+// the arcs afterwards. The same goes for the pieces of one input where these touch: then no walk finds a common outline.
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     if (inputs.size() == 1) {
-        if (auto buffer = BufferAtOnce(inputs[0], distances[0], reference, style, progress)) return std::move(*buffer);
-        return TopologyBuffer(PartsOf(inputs[0]), distances, reference, style, progress);
+        const TopologyOperand& input = inputs[0];
+        const auto atOnce = [&](bool mayArrange) {
+            return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
+        };
+        if (!IsDivisible(input, style)) return *atOnce(true);
+        if (input.kind != topology::Kind::Points) {
+            if (auto traced = atOnce(false)) return std::move(*traced);
+        }
+        const std::vector<PolycurveData> pieces = Divide(input);
+        if (pieces.size() < 2) return *atOnce(true);
+        std::vector<TopologyOperand> operands;
+        for (const PolycurveData& piece : pieces) {
+            TopologyOperand& operand = operands.emplace_back(piece.View(), input.kind);
+            operand.isSimple = input.isSimple;
+        }
+        return TopologyBuffer(operands, distances, reference, style, progress);
     }
     topology::BufferStyle withArcs = style;
     withArcs.arcs = true;
