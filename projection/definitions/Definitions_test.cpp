@@ -446,6 +446,8 @@ TEST(Definitions, AMapIsWhatItsNumbersSay) {
     };
     EXPECT_EQ(renamed(2176)->code, 2176) << "no other map has its numbers";
     EXPECT_EQ(renamed(3045)->code, 0) << "a twin counts north first";
+    const auto turned = WithParameter(*ByCode<ProjCS>(5513), kPlaneRotation, -89);
+    EXPECT_TRUE(Equal(*turned, *FromText<ProjCS>(ToText(*turned)))) << "Krovak's method has two codes";
 }
 
 TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {

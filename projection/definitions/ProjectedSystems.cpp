@@ -369,8 +369,15 @@ const NameIndex& NamesOf(Of<ProjCS>) {
     return names;
 }
 
+// Krovak's two methods are one, but for the rotation that a text may leave out.
+static bool AreOneMethod(int a, int b) {
+    if (a == b) return true;
+    const Method *first = FindMethod(a), *second = FindMethod(b);
+    return first && second && first->make == second->make && first->name == second->name;
+}
+
 bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
-    if (ValueOf(a.projection).code != ValueOf(b.projection).code ||
+    if (!AreOneMethod(ValueOf(a.projection).code, ValueOf(b.projection).code) ||
         !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
         return false;
     }
