@@ -171,8 +171,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            const Fineness fineness{.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle};
-            PolycurveData lines = CurvesAsLines(View(), fineness, tolerances);
+            PolycurveData lines = LinesForSurface(View(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }

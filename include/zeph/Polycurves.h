@@ -29,7 +29,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // as the tolerance.
     virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
-    // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
+    // Into Bezier curves, which bulge far where a long side meets a short one. The offset only generalizes beforehand.
     virtual HRESULT Smooth(double maxOffset) = 0;
     // With `projectOnto` the curve stays in place; otherwise its new vertex moves to the point.
     virtual HRESULT SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -192,7 +192,7 @@ struct IPolygon5 : Interface<IPolygon5> {
 // How an offset curve turns a corner on its outer side. A corner that would reach out farther than the ratio times the
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
-    OffsetWithoutLoops = 1,  // joins to the others
+    OffsetWithoutLoops = 1,  // joins to the others; else only lines and circular arcs are trimmed at inner corners
     OffsetMitered = 2,
     OffsetBevelled = 4,
     OffsetRounded = 8,

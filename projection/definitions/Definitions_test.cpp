@@ -108,6 +108,17 @@ TEST(Definitions, TextsOfOtherOrigin) {
             PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
             PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
             PARAMETER["scale_factor",0.9999],UNIT["metre",1],AUTHORITY["EPSG","5513"]])~"},
+        {"axes to the south and west, and an azimuth that the registry has revised since", 2065,
+         R"~(PROJCS["S-JTSK (Ferro) / Krovak",GEOGCS["S-JTSK (Ferro)",DATUM["S_JTSK_Ferro",
+            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Ferro",-17.66666666666667],
+            UNIT["degree",0.0174532925199433]],PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],
+            PARAMETER["longitude_of_center",42.5],PARAMETER["azimuth",30.28813972222222],
+            PARAMETER["pseudo_standard_parallel_1",78.5],PARAMETER["scale_factor",0.9999],UNIT["metre",1],
+            AXIS["X",SOUTH],AXIS["Y",WEST],AUTHORITY["EPSG","2065"]])~"},
+        {"a meridian in the grads of its system", 4807,
+         R"~(GEOGCS["NTF (Paris)",DATUM["Nouvelle_Triangulation_Francaise_Paris",
+            SPHEROID["Clarke 1880 (IGN)",6378249.2,293.4660212936269]],PRIMEM["Paris",2.5969213],
+            UNIT["grad",0.01570796326794897]])~"},
         {"a remark behind the name of a withdrawn system", 20064,
          R"~(PROJCS["Pulkovo 1995 / Gauss-Kruger 4N (deprecated)",GEOGCS["Pulkovo 1995",DATUM["Pulkovo_1995",
             SPHEROID["Krassowsky 1940",6378245,298.3]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
@@ -446,6 +457,8 @@ TEST(Definitions, AMapIsWhatItsNumbersSay) {
     };
     EXPECT_EQ(renamed(2176)->code, 2176) << "no other map has its numbers";
     EXPECT_EQ(renamed(3045)->code, 0) << "a twin counts north first";
+    const auto turned = WithParameter(*ByCode<ProjCS>(5513), kPlaneRotation, -89);
+    EXPECT_TRUE(Equal(*turned, *FromText<ProjCS>(ToText(*turned)))) << "Krovak's method has two codes";
 }
 
 TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {

@@ -261,14 +261,26 @@ std::shared_ptr<const GeogCS> MakeGeogCS(std::string_view name, std::shared_ptr<
     return Make(name, std::move(datum), std::move(meridian), std::move(unit), nullptr);
 }
 
+// By the standard a meridian counts in the unit of its system, and in most texts in degrees. What makes a known one of its
+// number tells.
+static std::shared_ptr<const PrimeMeridian> MeridianIn(const TextNode& text, const Unit& unit) {
+    auto meridian = Read(Of<PrimeMeridian>{}, text);
+    if (!meridian || meridian->code) return meridian;
+    const double degrees = meridian->longitude * unit.factor * 180 / std::numbers::pi;
+    auto inUnit = MakePrimeMeridian(meridian->name, degrees);
+    return inUnit && inUnit->code ? std::move(inUnit) : std::move(meridian);
+}
+
 std::shared_ptr<const GeogCS> Read(Of<GeogCS>, const TextNode& text) {
     if (!text.Is("GEOGCS")) return nullptr;
     // Read as if they grew to the east, longitudes that grow to the west would lie on the other side of the globe.
     for (const TextNode& part : text.Parts()) {
         if (part.Is("AXIS") && (SameName(part.Text(1), "WEST") || SameName(part.Text(1), "SOUTH"))) return nullptr;
     }
-    return Make(text.Text(0), Read(Of<Datum>{}, text.Part("DATUM")), Read(Of<PrimeMeridian>{}, text.Part("PRIMEM")),
-                Read(Of<Unit>{}, text.Part("UNIT")), ReadAuthority(text));
+    auto unit = Read(Of<Unit>{}, text.Part("UNIT"));
+    auto meridian = MeridianIn(text.Part("PRIMEM"), ValueOf(unit));
+    return Make(text.Text(0), Read(Of<Datum>{}, text.Part("DATUM")), std::move(meridian), std::move(unit),
+                ReadAuthority(text));
 }
 
 void GeogCS::Write(TextWriter& text) const {

@@ -232,13 +232,31 @@ bool LaysOwnAxes(const Method& method) {
 
 // A text can name the directions in which its numbers grow. Two that are the same belong to a map of a pole, where each
 // direction leads to the south or north; the order of the two says nothing here.
-void FollowAxes(const TextNode& text, const Method& method, ParameterValues& values) {
+std::vector<std::string> DirectionsIn(const TextNode& text) {
     std::vector<std::string> directions;
     for (const TextNode& part : text.Parts()) {
         if (part.Is("AXIS")) directions.push_back(part.Text(1));
     }
-    if (directions.size() != 2 || NameKey(directions[0]) == NameKey(directions[1]) || LaysOwnAxes(method)) return;
-    for (const std::string& direction : directions) {
+    const bool areTwo = directions.size() == 2 && NameKey(directions[0]) != NameKey(directions[1]);
+    return areTwo ? directions : std::vector<std::string>();
+}
+
+// Krovak's method has two codes under one name. Where a text does not say how to turn its axes, their directions tell
+// which of the two is meant.
+const Method* TurnedAsAxes(const TextNode& text, const Method* named) {
+    const std::vector<std::string> directions = DirectionsIn(text);
+    if (!named || directions.empty() || !ParameterAt(*named, kXScale)) return named;
+    const bool leadSouth = std::ranges::any_of(directions, [](const auto& d) { return SameName(d, "SOUTH"); });
+    const auto isMeant = [&](const Method& method) {
+        return method.name == named->name && (ParameterAt(method, kPlaneRotation)->fallback < 0) == leadSouth;
+    };
+    const auto found = std::ranges::find_if(Methods(), isMeant);
+    return found == Methods().end() ? named : &*found;
+}
+
+void FollowAxes(const TextNode& text, const Method& method, ParameterValues& values) {
+    if (LaysOwnAxes(method)) return;
+    for (const std::string& direction : DirectionsIn(text)) {
         if (SameName(direction, "WEST") && !IsGiven(values[kXScale])) values[kXScale] = -1;
         if (SameName(direction, "SOUTH") && !IsGiven(values[kYScale])) values[kYScale] = -1;
     }
@@ -256,6 +274,14 @@ std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int cod
     ParameterValues values = given;
     if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
     values = TurnedTowards(*entry, values);
+    // The registry itself has changed angles by what is millimetres on the ground, and files keep the old ones.
+    constexpr double kRevisedBy = 2e-9;  // radians
+    for (const MethodParameter& parameter : ParametersOf(entry->projection->code)) {
+        const double registered = entry->values[parameter.index];
+        double& value = values[parameter.index];
+        const bool isRevised = std::abs(value - registered) * entry->geographic->unit->factor < kRevisedBy;
+        if (claim == Claim::Code && IsAngle(parameter) && isRevised) value = registered;
+    }
     for (size_t i = 0; i < kParameterCount; ++i) {
         const bool isOfAxes = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]);
         if (isOfAxes && claim == Claim::Code && !text.Part("AXIS")) continue;
@@ -369,8 +395,15 @@ const NameIndex& NamesOf(Of<ProjCS>) {
     return names;
 }
 
+// Krovak's two methods are one, but for the rotation that a text may leave out.
+static bool AreOneMethod(int a, int b) {
+    if (a == b) return true;
+    const Method *first = FindMethod(a), *second = FindMethod(b);
+    return first && second && first->make == second->make && first->name == second->name;
+}
+
 bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
-    if (ValueOf(a.projection).code != ValueOf(b.projection).code ||
+    if (!AreOneMethod(ValueOf(a.projection).code, ValueOf(b.projection).code) ||
         !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
         return false;
     }
@@ -446,7 +479,10 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
         projection = Find(Of<Projection>{}, kPolarByScale);
     }
-    if (const Method* known = FindMethod(ValueOf(projection).code)) FollowAxes(text, *known, values);
+    if (const Method* known = TurnedAsAxes(text, FindMethod(ValueOf(projection).code))) {
+        projection = Find(Of<Projection>{}, known->code);
+        FollowAxes(text, *known, values);
+    }
     const auto make = [&] {
         return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
                     Read(Of<Unit>{}, text.Part("UNIT")), authority);
