@@ -1,7 +1,6 @@
 // Buffers come back from the topology engine with their arcs. Nearly always these end where the curves themselves cross, and
-// nothing is left to do. Results of an arrangement, 1 in 60,000 and all unions, need more: of 2,000 unions of some twenty buffers
-// that overlap, 5 in 6 had ends of arcs to move, 1 in 60 an arc that would not have it and stayed lines, 1 in 20 an arc that
-// leads nearly all round, and 1 in 700 was not simple after that.
+// nothing is left to do. Results of an arrangement, 1 in 60,000, need more: most have ends of arcs to move. Some have an arc that
+// will not have it and stays lines, or one that leads nearly all round, and a few are not simple after that.
 
 #include "operators/topologybridge/TopologyBuffers.h"
 

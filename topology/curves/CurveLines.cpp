@@ -52,6 +52,11 @@ CurveVertices CurveDivision::Lines() {
         pairs.assign(divided, beside_.end());
         beside_.erase(divided, beside_.end());
     }
+    // Steps that are even along an ellipse are too coarse where it bends most.
+    for (const uint32_t root : roots_) {
+        const DividedSegment& segment = SegmentOf(pieces_[root]);
+        if (segment.IsEllipticArc()) DivideWithin(segment.deviation, root);
+    }
     std::vector<double> ends(operands_.size());
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
         if (IsLeaf(i)) ends[SegmentOf(pieces_[i]).operand] += LinesAlong(pieces_[i]);
