@@ -80,19 +80,30 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     }
 }
 
-// A ring that runs round a pole, as one that starts and ends on the meridian.
-static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double turn, const SideCrossing& crossing) {
+// A ring that runs round a pole, as one that starts and ends on the meridian: where it crosses this nearest to the pole, as the
+// way from there to the pole would else lead across the ring.
+static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double pole, double turn,
+                               const SideCrossing& crossing) {
+    constexpr double kRounding = 1e-14;
     const size_t last = ring.points.size() - 1;
-    const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn); };
-    size_t before = 0;  // the last vertex on this side of the meridian
-    while (before + 1 < last && turnOf(before + 1) == turnOf(before)) ++before;
-    const WKSPoint &from = ring.points[before], &to = ring.points[before + 1];
-    const double x = meridian + turn * std::max(turnOf(before), turnOf(before + 1));
-    double ratio = std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0), latitude = std::lerp(from.y, to.y, ratio);
-    if (crossing && ratio > 0 && ratio < 1) std::tie(ratio, latitude) = crossing(from, to, x);
+    const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn + kRounding); };
+    size_t before = 0;  // the vertex before the start
+    double x = kNoValue, ratio = 0, latitude = 0;
+    for (size_t i = 0; i < last; ++i) {
+        if (turnOf(i) == turnOf(i + 1)) continue;
+        const WKSPoint &from = ring.points[i], &to = ring.points[i + 1];
+        const double there = meridian + turn * std::max(turnOf(i), turnOf(i + 1));
+        double part = std::clamp((there - from.x) / (to.x - from.x), 0.0, 1.0), y = std::lerp(from.y, to.y, part);
+        if (crossing && part > 0 && part < 1) std::tie(part, y) = crossing(from, to, there);
+        if (HasValue(x) && std::abs(pole - y) >= std::abs(pole - latitude)) continue;
+        before = i;
+        x = there;
+        ratio = part;
+        latitude = y;
+    }
     const SegmentAttributeBlock ends{ring.AttributesAt(before), ring.AttributesAt(before + 1)};
     const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes(), {});
-    const double round = ring.points[last].x - ring.points[0].x;
+    const double round = std::copysign(turn, ring.points[last].x - ring.points[0].x);
 
     PolycurveData started{.attributes = ring.Attributes(), .areas = true};
     started.StartPart();
@@ -150,7 +161,7 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
             continue;
         }
         const double start = turnsOf(part) > 0 ? leftLongitude : leftLongitude + 2 * halfCircle;
-        const PolycurveData ring = StartedOn(view.PartView(part), start, 2 * halfCircle, crossing);
+        const PolycurveData ring = StartedOn(view.PartView(part), start, pole, 2 * halfCircle, crossing);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
         closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));

@@ -157,6 +157,17 @@ static PolycurveData UprightParts(const PolycurveView& view, double tolerance) {
     return data;
 }
 
+// The track of a satellite runs on round the globe, beyond the range of single positions, but comes through it, and never
+// jumps.
+static bool IsOnGlobe(std::span<const WKSPoint> line, const WKSEnvelope& range) {
+    const WKSEnvelope extent = EnvelopeOf(line);
+    const auto jumps = [&](const WKSPoint& from, const WKSPoint& to) {
+        return std::fabs(to.x - from.x) > Width(range);
+    };
+    return extent.yMin >= range.yMin && extent.yMax <= range.yMax && extent.xMin <= range.xMax &&
+           extent.xMax >= range.xMin && std::ranges::adjacent_find(line, jumps) == line.end();
+}
+
 // Longitudes and latitudes of lines that follow those of the input. Curves become lines before they leave it: they may stay
 // what they are on the way, but here only vertices count.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
@@ -179,8 +190,10 @@ PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
             data.Append(upright.View());
         return data;
     }
-    const WKSEnvelope extent = EnvelopeOf(data.points), widest{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
-    if (!Contains(Expanded(widest, frame_.RadiansPerUnit() * 1e-6), extent)) throw topology::kBeyondGlobe;
+    const WKSEnvelope range = Expanded({-2 * half_, -half_ / 2, 2 * half_, half_ / 2}, frame_.RadiansPerUnit() * 1e-6);
+    for (size_t part = 0; part < data.partStarts.size(); ++part) {
+        if (!IsOnGlobe(data.View().Part(part), range)) throw topology::kBeyondGlobe;
+    }
     FoldIntoTurn(data, *globe_, globe_.Get(), 0);
     return data;
 }
@@ -264,25 +277,19 @@ PolycurveData GeodesicBuffers::DrawOn(const LocalMap& map, Kind kind, std::span<
     const std::vector<topology::Path> views(paths.begin(), paths.end());
     const topology::Shape shape = topology::Buffers(frame, style, progress_).Make({kind, views}, meters).shape;
 
-    const WKSPoint north{0, half_ / 2}, south{0, -half_ / 2}, poles[] = {map.At(north), map.At(south)};
+    const WKSPoint poles[] = {map.At({0, half_ / 2}), map.At({0, -half_ / 2})};
     PolycurveData result{.areas = true};
     for (const topology::Part& part : shape.parts) {
         const std::span ring = std::span(shape.points).subspan(part.first, part.count);
+        const auto holds = [&](const WKSPoint& pole) { return LocateInRing(pole, ring) == RingSide::Inside; };
+        if (std::ranges::all_of(poles, holds)) throw topology::kBothPoles;
         Line line = map.ToGlobe(ring);
-        const bool hasNorth = LocateInRing(poles[0], ring) == RingSide::Inside;
-        const bool hasSouth = LocateInRing(poles[1], ring) == RingSide::Inside;
-        if (hasNorth && hasSouth) throw topology::kBothPoles;
-        if (std::fabs(line.back().x - line.front().x) > half_) {
-            const double pole = hasNorth || (!hasSouth && line[0].y > 0) ? north.y : south.y;
-            line.push_back({line.back().x, pole});
-            line.push_back({line.front().x, pole});
-            line.push_back(line.front());
-        }
-        line.back() = line.front();
+        // One round a pole ends a turn away, and is led to the pole with all others.
+        if (std::fabs(line.back().x - line.front().x) < half_) line.back() = line.front();
         result.StartPart();
         for (const WKSPoint& p : line) result.Add(p);
     }
-    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0);
+    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
     return result;
 }
 
