@@ -195,7 +195,7 @@ PolycurveData GeodesicBuffers::FromGlobe(PolycurveData data) const {
 }
 
 PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) const {
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const PolycurveData& piece : pieces) operands.emplace_back(piece.View());
     return UnionOf(operands, globe_.Get(), 0);
 }
@@ -384,7 +384,7 @@ std::optional<PolycurveData> GeodesicBuffers::AreaAtOnce(const PolycurveView& gl
                   {.deviation = kArcShare * style_.deviation});
 }
 
-PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters) const {
+PolycurveData GeodesicBuffers::Make(const topology::Operand& input, double meters) const {
     const bool isArea = input.kind == Kind::Area;
     if (meters < 0 && !isArea) throw topology::kNegativeDistance;
     if (input.view.IsEmpty()) return {.areas = true};
@@ -413,8 +413,8 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
     const PolycurveData band = BandAlong(globe.View(), meters);
     if (!isArea) return FromGlobe(band);
 
-    const TopologyOperand areas[] = {TopologyOperand(globe.View()), TopologyOperand(band.View())};
-    const auto overlay = [&](topology::Operation operation, const TopologyOperand& a, const TopologyOperand& b) {
+    const topology::Operand areas[] = {topology::Operand(globe.View()), topology::Operand(band.View())};
+    const auto overlay = [&](topology::Operation operation, const topology::Operand& a, const topology::Operand& b) {
         return FromGlobe(OverlayOf({operation, GeometryDimension::Areas}, globe_.Get(), a, b));
     };
     if (style_.outsideOnly) {

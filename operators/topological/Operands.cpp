@@ -68,9 +68,9 @@ GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {
     return GeometryView(std::move(data));
 }
 
-static TopologyOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
+static topology::Operand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
     if (operand.IsPoints()) return {view, topology::Kind::Points};
-    return TopologyOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsTrulySimple());
+    return topology::Operand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsTrulySimple());
 }
 
 TopologyInput::TopologyInput(const OverlayOperand& operand)

@@ -36,7 +36,7 @@ class TopologyInput {
 public:
     explicit TopologyInput(const OverlayOperand& operand);
 
-    const TopologyOperand& Get() const { return operand_; }
+    const topology::Operand& Get() const { return operand_; }
 
     // In a planar result, a place on a part has one measure. So a line becomes several parts where its measures jump.
     void DivideAtJumps(const Tolerances& tolerances);
@@ -46,7 +46,7 @@ private:
 
     GeometryView view_;
     std::vector<int32_t> partStarts_;  // once divided
-    TopologyOperand operand_;
+    topology::Operand operand_;
 };
 
 }  // namespace ZEPH::operators

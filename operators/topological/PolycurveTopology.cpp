@@ -59,7 +59,7 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialRe
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {
     const bool isNone = distance == 0 || PrecisionOf(reference).Tolerance(Ordinate::XY) >= std::fabs(distance);
     if (isNone) return view.areas ? CopyOf(view) : PolycurveData{.areas = true};
-    const TopologyOperand operand(view, true);
+    const topology::Operand operand(view, true);
     return InTopology<ITopologicalOperator>([&] {
         return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
     });
@@ -67,7 +67,7 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
 
 PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference) {
     std::vector<PolycurveData> discs;
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const WKSPoint& center : centers) {
         PolycurveData& disc = discs.emplace_back(PolycurveData{.areas = true});
         disc.StartPart();
@@ -82,7 +82,7 @@ bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialRefere
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
         const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
-        return OverlayOf(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
+        return OverlayOf(rest, reference, topology::Operand(a), topology::Operand(b)).IsEmpty();
     });
 }
 

@@ -199,7 +199,7 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     double farthest = 0;

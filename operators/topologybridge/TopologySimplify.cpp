@@ -178,14 +178,14 @@ static NonSimpleReason ValidateWithCurves(const PolycurveView& shape, const topo
 
 NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialReference* reference) {
     if (shape.HasCurves()) return ValidateWithCurves(shape, TopologyFrame(PrecisionOf(reference), EnvelopeOf(shape)));
-    const TopologyOperand operand(shape);
+    const topology::Operand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, 0);
     return ReasonOf(topology::Validate(job.Frame(), job.Features()[0], job.Progress()));
 }
 
 static std::optional<PolycurveData> SimplifyOnce(const PolycurveView& shape, ISpatialReference* reference,
                                                  topology::Joining joining) {
-    const TopologyOperand operand(shape);
+    const topology::Operand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, shape.Attributes());
     // With curves it is for them to say whether the shape is simple, not for the lines in their place.
     std::optional<topology::Shape> simple =
