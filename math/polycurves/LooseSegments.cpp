@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "math/lines/AttributeJumps.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
@@ -77,31 +78,24 @@ ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segment
 
 // Short segments
 
-// From one vertex to another at the same place, heights and measures may still change: a shaft, or a jump in a chainage.
-static bool AreValuesApart(const PolycurveView& view, size_t from, size_t to, const Tolerances& tolerances) {
-    const auto isApart = [&](std::span<const double> values, VertexAttributeType type) {
-        return !values.empty() && std::abs(values[to] - values[from]) > tolerances.ForAttribute(type);
-    };
-    return isApart(view.zs, kVertexZ) || isApart(view.ms, kVertexM);
-}
-
 static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_t from, const Tolerances& tolerances) {
     if (IsEmpty(segment.from) || IsEmpty(segment.to)) return true;
     const bool isShort = segment.IsLine() ? tolerances.xy >= Distance(segment.from, segment.to)
                                           : VisitCore(segment, tolerances, [&](const auto& core) {
                                                 return core.IsEmpty() || core.IsNoLongerThan(tolerances.xy);
                                             });
-    return isShort && !AreValuesApart(view, from, segment.vertex + 1, tolerances);
+    return isShort && !JumpsBetween(view.AttributesAt(from), view.AttributesAt(segment.vertex + 1), tolerances);
 }
 
-std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, const Tolerances& tolerances) {
+std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances) {
     std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
-    if (view.ms.empty()) return starts;
+    if (!(view.Attributes() & types)) return starts;
     for (const PolySegment& segment : Segments(view)) {
-        const size_t end = segment.vertex + size_t{1};
-        const bool jumps = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to) &&
-                           std::abs(view.ms[end] - view.ms[segment.vertex]) > tolerances.ForAttribute(kVertexM);
-        if (jumps) starts.push_back(static_cast<int32_t>(end));
+        if (!segment.IsLine() || !(tolerances.xy >= Distance(segment.from, segment.to))) continue;
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        if (JumpsBetween(ends.from, ends.to, tolerances) & types) {
+            starts.push_back(static_cast<int32_t>(segment.vertex) + 1);
+        }
     }
     std::ranges::sort(starts);
     return starts;
@@ -203,7 +197,7 @@ private:
     std::vector<bool> MeetOthers(const std::vector<uint32_t>& pairs, const std::vector<uint32_t>& ends) const {
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
-        const double reach = std::fmax(tolerances_.xy, 0), sameHeight = tolerances_.ForAttribute(kVertexZ);
+        const double reach = std::fmax(tolerances_.xy, 0);
         std::vector<WKSPoint> points;
         for (const uint32_t first : pairs) points.push_back(view_.points[VertexAt(ends[first])]);
         const SegmentTree tree(points);
@@ -215,8 +209,8 @@ private:
             for (const uint32_t pair : ElementsNear(joints, Expanded(EnvelopeOf(point, point), reach))) {
                 const size_t a = VertexAt(ends[pairs[pair]]), b = VertexAt(ends[pairs[pair] + 1]);
                 if (vertex == a || vertex == b || !(reach >= Distance(point, points[pair]))) continue;
-                const double rise = view_.zs.empty() ? 0 : std::abs(view_.zs[vertex] - view_.zs[a]);
-                if (!(rise > sameHeight)) meetOthers[pair] = true;
+                const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
+                if (!(jumps & kVertexZ)) meetOthers[pair] = true;
             }
         }
         return meetOthers;
