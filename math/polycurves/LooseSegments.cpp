@@ -5,6 +5,7 @@
 
 #include "math/lines/AttributeJumps.h"
 #include "math/search/IndexedShape.h"
+#include "math/search/UnionFind.h"
 
 namespace ZEPH {
 
@@ -169,10 +170,19 @@ public:
         std::vector<uint32_t> ends(next_.size());
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
-        std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
+        UnionFind places(next_.size());
+        if (view_.areas) {
+            JoinNearEnds(ends, places);
+            std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return places.Of(end); });
+        } else {
+            std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
+        }
+        const auto areTogether = [&](uint32_t a, uint32_t b) {
+            return view_.areas ? places.Of(a) == places.Of(b) : KeyOf(a) == KeyOf(b);
+        };
         std::vector<uint32_t> pairs;  // the first end of each
         for (size_t first = 0, last; first < ends.size(); first = last) {
-            for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
+            for (last = first + 1; last < ends.size() && areTogether(ends[last], ends[first]);) ++last;
             if (last == first + 2) pairs.push_back(static_cast<uint32_t>(first));
         }
         const std::vector<bool> meetOthers = MeetOthers(pairs, ends);
@@ -191,6 +201,22 @@ private:
     static constexpr uint32_t kNone = UINT32_MAX;
 
     size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
+
+    // The sides of an area may have been drawn one by one. They meet within the tolerance, whatever their heights.
+    void JoinNearEnds(const std::vector<uint32_t>& ends, UnionFind& places) const {
+        const double reach = std::fmax(tolerances_.xy, 0);
+        std::vector<WKSPoint> points;
+        for (const uint32_t end : ends) points.push_back(view_.points[VertexAt(end)]);
+        const SegmentTree tree(points);
+        PolycurveView view;
+        view.points = points;
+        const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+        for (size_t i = 0; i < ends.size(); ++i) {
+            for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(points[i], points[i]), reach))) {
+                if (reach >= Distance(points[i], points[near])) places.Join(ends[i], ends[near]);
+            }
+        }
+    }
 
     // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
     // meets them, as a river does where two others enter.

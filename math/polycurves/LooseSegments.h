@@ -31,7 +31,8 @@ PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& 
 std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances);
 
 // Parts become one where the ends of just two lie at the same point, with the same attributes, and no path has another
-// vertex within the tolerance of it. The first of the two keeps its direction if it can. Linear, but for sorting the ends.
+// vertex within the tolerance of it. Parts of areas do so where just two ends lie within the tolerance of each other. The
+// first of the two keeps its direction if it can. Linear, but for sorting the ends.
 PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances);
 
 }  // namespace ZEPH
