@@ -157,7 +157,8 @@ public:
     PartJoiner(const PolycurveView& view, const Tolerances& tolerances)
         : view_(view),
           tolerances_(tolerances),
-          next_(2 * view.PartCount(), kNone),
+          places_(2 * view.PartCount()),
+          next_(places_.size(), kNone),
           far_(next_.size()),
           isStart_(next_.size()) {
         for (uint32_t end = 0; end < far_.size(); ++end) {
@@ -170,19 +171,11 @@ public:
         std::vector<uint32_t> ends(next_.size());
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
-        UnionFind places(next_.size());
-        if (view_.areas) {
-            JoinNearEnds(ends, places);
-            std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return places.Of(end); });
-        } else {
-            std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
-        }
-        const auto areTogether = [&](uint32_t a, uint32_t b) {
-            return view_.areas ? places.Of(a) == places.Of(b) : KeyOf(a) == KeyOf(b);
-        };
+        FindPlaces(ends);
+        std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return KeyOf(end); });
         std::vector<uint32_t> pairs;  // the first end of each
         for (size_t first = 0, last; first < ends.size(); first = last) {
-            for (last = first + 1; last < ends.size() && areTogether(ends[last], ends[first]);) ++last;
+            for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
             if (last == first + 2) pairs.push_back(static_cast<uint32_t>(first));
         }
         const std::vector<bool> meetOthers = MeetOthers(pairs, ends);
@@ -202,20 +195,24 @@ private:
 
     size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
 
-    // The sides of an area may have been drawn one by one. They meet within the tolerance, whatever their heights.
-    void JoinNearEnds(const std::vector<uint32_t>& ends, UnionFind& places) const {
+    // Ends within the tolerance of each other are at one place. Sorts them by position.
+    void FindPlaces(std::vector<uint32_t>& ends) {
+        const auto pointAt = [&](uint32_t end) { return view_.points[VertexAt(end)]; };
+        std::ranges::stable_sort(ends, LexicographicLess, pointAt);
         const double reach = std::fmax(tolerances_.xy, 0);
         std::vector<WKSPoint> points;
-        for (const uint32_t end : ends) points.push_back(view_.points[VertexAt(end)]);
+        for (const uint32_t end : ends) points.push_back(pointAt(end));
         const SegmentTree tree(points);
         PolycurveView view;
         view.points = points;
         const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
-        for (size_t i = 0; i < ends.size(); ++i) {
+        UnionFind places(ends.size());
+        for (uint32_t i = 0; i < ends.size(); ++i) {
             for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(points[i], points[i]), reach))) {
-                if (reach >= Distance(points[i], points[near])) places.Join(ends[i], ends[near]);
+                if (near < i && reach >= Distance(points[i], points[near])) places.Join(i, near);
             }
         }
+        for (uint32_t i = 0; i < ends.size(); ++i) places_[ends[i]] = places.Of(i);
     }
 
     // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
@@ -242,13 +239,13 @@ private:
         return meetOthers;
     }
 
-    using Key = std::tuple<double, double, double, double, int32_t>;
+    // The sides of an area may have been drawn one by one, and meet whatever their values.
+    using Key = std::tuple<uint32_t, double, double, int32_t>;
     Key KeyOf(uint32_t end) const {
-        const size_t vertex = VertexAt(end);
-        const WKSPoint& p = view_.points[vertex];
+        if (view_.areas) return {places_[end], 0, 0, 0};
         const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
-        const VertexAttributeRecord values = view_.AttributesAt(vertex);
-        return {p.x, p.y, value(values.z), value(values.m), values.id};
+        const VertexAttributeRecord values = view_.AttributesAt(VertexAt(end));
+        return {places_[end], value(values.z), value(values.m), values.id};
     }
 
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
@@ -294,9 +291,10 @@ private:
 
     const PolycurveView& view_;
     const Tolerances& tolerances_;
-    std::vector<uint32_t> next_;  // by end: the one that it is joined to
-    std::vector<uint32_t> far_;   // by outer end: the other one
-    std::vector<bool> isStart_;   // the joined part begins here
+    std::vector<uint32_t> places_;  // by end
+    std::vector<uint32_t> next_;    // by end: the one that it is joined to
+    std::vector<uint32_t> far_;     // by outer end: the other one
+    std::vector<bool> isStart_;     // the joined part begins here
 };
 
 }  // namespace

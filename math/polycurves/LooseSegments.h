@@ -30,9 +30,9 @@ PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& 
 // Where the parts of a polyline begin if another one does wherever its heights or measures jump. `types` tells which count.
 std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances);
 
-// Parts become one where the ends of just two lie at the same point, with the same attributes, and no path has another
-// vertex within the tolerance of it. Parts of areas do so where just two ends lie within the tolerance of each other. The
-// first of the two keeps its direction if it can. Linear, but for sorting the ends.
+// Parts become one where the ends of just two lie within the tolerance of each other, with the same attributes, and no
+// path has another vertex there. Sides of areas do so whatever their attributes. The first of the two keeps its direction
+// if it can. Linear, but for sorting the ends.
 PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances);
 
 }  // namespace ZEPH
