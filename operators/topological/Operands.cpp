@@ -42,8 +42,9 @@ ComPtr<IGeometry> OverlayOperand::Copy() const {
     ComPtr<IClone> clone;
     Check(RequiredInterface<IClone>(geometry)->Clone(clone.Receive()));
     auto copy = RequiredInterface<IGeometry>(clone);
-    const bool isWrongArea = Is(GeometryTypeCode::Polygon) && IsKnownSimple() && !IsTrulySimple();
-    if (isWrongArea) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    if (Is(GeometryTypeCode::Polygon) && !IsTrulySimple()) {
+        Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    }
     return copy;
 }
 

@@ -26,7 +26,7 @@ struct OverlayOperand {
     // Files say of their areas that they are simple. Once somebody has looked, that is known.
     bool IsTrulySimple() const;
     WKSEnvelope Extent() const;
-    // To be a result as it is, but for an area that is not as simple as a file said.
+    // To be a result: as it is, but for an area that is not simple.
     ComPtr<IGeometry> Copy() const;
 };
 

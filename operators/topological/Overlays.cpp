@@ -82,8 +82,8 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
-// Where the heights or measures of a line jump, down a shaft or to a new chainage, an overlay that cuts the line parts it. An
-// area that holds all of it leaves it as it is.
+// Where the heights or measures of a line jump, down a shaft or to a new chainage, an overlay that cuts the line parts it.
+// An area that holds all of it leaves it as it is.
 bool HoldsLineWithJumps(const Operands& operands) {
     if (!operands.Are(Polyline, Polygon) || !(operands.a.awareness & (kVertexZ | kVertexM))) return false;
     const GeometryView line = ViewOf(*operands.a.geometry);
