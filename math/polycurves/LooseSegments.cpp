@@ -199,20 +199,23 @@ private:
     void FindPlaces(std::vector<uint32_t>& ends) {
         const auto pointAt = [&](uint32_t end) { return view_.points[VertexAt(end)]; };
         std::ranges::stable_sort(ends, LexicographicLess, pointAt);
-        const double reach = std::fmax(tolerances_.xy, 0);
-        std::vector<WKSPoint> points;
-        for (const uint32_t end : ends) points.push_back(pointAt(end));
+        std::vector<WKSPoint> points;  // each once
+        for (const uint32_t end : ends) {
+            if (points.empty() || points.back() != pointAt(end)) points.push_back(pointAt(end));
+            places_[end] = static_cast<uint32_t>(points.size()) - 1;
+        }
         const SegmentTree tree(points);
         PolycurveView view;
         view.points = points;
         const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
-        UnionFind places(ends.size());
-        for (uint32_t i = 0; i < ends.size(); ++i) {
+        const double reach = std::fmax(tolerances_.xy, 0);
+        UnionFind places(points.size());
+        for (uint32_t i = 0; i < points.size(); ++i) {
             for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(points[i], points[i]), reach))) {
                 if (near < i && reach >= Distance(points[i], points[near])) places.Join(i, near);
             }
         }
-        for (uint32_t i = 0; i < ends.size(); ++i) places_[ends[i]] = places.Of(i);
+        for (const uint32_t end : ends) places_[end] = places.Of(places_[end]);
     }
 
     // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
