@@ -1,5 +1,5 @@
-// What can be asked of two geometries, and made from them: relations, distances, overlays, buffers and hits. Both need
-// one spatial reference, but for points to hit or to be near. Polygons that cross themselves are read by the odd rule.
+// Relations, distances, overlays, buffers and hits. Two geometries need one spatial reference, but for points to hit or
+// to be near; the first one's tolerance counts. Polygons that cross themselves are read by the odd rule.
 
 #pragma once
 
