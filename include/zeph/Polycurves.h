@@ -103,7 +103,7 @@ struct IPolyline : Interface<IPolyline, IPolycurve> {
 
     // The new stretch gets heights and measures between those of its ends: ReshapeEx can keep the path's own.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
-    // Tidies the parts one by one; lines may go on crossing each other.
+    // Joins parts that meet end to end, as streets do, unless Simplify came before. Lines may go on crossing each other.
     virtual HRESULT SimplifyNonPlanar() = 0;
 };
 

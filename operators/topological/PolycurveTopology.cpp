@@ -39,16 +39,18 @@ static PolycurveData Completed(const PolycurveView& view) {
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialReference* reference) {
     PolycurveView view = given;
     std::vector<int32_t> partStarts;
-    if (!view.areas && !view.ms.empty()) {  // a place on a part of the simple form has one measure
+    constexpr uint32_t kJumping = kVertexZ | kVertexM;
+    if (!view.areas && view.Attributes() & kJumping) {  // a place on a part of the simple form has one of each
         const WKSEnvelope extent = EnvelopeOf(view);
         const double size = std::hypot(Width(extent), Height(extent));
-        partStarts = PartStartsWithJumps(view, ToleranceScope(reference, size, kVertexM));
+        partStarts = PartStartsWithJumps(view, kJumping, ToleranceScope(reference, size, kJumping));
         view.partStarts = partStarts;
     }
     const auto simplify = [&](const PolycurveView& shape) {
         return InTopology<ITopologicalOperator>([&] { return TopologySimplifyShape(shape, reference); });
     };
-    if (!HasEmptyPart(view) && (!view.areas || AllPartsClosed(view))) return simplify(view);
+    const bool isDivided = view.PartCount() > given.PartCount();
+    if (!isDivided && !HasEmptyPart(view) && (!view.areas || AllPartsClosed(view))) return simplify(view);
     // Once only: a vertex without coordinates leaves its ring open for good.
     PolycurveData completed = Completed(view);
     std::optional<PolycurveData> simple = simplify(completed.View());

@@ -6,6 +6,7 @@
 
 #include "operators/topologybridge/TopologyJob.h"
 #include "topology/curves/CurveGraph.h"
+#include "topology/curves/Operand.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {

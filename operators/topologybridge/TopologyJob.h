@@ -3,9 +3,9 @@
 
 #pragma once
 
-#include "operators/topologybridge/topology::Operand.h"
 #include "operators/topologybridge/TopologyShapes.h"
 #include "spatialref/precision/Precision.h"
+#include "topology/curves/Operand.h"
 
 namespace ZEPH::operators {
 

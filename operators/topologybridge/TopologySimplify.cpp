@@ -198,7 +198,7 @@ std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, I
                                                    topology::Joining joining) {
     if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining);
     // Between two curves that have hardly the tolerance between them, the lines in their place may lie the other way round.
-    constexpr int kMostRounds = 3;
+    constexpr int kMostRounds = 8;
     std::optional<PolycurveData> simple;
     for (int round = 0; round < kMostRounds; ++round) {
         const PolycurveView last = simple ? simple->View() : shape;
