@@ -156,10 +156,16 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
     const auto found = RequiredInterface<IGeometryCollection>(outputs);
     Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1, found.Get()));
-    ComPtr<IGeometry> band;
+    // Or lines that are as fine on both sides.
+    Check(construction->PutTrueCurves(VARIANT_FALSE));
+    Check(construction->PutChordHeight(1e-4));
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1, found.Get()));
+    ComPtr<IGeometry> band, asLines;
     Check(found->GetGeometry(0, band.Receive()));
+    Check(found->GetGeometry(1, asLines.Receive()));
     EXPECT_EQ(ViewOf(*band).SegmentCount(), 2u);
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
+    EXPECT_NEAR(Area(ViewOf(*asLines)), 11 * std::numbers::pi, 0.005);
 }
 
 // Their round ends touch each other there.
