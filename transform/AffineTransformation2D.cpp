@@ -32,7 +32,7 @@ std::optional<Affine2> AffineOf(ITransformation* transformation) {
     return FromCoefficients(coefficients);
 }
 
-bool ReversesOrientation(ITransformation* transformation, const WKSEnvelope& extent) {
+bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent) {
     if (const auto affine = AffineOf(transformation)) return affine->IsReversing();
     const uint32_t numbers = DimensionOf(*transformation);
     if (numbers != 2 && numbers != 3) throw FailedCall{E_FAIL};
@@ -48,7 +48,7 @@ bool ReversesOrientation(ITransformation* transformation, const WKSEnvelope& ext
         coordinates[i * numbers] = corners[i].x;
         coordinates[i * numbers + 1] = corners[i].y;
     }
-    Check(transformation->TransformCoordinates(TransformDirection::Forward, 3, coordinates, coordinates));
+    Check(transformation->TransformCoordinates(direction, 3, coordinates, coordinates));
     const auto image = [&](uint32_t i) { return WKSPoint{coordinates[i * numbers], coordinates[i * numbers + 1]}; };
     return Cross(image(1) - image(0), image(2) - image(0)) < 0;
 }

@@ -70,6 +70,6 @@ private:
 std::optional<Affine2> AffineOf(ITransformation* transformation);
 
 // Whether a transformation turns clockwise rings into counter-clockwise ones. Asked of the extent, where it has one.
-bool ReversesOrientation(ITransformation* transformation, const WKSEnvelope& extent);
+bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent);
 
 }  // namespace ZEPH

@@ -120,7 +120,7 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
                                        reference_.Get(), tolerances);
         }
     }
-    draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());
+    draft.turnsRound = isRing_ && ReversesOrientation(&transformation, direction, Extent());
     return draft;
 }
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {

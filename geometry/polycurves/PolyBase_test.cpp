@@ -10,6 +10,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
+#include "transform/ProjectiveTransformation2D.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -416,6 +417,14 @@ TEST(PolyBase, TransformationsKeepRingsClockwise) {
         {"scaled", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), 2, 3); }, "POLYGON ((0 0, 0 3, 4 3, 0 0))", true},
         {"mirrored", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), -1, 1); }, "POLYGON ((0 0, -2 1, 0 1, 0 0))",
          false},
+        {"back from where the way forward would have a horizon",
+         [](PolyBase& p) {
+             const auto transformation = Create<ProjectiveTransformation2D>();
+             const double back[] = {1, 0, 0, 0, 1, 0, 1.5, 0};
+             Check(transformation->PutCoefficients(TransformDirection::Reverse, back));
+             return p.Transform(TransformDirection::Reverse, transformation.Get());
+         },
+         "POLYGON ((0 0, 0 1, 0.5 0.25, 0 0))", false},
     };
     for (const auto& c : cases) {
         for (const bool inParts : {false, true}) {

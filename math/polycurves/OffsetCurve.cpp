@@ -94,32 +94,12 @@ private:
             const SegmentAttributeBlock ends = AttributesOf(view_, segment);
             VisitCore(segment, tolerances_, [&](const auto& core) {
                 using Core = std::decay_t<decltype(core)>;
-                if constexpr (std::is_same_v<Core, LineCore>) {
-                    AddPiece(core, ends.from, ends.to);
-                } else if constexpr (std::is_same_v<Core, CircularArcCore>) {
-                    if (core.form == CircularArcCore::Form::Arc) AddPiece(core, ends.from, ends.to);
-                    else AddPiece(LineCore{core.from, core.to}, ends.from, ends.to);
-                } else {
-                    AddLines(core, ends);
+                if constexpr (std::is_same_v<Core, CircularArcCore>) {
+                    if (core.form == CircularArcCore::Form::Arc) return AddPiece(core, ends.from, ends.to);
                 }
+                AddPiece(LineCore{core.from, core.to}, ends.from, ends.to);
             });
         }
-    }
-
-    template <class Core>
-    void AddLines(const Core& curve, const SegmentAttributeBlock& ends) {
-        WKSPoint from = curve.from;
-        VertexAttributeRecord valuesAtFrom = ends.from;
-        Densify(curve, Fineness{.maxDeviation = 0.01 * reach_, .mostLines = 128}, [&](const SegmentPosition& position) {
-            if (position.parameter == 0) return;
-            const VertexAttributeRecord values =
-                position.parameter == 1
-                    ? ends.to
-                    : Interpolate(ends, curve.RatioAt(position.parameter), view_.Attributes(), tolerances_);
-            AddPiece(LineCore{from, position.point}, valuesAtFrom, values);
-            from = position.point;
-            valuesAtFrom = values;
-        });
     }
 
     void AddPiece(const LineCore& line, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {

@@ -162,6 +162,62 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
 }
 
+// Their round ends touch each other there.
+TEST(BufferConstruction, KeepsItsDistanceWhereThreeLinesMeet) {
+    const auto lines = FromText("MULTILINESTRING ((0 0, 30 40), (0 0, -10 40), (0 0, -30 -30))");
+    const auto inputs = BagOf({"LINESTRING (0 0, 30 40)", "LINESTRING (0 0, -10 40)", "LINESTRING (0 0, -30 -30)"}),
+               outputs = BagOf({});
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutDissolveBuffers(VARIANT_TRUE));
+    Check(construction->PutTrueCurves(VARIANT_FALSE));
+    Check(construction->PutChordHeight(0.1));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 10, found.Get()));
+    ComPtr<IGeometry> withArcs, asLines;
+    Check(RequiredInterface<ITopologicalOperator>(lines)->Buffer(10, withArcs.Receive()));
+    Check(found->GetGeometry(0, asLines.Receive()));
+    for (const auto& [buffer, height] : {std::pair(withArcs, 1e-6), std::pair(asLines, 0.1)}) {
+        for (const PolySegment& segment : Segments(ViewOf(*buffer))) {
+            const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+            double distance = 0;
+            Check(
+                RequiredInterface<IProximityOperator>(lines)->ReturnDistance(Create<Point>(middle)->This(), &distance));
+            EXPECT_LE(distance, 10 + 1e-6);
+            EXPECT_GE(distance, 10 - height);
+        }
+    }
+}
+
+// Once round a narrow roundabout, over the way that led there, and into a bend.
+TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
+    const double round = 5.442, bend = 0.574;
+    const auto ahead = [](double heading) { return WKSPoint{std::cos(heading), std::sin(heading)}; };
+    PolycurveData road;
+    road.StartPart();
+    road.Add({0, 0});
+    road.Add({70, 0});
+    road.AddCurve(ArcAbout({70, 21}, {70, 0}, WKSPoint{70, 21} + 21 * RightNormal(ahead(round)), true, false));
+    road.Add(road.points.back() + 43 * ahead(round));
+    const WKSPoint from = road.points.back(), centre = from + 114 * LeftNormal(ahead(round));
+    const WKSPoint to = centre + 114 * RightNormal(ahead(round + bend));
+    road.AddCurve(ArcAbout(centre, from, to, true, false));
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(road), nullptr)->This(),
+                                                                      nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 38, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    for (const double aside : {-38, 38}) {
+        double nearest = HUGE_VAL;
+        const WKSPoint corner = to + aside * LeftNormal(ahead(round + bend));
+        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, corner));
+        EXPECT_LT(nearest, 0.02) << aside;
+    }
+}
+
 // With steps of a centimetre and a tolerance of two.
 TEST(BufferConstruction, OnACoarseGrid) {
     const auto grid =

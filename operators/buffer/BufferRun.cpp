@@ -220,7 +220,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
         farthest = inputs.size() == 1 ? distance : std::max(farthest, std::fabs(distance));
     }
     if (operands.empty()) return {.areas = true};
-    topology::Progress progress;
+    topology::Progress progress = operators::TopologyProgress();
     if (options_.progress) {
         progress = [this, all = inputs.size()](double done) {
             if (all > 1) done_ = static_cast<int32_t>(done * static_cast<double>(all));

@@ -217,7 +217,7 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
         PolycurveData disc = outline.isOutside ? WholeGlobe() : PolycurveData{.areas = true};
         disc.StartPart();
         for (const WKSPoint& p : outline.ring) disc.Add(p);
-        FoldIntoTurn(disc, *globe_, globe_.Get(), 0);
+        FoldIntoTurn(disc, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
         discs.push_back(std::move(disc));
     }
     return Unite(discs);

@@ -107,8 +107,7 @@ public:
     PolycurveData Buffer(ISpatialReference* reference) const {
         const TopologyOperand operand(source_);
         const double distance = (1 - slack_) * (source_.areas ? -style_.distance : reach_);
-        return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.deviation = slack_ / 5 * reach_},
-                              TopologyProgress());
+        return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.deviation = slack_ / 5 * reach_});
     }
 
 private:
@@ -292,8 +291,7 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
         const double outwards = -style.distance;
         return TopologyBuffer(
             {&area, 1}, {&outwards, 1}, reference,
-            {.joins = topology::BufferStyle::Join::Mitre, .mitreLimit = style.limit / std::abs(style.distance)},
-            TopologyProgress());
+            {.joins = topology::BufferStyle::Join::Mitre, .mitreLimit = style.limit / std::abs(style.distance)});
     }
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;

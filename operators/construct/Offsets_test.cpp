@@ -121,6 +121,20 @@ TEST(Offset, OfCurvesStaysWithinTheDeviation) {
     }
 }
 
+TEST(Offset, OfALargeEllipseIsAsFineAsItsDistance) {
+    PolycurveData track{.areas = true};
+    track.StartPart();
+    const EllipticArcCore ellipse = ArcOfEllipse({{0, 0}, 300, 0.6, 0}, 0, -2 * std::numbers::pi);
+    track.Add(ellipse.from);
+    track.AddCurve(ellipse);
+    const auto source = NewPolycurve(std::move(track), nullptr), offset = NewPolycurve({.areas = true}, nullptr);
+    ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -0.1, nullptr, nullptr), S_OK);
+    for (const PolySegment& line : Segments(offset->View())) {
+        const WKSPoint middle = Midpoint(line.from, line.to);
+        EXPECT_NEAR(ellipse.Nearest(middle, ExtendNowhere, {}).distance, 0.1, 0.0011);
+    }
+}
+
 // Between a line and an arc that meet in an acute corner at (0, 0), where a mitre would reach out too far.
 TEST(Offset, CutsCornersOffAtArcs) {
     PolycurveData way;

@@ -29,7 +29,8 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
     return left + half;
 }
 
-void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step) {
+void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step,
+                  RingPole which) {
     const double unit = RequiredGeographicOf(SystemsOf(&globe))->unit->factor;
     const double half = HalfCircle(unit), turn = 2 * half, gap = kSmallAngle / unit;
     const double middle = MiddleFor(globe, target, half);
@@ -48,7 +49,7 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
         for (WKSPoint& p : points) p.x += shift;
     }
     if (!data.areas) return;
-    const size_t ringsRoundPole = CloseOverPole(data, half, middle - half);
+    const size_t ringsRoundPole = CloseOverPole(data, half, middle - half, which);
     // Each ring has run on from its own first vertex, so a hole can stand a turn aside of its shell.
     if (Width(EnvelopeOf(data.points)) > turn) operators::MoveHolesIntoShells(data, turn);
     if (ringsRoundPole > 1) CleanAreas(data, nullptr);

@@ -2,7 +2,6 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
-#include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologySimplify.h"
 
 namespace ZEPH::operators {
@@ -26,10 +25,11 @@ static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpati
     return TopologyFrame(PrecisionOf(reference), extent);
 }
 
-ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference)
-    : ArcOverlays(FrameOf(all, reference), reference) {}
-ArcOverlays::ArcOverlays(const topology::Frame& frame, ISpatialReference* reference)
-    : reference_(reference), progress_(TopologyProgress()), graph_(frame, topology::Watch(progress_)) {}
+ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference,
+                         topology::Progress progress)
+    : ArcOverlays(FrameOf(all, reference), reference, std::move(progress)) {}
+ArcOverlays::ArcOverlays(const topology::Frame& frame, ISpatialReference* reference, topology::Progress progress)
+    : reference_(reference), progress_(std::move(progress)), graph_(frame, topology::Watch(progress_)) {}
 
 bool ArcOverlays::Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second) {
     graph_.Clear();

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "operators/topologybridge/TopologyOperand.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "topology/curves/CurveGraph.h"
 #include "topology/operations/Overlay.h"
 
@@ -18,7 +18,8 @@ bool HaveManyCurves(std::span<const TopologyOperand> operands);
 class ArcOverlays {
 public:
     // `all` of the polygons that it will be asked about.
-    ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference);
+    ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference,
+                topology::Progress progress = TopologyProgress());
 
     // Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder.
     std::optional<PolycurveData> Make(topology::Operation operation, std::span<const TopologyOperand> first,
@@ -27,7 +28,7 @@ public:
     std::optional<topology::Matrix> Relate(const TopologyOperand& first, const TopologyOperand& second);
 
 private:
-    ArcOverlays(const topology::Frame& frame, ISpatialReference* reference);
+    ArcOverlays(const topology::Frame& frame, ISpatialReference* reference, topology::Progress progress);
     bool Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second);
     std::optional<PolycurveData> Outline(topology::Operation operation);
 

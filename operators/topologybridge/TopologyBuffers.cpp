@@ -8,7 +8,11 @@
 #include <cmath>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
+#include "geometry/polycurves/editing/Densify.h"
+#include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
+#include "topology/base/Watch.h"
 
 namespace ZEPH::operators {
 
@@ -199,25 +203,54 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
-                             ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress) {
-    double farthest = 0;
-    for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
+// Whether there are points, lines or polygons that can be buffered one by one. The band beside an area is not the union of those
+// beside its polygons.
+static bool IsDivisible(const TopologyOperand& input, const topology::BufferStyle& style) {
+    const PolycurveView& view = input.view;
+    if (input.kind == topology::Kind::Points) return view.points.size() > 1;
+    if (input.kind == topology::Kind::Lines || view.PartCount() < 2) return view.PartCount() > 1;
+    size_t shells = 0;
+    for (size_t part = 0; part < view.PartCount(); ++part) shells += AreaOfPart(view, part) > 0;
+    return shells > 1 && input.isSimple && !style.outsideOnly;
+}
+
+static std::vector<PolycurveData> Divide(const TopologyOperand& input) {
+    const PolycurveView& view = input.view;
+    std::vector<PolycurveData> pieces;
+    if (input.kind == topology::Kind::Points) {
+        for (const WKSPoint& point : view.points) pieces.push_back({.points = {point}, .partStarts = {0}});
+    } else if (input.kind == topology::Kind::Lines) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            pieces.emplace_back().AppendParts(view, part, part + 1);
+        }
+    } else if (const RingGroups rings = GroupRings(view, {}); !rings.owners.empty()) {
+        for (const uint32_t ring : rings.Order()) {
+            if (!rings.IsHole(ring)) pieces.push_back({.areas = true});
+            pieces.back().AppendParts(view, ring, ring + 1);
+        }
+    }
+    return pieces;
+}
+
+// Nothing where it takes an arrangement, and that may not be.
+static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, double distance,
+                                                 ISpatialReference* reference, const topology::BufferStyle& style,
+                                                 const topology::Progress& progress, bool mayArrange) {
+    const double reach = std::fabs(distance);
     // Of lines from the arcs about corners. Those along the source's own curves are finer, so that what has grown can shrink
     // again without a loss.
-    double deviation = farthest / 1000;
+    double deviation = reach / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    const TopologyJob job(reference, inputs, 0, farthest, deviation / 10);
-    // What grows or shrinks is looked at with its true arcs.
-    std::vector<topology::Feature> features(job.Features().begin(), job.Features().end());
-    for (size_t i = 0; i < features.size(); ++i) {
-        if (distances[distances.size() == 1 ? 0 : i] != 0) features[i].simple = inputs[i].isSimple;
-    }
+    const TopologyJob job(reference, {&input, 1}, 0, reach, deviation / 10);
+    topology::Feature feature = job.Features().front();
+    if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
-    topology::BufferShape buffer =
-        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress(), circles).Unite(features, distances);
-    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, farthest / 100).Sharpen();
+    topology::Buffers buffers(job.Frame(), style, progress, circles);
+    std::optional<topology::BufferShape> made =
+        mayArrange ? buffers.Make(feature, distance) : buffers.Trace(feature, distance);
+    if (!made) return std::nullopt;
+    topology::BufferShape& buffer = *made;
+    if (!buffer.isExact) ArcEnds(buffer, job.Frame().tolerance, reach / 100).Sharpen();
     const TopologyCurves arcs = TakeArcs(buffer, job.Frame().tolerance);
     const double tolerance = buffer.isExact ? 0 : job.Frame().tolerance;
     PolycurveData result = FromTopology(std::move(buffer.shape), arcs, 0, true, tolerance);
@@ -225,8 +258,54 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     // Ends of arcs that have moved may lie across other lines now.
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference);
     if (simple) result = std::move(*simple);
-    const bool shrinks = std::ranges::all_of(distances, [](double distance) { return distance < 0; });
-    return shrinks ? WithoutSlivers(std::move(result), deviation) : std::move(result);
+    return distance < 0 ? WithoutSlivers(std::move(result), deviation) : std::move(result);
+}
+
+// Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
+// the arcs afterwards. The same goes for the pieces of one input where these touch: then no walk finds a common outline.
+PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    if (inputs.size() == 1) {
+        const TopologyOperand& input = inputs[0];
+        const auto atOnce = [&](bool mayArrange) {
+            return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
+        };
+        if (!IsDivisible(input, style)) return *atOnce(true);
+        if (input.kind != topology::Kind::Points) {
+            if (auto traced = atOnce(false)) return std::move(*traced);
+        }
+        const std::vector<PolycurveData> pieces = Divide(input);
+        if (pieces.size() < 2) return *atOnce(true);
+        std::vector<TopologyOperand> operands;
+        for (const PolycurveData& piece : pieces) {
+            TopologyOperand& operand = operands.emplace_back(piece.View(), input.kind);
+            operand.isSimple = input.isSimple;
+        }
+        return TopologyBuffer(operands, distances, reference, style, progress);
+    }
+    topology::BufferStyle withArcs = style;
+    withArcs.arcs = true;
+    withArcs.deviation = 0;
+    const topology::Progress told = topology::Throttled(progress);
+    double done = 0, share = 0.5 / static_cast<double>(inputs.size());  // the union is the other half
+    topology::Progress ofAll;
+    if (progress) ofAll = [&](double part) { return told(done + part * share); };
+    std::vector<PolycurveData> buffers;
+    std::vector<TopologyOperand> areas;
+    buffers.reserve(inputs.size());
+    double farthest = 0;
+    for (size_t i = 0; i < inputs.size(); ++i, done += share) {
+        const double distance = distances[distances.size() == 1 ? 0 : i];
+        farthest = std::max(farthest, std::fabs(distance));
+        buffers.push_back(distance == 0 ? CopyOf(inputs[i].view)
+                                        : TopologyBuffer({&inputs[i], 1}, {&distance, 1}, reference, withArcs, ofAll));
+        areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
+    }
+    share = 0.5;
+    PolycurveData all = UnionOf(areas, reference, 0, ofAll);
+    if (style.arcs || !all.View().HasCurves()) return all;
+    return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : farthest / 1000}, {});
 }
 
 }  // namespace ZEPH::operators

@@ -7,9 +7,9 @@
 
 namespace ZEPH::operators {
 
-// The union of the buffers, each at its own distance or all at one. With `style.arcs` it keeps its circular arcs.
+// Of one operand, or the union of all: each at its own distance, or at one for all. With `style.arcs` it keeps its circular arcs.
 PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress = {});
+                             const topology::Progress& progress = TopologyProgress());
 
 }  // namespace ZEPH::operators

@@ -31,9 +31,9 @@ static PolycurveData MadeSimple(PolycurveData&& result, std::span<const Topology
 }
 
 static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
-                                 uint32_t attributes) {
+                                 uint32_t attributes, const topology::Progress& progress) {
     const TopologyJob job(reference, polygons, attributes);
-    return MadeSimple(job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area, attributes),
+    return MadeSimple(job.Take(topology::Unite(job.Frame(), job.Features(), progress), Kind::Area, attributes),
                       polygons, reference, topology::Joining::AlongSources);
 }
 
@@ -49,9 +49,14 @@ static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOpe
 
 // Unites neighbours first, so that whatever lies inside of the union is dropped early. Where arcs cannot stay whole, it is
 // only for the few areas of one group that lines take their place.
-static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference) {
+static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
+                                     const topology::Progress& progress) {
     constexpr size_t kGroup = 8;
-    ArcOverlays overlays(polygons, reference);
+    size_t done = 0, toDo = 1;  // groups
+    for (size_t left = polygons.size(); left > kGroup; toDo += left) left = (left + kGroup - 1) / kGroup;
+    topology::Progress ofAll;
+    if (progress) ofAll = [&](double) { return progress(static_cast<double>(done) / static_cast<double>(toDo)); };
+    ArcOverlays overlays(polygons, reference, ofAll);
     std::vector<TopologyOperand> areas = SortedByPosition(polygons);
     std::vector<PolycurveData> united;
     do {
@@ -59,7 +64,8 @@ static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, 
         for (size_t i = 0; i < areas.size(); i += kGroup) {
             const std::span group = std::span(areas).subspan(i, std::min(kGroup, areas.size() - i));
             std::optional<PolycurveData> one = overlays.Make(Operation::Union, group, {});
-            next.push_back(one ? std::move(*one) : UniteAtOnce(group, reference, 0));
+            next.push_back(one ? std::move(*one) : UniteAtOnce(group, reference, 0, ofAll));
+            ++done;
         }
         united = std::move(next);
         areas.clear();
@@ -68,20 +74,21 @@ static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, 
     return InRingOrder(std::move(united.front()));
 }
 
-PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes) {
+PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes,
+                      const topology::Progress& progress) {
     if (polygons.size() == 2) {
         return OverlayOf({.operation = topology::Operation::Union,
                           .dimension = GeometryDimension::Areas,
                           .attributes = attributes,
                           .kept = attributes},
-                         reference, polygons[0], polygons[1]);
+                         reference, polygons[0], polygons[1], progress);
     }
-    if (attributes == 0 && HaveManyCurves(polygons)) return UniteNeighbours(polygons, reference);
-    return UniteAtOnce(polygons, reference, attributes);
+    if (attributes == 0 && HaveManyCurves(polygons)) return UniteNeighbours(polygons, reference, progress);
+    return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
-                        const TopologyOperand& second) {
+                        const TopologyOperand& second, const topology::Progress& progress) {
     const bool unites = overlay.operation == Operation::Union || overlay.operation == Operation::SymmetricDifference;
     if (unites && overlay.dimension == GeometryDimension::Areas && AreApart(reference, first, second)) {
         PolycurveData both{.attributes = overlay.kept, .areas = true};
@@ -92,7 +99,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     const TopologyOperand operands[] = {first, second};
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
-            ArcOverlays(operands, reference).Make(overlay.operation, {&first, 1}, {&second, 1});
+            ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));
     }
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
@@ -100,7 +107,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
     const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
-        return topology::Overlay(job.Frame(), overlay.operation, a, b, lowest, job.Progress(), joining);
+        return topology::Overlay(job.Frame(), overlay.operation, a, b, lowest, progress, joining);
     };
     const auto take = [&](topology::Shape&& shape, Kind kind) {
         PolycurveData result = job.Take(std::move(shape), kind, overlay.kept);
@@ -120,8 +127,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     if (overlay.operation != Operation::Intersection || hasPoints) {
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }
-    return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()),
-                Kind::Points);
+    return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, progress), Kind::Points);
 }
 
 }  // namespace ZEPH::operators

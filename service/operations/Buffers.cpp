@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
@@ -61,9 +62,9 @@ static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
     return bag;
 }
 
-// Adds the buffers of one geometry, in the reference that the request wants.
-static void BufferOne(const BufferOrder& order, IGeometry& geometry, double distance, Geometries& results) {
-    const bool isGeodesic = IsGeodesic(order, geometry);
+// Adds the buffers of some geometries, in the reference that the request wants, or their union.
+static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometry>> geometries, bool isGeodesic,
+                       double distance, Geometries& results) {
     const ComPtr<IUnit> unit = order.unit ? order.unit : CoordinateUnitOf(order.bufferReference);
     const PreparedReference reference = isGeodesic ? GlobeOf(order.from).Get() : order.bufferReference;
     const bool needsLength = isGeodesic || Query<IProjectedCoordinateSystem>(reference);
@@ -78,11 +79,14 @@ static void BufferOne(const BufferOrder& order, IGeometry& geometry, double dist
     Check(properties->PutChordHeight(order.maxDeviation));
     Check(properties->PutTrueCurves(VARIANT_FALSE));
     Check(properties->PutGeodesic(ToVariantBool(isGeodesic)));
+    Check(properties->PutDissolveBuffers(ToVariantBool(geometries.size() > 1)));
 
     const auto inputs = NewBag(order.from), buffers = NewBag(reference.Get());
-    const auto copy = CopyOf(geometry);
-    Check(copy->PutSpatialReference(order.from));
-    Check(Query<IGeometryCollection>(inputs)->AddGeometry(copy.Get(), nullptr, nullptr));
+    for (const auto& geometry : geometries) {
+        const auto copy = CopyOf(*geometry);
+        Check(copy->PutSpatialReference(order.from));
+        Check(Query<IGeometryCollection>(inputs)->AddGeometry(copy.Get(), nullptr, nullptr));
+    }
     if (Query<IUnknown>(reference) != Query<IUnknown>(ComPtr(order.from))) Check(inputs->Project(reference.Get()));
     const auto found = Query<IGeometryCollection>(buffers);
     Check(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, found.Get()));
@@ -112,11 +116,14 @@ static Geometries BufferAll(const Geometries& geometries, const std::vector<doub
     order.to = to;
     order.bufferReference = planar;
     for (const double distance : distances) {
-        Geometries buffers;
+        Geometries buffers, inPlane;
         for (const auto& geometry : geometries) {
             WorkLimits::Current().GoOn();
-            BufferOne(order, *geometry, distance, buffers);
+            const bool isGeodesic = IsGeodesic(order, *geometry);
+            if (order.unionResults && !isGeodesic) inPlane.push_back(geometry);
+            else AddBuffers(order, {&geometry, 1}, isGeodesic, distance, buffers);
         }
+        if (!inPlane.empty()) AddBuffers(order, inPlane, false, distance, buffers);
         if (order.unionResults) {
             if (auto merged = UnionOf(order.to, buffers)) results.push_back(std::move(merged));
         } else {

@@ -290,8 +290,8 @@ Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
 // has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some. Where
 // the outline of such a one comes too near to itself, a hair more of distance helps far sooner than an arrangement.
-auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress)
-    -> Outline {
+auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress,
+                                bool mayArrange) -> std::optional<Outline> {
     constexpr int kMostTrials = 4;
     constexpr size_t kManyPoints = 1 << 12;
     size_t points = 0;
@@ -315,22 +315,29 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         }
         if (outline && !PutHolesBehindShells(*outline)) break;
         const bool isTraced = outline && walk_.IsClear();
-        if (isTraced) return {std::move(*outline), true};
+        if (isTraced) return Outline{std::move(*outline), true};
         if (outline && isLarge && hair <= radius_ / 1000 && i + 1 < kMostTrials) {
             SetRadius(radius_ + hair);
         } else if (outline && !divider) {
-            return {Clean(*outline, progress), false};
+            return Outline{Clean(*outline, progress), false};
         } else if (!walk_.HaveCoincided()) {
             break;
         }
     }
+    if (!mayArrange) return std::nullopt;
     perturbation_ = 0;
     isSketched_ = true;
     Draw(feature, shrinks);
+    Path asDrawn;  // with the lines that follow its arcs
+    if (divider) {
+        if (style_.side == Side::Right) std::ranges::reverse(line_.points);
+        asDrawn.points = line_.points;
+        divider = &asDrawn;
+    }
     const double filled = middles_.empty() ? 1 : 0.2;
     Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, filled));
     if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));
-    return {std::move(shape), false};
+    return Outline{std::move(shape), false};
 }
 
 // The outlines of an area and of its buffer are a distance apart. So the band between them has the rings of the larger one,
@@ -387,7 +394,8 @@ Feature Buffers::Work::JoinLines(const Feature& feature) {
 }
 
 // A feature that is buffered on one side has one line at most.
-BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
+std::optional<BufferShape> Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress,
+                                               bool mayArrange) {
     const auto isFinite = [](const Path& path) { return std::ranges::all_of(path.points, IsFinite); };
     if (!std::ranges::all_of(feature.paths, isFinite) || !FitsGrid(feature, distance)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
@@ -397,7 +405,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
         Shape shape;
         if (isArea && !isBand) shape = topology::Unite(frame_, {&feature, 1}, progress);
         shape.curves.clear();  // these have the caller's numbers
-        return {std::move(shape), {}};
+        return BufferShape{std::move(shape), {}};
     }
 
     SetRadius(std::fabs(distance));
@@ -405,12 +413,13 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : JoinLines(feature);
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
     const double filled = isBand ? 0.7 : 1;
-    Outline outline = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled));
-    if (isBand) outline = BandBetween(std::move(outline), input, shrinks, Share(progress, filled, 1));
-    auto& [shape, isTraced] = outline;
+    std::optional<Outline> outline = DrawAndFill(input, divider, shrinks, Share(progress, tidied, filled), mayArrange);
+    if (!outline) return std::nullopt;
+    if (isBand) outline = BandBetween(std::move(*outline), input, shrinks, Share(progress, filled, 1));
+    auto& [shape, isTraced] = *outline;
     if (!style_.arcs) {
         shape.curves.clear();
-        return {std::move(shape), {}};
+        return BufferShape{std::move(shape), {}};
     }
     constexpr double kHardlyBent = 0.1;  // tolerances
     BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced ? kHardlyBent * Tolerance() : HUGE_VAL);
@@ -426,6 +435,12 @@ Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress
 Buffers::~Buffers() { Work::GiveBack(std::move(work_)); }
 
 BufferShape Buffers::Make(const Feature& feature, double distance) { return Unite({&feature, 1}, {&distance, 1}); }
+
+std::optional<BufferShape> Buffers::Trace(const Feature& feature, double distance) {
+    if (work_->IsOneSided(feature) && feature.paths.size() > 1) return std::nullopt;
+    work_->ChooseArcs(true);
+    return work_->Make(feature, distance, Throttled(progress_), false);
+}
 
 BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const double> distances) {
     if (distances.size() != features.size() && distances.size() != 1) throw kOutOfBounds;

@@ -14,6 +14,8 @@
 
 #pragma once
 
+#include <optional>
+
 #include "topology/arrangement/Arrangement.h"
 
 namespace ZEPH::topology {
@@ -68,6 +70,10 @@ public:
 
     // At distance 0 an area stays as it is, and lines and points have no buffer.
     BufferShape Make(const Feature&, double distance);
+
+    // The same, unless it takes an arrangement: then nothing, and the caller may have another way. Where several lines meet, it
+    // mostly does.
+    std::optional<BufferShape> Trace(const Feature&, double distance);
 
     // The union of all buffers. Distances are as many as features, or one for all.
     BufferShape Unite(std::span<const Feature>, std::span<const double> distances);

@@ -78,6 +78,39 @@ void Buffers::Work::ShortenLinesAtEnds() {
     addBeside(points.size() - 1, points.size() - 2, points.size() - 1);
 }
 
+// For a sketch, which draws beside lines alone. These stray from their arcs as little as those of other curves do, and get
+// shorter towards an end: the strip beside a long one would reach beyond that, or turn it.
+void Buffers::Work::DivideArcs() {
+    constexpr double kShort = 3, kGrowth = 1.5;  // tolerances; of each line over all before it
+    if (line_.arcs.empty()) return;
+    const LineStore given = std::exchange(line_, {});
+    const size_t count = given.points.size();
+    const double deviation = std::max(deviation_ / 10, Tolerance() / 2);
+    for (size_t i = 0; i < count; ++i) {
+        const int32_t arc = given.arcs[i];
+        const auto add = [&](WKSPoint p) {
+            line_.points.push_back(p);
+            line_.arcs.push_back(arc);
+        };
+        if (i > 0 && arc != Stop::kNoArc) {
+            const auto& [centre, radius] = sourceCircles_[arc];
+            const WKSPoint from = given.points[i - 1] - centre, to = given.points[i] - centre;
+            const double sweep = std::atan2(Cross(from, to), Dot(from, to)), extent = std::fabs(sweep);
+            const double widest = ArcSteps::WidestStep(radius, deviation), least = kShort * Tolerance() / radius;
+            const bool isFirst = i == 1, isLast = i + 1 == count;
+            for (double at = 0;;) {
+                double step = widest;
+                if (isFirst) step = std::min(step, std::max(least, (kGrowth - 1) * at));
+                if (isLast) step = std::min(step, std::max(least, (1 - 1 / kGrowth) * (extent - at)));
+                at += step;
+                if (at >= extent - least / 2) break;
+                add(centre + Rotate(from, std::copysign(at, sweep)));
+            }
+        }
+        add(given.points[i]);
+    }
+}
+
 // Where an arc and what it meets are nearly in line, one point is enough, which lies on both well enough: how far it is from
 // the stop, in radii.
 std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle, size_t i) const {

@@ -79,6 +79,9 @@ public:
     // How far within the circle a curve keeps clear of such lines, in radii.
     double Dip() const { return dip_; }
 
+    // In radians: the most that a line may turn for that deviation.
+    static double WidestStep(double radius, double deviation);
+
 private:
     static constexpr double kClose = 0.05;  // in steps
 
@@ -101,8 +104,6 @@ private:
         }
         return true;
     }
-
-    static double WidestStep(double radius, double deviation);
 
     std::vector<Direction> steps_;  // counterclockwise
     size_t stride_ = 1;             // of those that are visited

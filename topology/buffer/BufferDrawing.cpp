@@ -261,7 +261,7 @@ void Buffers::Work::DrawLine(const Path& path) {
         if (style_.side == Side::Right) std::swap(line_, back_);
     }
     if (!points.empty()) Perturb(points);
-    if (!bothSides || !roundEnds) ShortenLinesAtEnds();
+    if (!bothSides || !roundEnds) isSketched_ ? DivideArcs() : ShortenLinesAtEnds();
     if (points.size() < 2) {
         if (bothSides && roundEnds && !points.empty()) Pen().Disc(points[0]);
     } else if (!bothSides) {

@@ -24,7 +24,11 @@ public:
 
     // A buffer that is united with others needs lines beside its arcs.
     void ChooseArcs(bool isAlone) { wantsLines_ = !isAlone || !style_.arcs; }
-    BufferShape Make(const Feature&, double distance, const Progress&);
+    BufferShape Make(const Feature& feature, double distance, const Progress& progress) {
+        return *Make(feature, distance, progress, true);
+    }
+    // Nothing where it takes an arrangement, and that may not be.
+    std::optional<BufferShape> Make(const Feature&, double distance, const Progress&, bool mayArrange);
 
 private:
     // A line to be drawn. Where it follows an arc of the source, `arcs` has the number of the arc's circle at each point
@@ -90,6 +94,7 @@ private:
     Wheel RoundWheel(const SourceLine&);
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
+    void DivideArcs();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
     void DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last);
     void DrawArcEnd(std::span<const Stop> cycle, size_t);
@@ -114,7 +119,8 @@ private:
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape AsLines(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
-    Outline DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&);
+    std::optional<Outline> DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&,
+                                       bool mayArrange);
     Outline BandBetween(Outline buffer, const Feature& area, bool shrinks, const Progress&);
 
     double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }

@@ -72,21 +72,20 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
 
 namespace {
 
-// A ring in radians. The sides that lead round the world start and end at the same point: they get vertices in between.
+// A ring in radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from
+// their ends alone, they would take the shorter way.
 std::vector<WKSPoint> RingOnGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
-    constexpr double kNearlyWholeTurn = 2 * std::numbers::pi * (1 - 1e-9);
+    constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
     corners.reserve(vertices.size());
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
     RunOnAcrossAntimeridian(corners, std::numbers::pi);
-    const auto isWholeTurn = [&](const WKSPoint& from, const WKSPoint& to) {
-        return std::abs(to.x - from.x) >= kNearlyWholeTurn;
-    };
-    if (std::ranges::adjacent_find(corners, isWholeTurn) == corners.end()) return corners;
+    const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
+    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
     for (const WKSPoint& corner : corners) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
-        for (int i = 1; i < kSteps && isWholeTurn(start, corner); ++i) {
+        for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
             ring.push_back(start + static_cast<double>(i) / kSteps * (corner - start));
         }
         ring.push_back(corner);
