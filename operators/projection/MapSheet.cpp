@@ -81,8 +81,21 @@ bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
     return (flags & kPoleShape) == projection::kPolePoint;
 }
 
+WKSPoint MapSheet::Centre() const {
+    const double pole = Shape().flags & projection::kPoleInside ? angles_.Pole() : -angles_.Pole();
+    const bool isPolar = IsRectangle(Shape().geographic);
+    return {CentralLongitude(), isPolar ? pole : system_->values[projection::kLatitudeOfOrigin]};
+}
+
 WKSPoint MapSheet::OppositeCentre() const {
-    return {CentralLongitude() + angles_.half, -system_->values[projection::kLatitudeOfOrigin]};
+    const WKSPoint centre = Centre();
+    return {centre.x + angles_.half, -centre.y};
+}
+
+WKSPointZ MapSheet::DirectionOf(const WKSPoint& onGlobe) const {
+    const double x = onGlobe.x / angles_.half * pi + system_->geographic->primeMeridian->longitude / 180 * pi;
+    const double y = onGlobe.y / angles_.half * pi;
+    return {std::cos(y) * std::cos(x), std::cos(y) * std::sin(x), std::sin(y)};
 }
 
 double MapSheet::SeamGap() const {

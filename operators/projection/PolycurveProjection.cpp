@@ -54,6 +54,7 @@ struct Job {
     bool isClipped = false, isCut = false;
     bool mustClean = false;    // edges of a polygon may have come to lie on each other
     bool isWholeTurn = false;  // both sides of the seam belong to a polygon
+    bool fitsTarget = false;   // the target's map can draw it without a cut, though longitudes may jump
     double seam = kNoValue;    // the longitude at which it is cut open, in the source's angles
     std::optional<WKSEnvelope> extent{};
 
@@ -156,7 +157,7 @@ public:
         CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         if (target_ || ChangesDatum()) CutLatitudes(job, -sourceAngles_.Pole(), sourceAngles_.Pole());
         if (job.IsDone()) return;
-        NoteWholeTurn(job);
+        if (!job.fitsTarget) NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
@@ -165,7 +166,7 @@ public:
             ChangeDatum(job);
         }
         if (!target_) ReachGlobe(job);
-        else CutToMap(job);
+        else if (!job.fitsTarget) CutToMap(job);
         if (job.IsDone() || isTrial) return;
         if (target_) ReachMap(job);
         Finish(job);
@@ -293,6 +294,7 @@ private:
             BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
         job.mustClean = departure.isAtPole;
+        job.fitsTarget = departure.fitsTarget;
         if (HasValue(departure.seam)) job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();

@@ -294,6 +294,13 @@ TEST(ProjectPolycurve, NeighboursShareTheirVerticesOnMapsRoundAPoint) {
     }
 }
 
+// Without a cut, whose vertices their neighbours would lack.
+TEST(ProjectPolycurve, AreasRoundAPoleKeepTheirVerticesOnItsMaps) {
+    const char* const ice =
+        "POLYGON ((-1e6 -1e6, -1e6 1e6, 1e6 1e6, 1e6 -1e6, -1e6 -1e6), (-4e5 5e5, -5e5 4e5, -4e5 4e5, -4e5 5e5))";
+    for (const int to : {6931, 3573, 3035}) EXPECT_EQ(Project(ice, 3413, to).data.points.size(), 9u) << to;
+}
+
 TEST(ProjectPolycurve, ALegPastAPoleStaysStraight) {
     EXPECT_EQ(Project("LINESTRING (0 88.5, 177 88.5)", 4326, 3413).data.points.size(), 2u);
     EXPECT_GT(Project("LINESTRING (-180 88.5, 0 88.5, 180 88.5)", 4326, 3413).data.points.size(), 300u);  // a parallel
