@@ -188,6 +188,9 @@ TEST(Definitions, DatumsOfOtherOrigin) {
          "\"Guyane_Francaise\",SPHEROID[\"International_1924\",6378388,297]"},
         {"the first of several versions, beside a datum without any", 1192,
          "\"NAD83(CSRS)v1\",SPHEROID[\"GRS 1980\",6378137,298.257222101]"},
+        {"named after its twin from Greenwich", 6806, "\"D_Monte_Mario\",SPHEROID[\"International_1924\",6378388,297]",
+         "\"Rome\",12.45233333333333"},
+        {"a country in brackets", 6301, "\"Tokyo (Japan)\",SPHEROID[\"Bessel 1841\",6377397.155,299.1528128]"},
         {"a metre away from the known one", 0, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378248.1,293.4663076]"},
     };
     for (const auto& c : cases) {
@@ -203,7 +206,12 @@ TEST(Definitions, MethodsOfOtherOrigin) {
     // clang-format off
     const struct { int code; const char* method; std::vector<std::pair<const char*, double>> parameters; } cases[] = {
         {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
+        {3001, "Mercator", {{"Central_Meridian", 110}, {"Standard_Parallel_1", 4.45405154589751},
+                            {"False_Easting", 3.9e6}, {"False_Northing", 9e5}}},
         {3752, "Mercator_Variant_A", {{"Central_Meridian", 100}, {"Scale_Factor", 1}}},
+        {32633, "Transverse_Mercator",
+         {{"semi_major", 6378137}, {"semi_minor", 6356752.314245}, {"central_meridian", 15}, {"scale_factor", 0.9996},
+          {"false_easting", 500000}}},
         {5041, "Polar_Stereographic",
          {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
         {8065, "Hotine_Oblique_Mercator_Azimuth_Center",

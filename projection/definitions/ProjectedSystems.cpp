@@ -352,6 +352,24 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
     return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
 
+// Of Mercator's map that is true to scale on a parallel.
+double ScaleOnEquator(const ProjCS& map) {
+    const double latitude = map.values[kStandardParallel1] * map.geographic->unit->factor;
+    const double flattening = map.geographic->datum->spheroid->flattening, sine = std::sin(latitude);
+    return std::cos(latitude) / std::sqrt(1 - flattening * (2 - flattening) * sine * sine);
+}
+
+// Some texts repeat the spheroid's axes among the parameters.
+bool IsOfSpheroid(const Parameter& parameter, const TextNode& text) {
+    const TextNode spheroid = text.Part("GEOGCS").Part("DATUM").Part("SPHEROID");
+    const double semiMajor = spheroid.Number(1), inverse = spheroid.Number(2);
+    const double semiMinor = inverse == 0 ? semiMajor : semiMajor * (1 - 1 / inverse);
+    const bool isMajor = SameName(parameter.name, "semi_major");
+    constexpr double kRounding = 1e-3;  // metres
+    return (isMajor || SameName(parameter.name, "semi_minor")) &&
+           std::abs(parameter.value - (isMajor ? semiMajor : semiMinor)) <= kRounding;
+}
+
 // Others say of that map in an EXTENSION alone that it is drawn as on a sphere: "+proj=merc +a=6378137 +b=6378137".
 bool HidesItsSphere(const TextNode& text) {
     const std::string extension = text.Part("EXTENSION").Text(1);
@@ -458,7 +476,7 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         const int index = IndexOf(*parameter);
         if (index >= 0) {
             values[static_cast<size_t>(index)] = parameter->value;
-        } else if (parameter->value != 0) {
+        } else if (parameter->value != 0 && !IsOfSpheroid(*parameter, text)) {
             return nullptr;  // it would change the map, and nobody knows how
         }
     }
@@ -488,10 +506,11 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
                     Read(Of<Unit>{}, text.Part("UNIT")), authority);
     };
     auto read = make();
-    if (read && !read->code && read->projection->code == kMercatorByParallel && read->values[kStandardParallel1] == 0) {
-        // True to scale on the equator: the registry has such maps by their scale of one.
-        values[kScaleFactor] = 1;
+    if (read && !read->code && read->projection->code == kMercatorByParallel) {
+        // The registry has some such maps by their scale on the equator.
+        values[kScaleFactor] = ScaleOnEquator(*read);
         values[kLatitudeOfOrigin] = 0;
+        values[kStandardParallel1] = kNoValue;
         if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
     }
     if (!read) return nullptr;

@@ -16,8 +16,9 @@ namespace ZEPH {
 static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
 static constexpr Failure kBrokenText = InvalidArgument(401), kBrokenPrjText = GeneralFailure(484);
 
-// Nothing for a text that holds half a character.
+// Nothing for a text that holds half a character. A byte order mark is no part of it.
 static std::optional<std::string> Narrowed(std::u16string_view text) {
+    if (text.starts_with(u'\uFEFF')) text.remove_prefix(1);
     std::string narrow = ToUtf8(text);
     const bool isAscii = narrow.size() == text.size();
     return isAscii || ToUtf16(narrow) == text ? std::optional(std::move(narrow)) : std::nullopt;
@@ -163,9 +164,8 @@ static std::u16string ReadPrjFile(const char16_t* path) {
     constexpr size_t kMostBytes = 1 << 16;
     const std::filesystem::path file = WithExtension(path);
     std::error_code error;
-    std::string text = ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    const std::string text =
+        ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
     return IsUtf8(text) ? ToUtf16(text) : FromWindows1252(text);
 }
 
