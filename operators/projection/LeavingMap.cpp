@@ -50,7 +50,7 @@ public:
         }
         auto sides = dividesLines ? Sides::StraightOnMap : Sides::StraightOnGlobe;
         if (target && target->MeetsItsFarSide()) {
-            west = MeridianOfVertex();
+            if (Width(EnvelopeOf(data_.points)) > half_) west = MeridianOfVertex();  // else it holds no pole
             sides = Sides::StraightOnMap;
         }
         Unrolled state = Unroll(data_, positions_, map_.System(), west, sides);
