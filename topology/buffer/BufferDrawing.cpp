@@ -328,8 +328,25 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
     return tidyPaths_.emplace(tidy_).AsArea();
 }
 
+// A group of its own, or two where half of the line has enough crossings.
+void Buffers::Work::SketchOneSide(std::span<const WKSPoint> line) {
+    const size_t stops = sketch_->StopCount(), half = line.size() / 2;
+    curves_.BeginGroup();
+    sketch_->DrawLeftSide(line, {true, true});
+    if (!IsBetterHalved(line)) {
+        curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
+        return curves_.CloseRing();
+    }
+    // They share a line, so that each corner is within one of them.
+    curves_.DropOpenRing();
+    sketch_->KeepStops(stops);
+    SketchOneSide(line.first(half + 1));
+    SketchOneSide(line.subspan(half - 1));
+}
+
 // What has no width is drawn round in every style: it has neither ends nor corners.
 void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
+    std::vector<std::vector<WKSPoint>> tangles;  // shells with a side that is better drawn in pieces
     for (const Part& part : spikes_.parts) DrawRoundLine({std::span(spikes_.points).subspan(part.first, part.count)});
     for (const WKSPoint& point : spots_) Pen().Disc(point);
     bool shellVanishes = false;
@@ -353,10 +370,19 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing(side);
         } else {
+            const size_t stops = sketch_->StopCount();
             sketch_->DrawLeftSide(side.points);
+            if (!shrinks && !isHole && IsBetterHalved(side.points)) {
+                curves_.DropOpenRing();
+                sketch_->KeepStops(stops);
+                curves_.points.insert(curves_.points.end(), ring.begin(), ring.end());
+                tangles.push_back(std::move(ring));
+                tangles.back().push_back(tangles.back()[1]);
+            }
         }
         curves_.CloseRing();
     }
+    for (const std::vector<WKSPoint>& shell : tangles) SketchOneSide(shell);
 }
 
 void Buffers::Work::Draw(const Feature& feature, bool shrinks) {

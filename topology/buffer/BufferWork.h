@@ -76,6 +76,7 @@ private:
     template <class Visit>
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
+    void SketchOneSide(std::span<const WKSPoint> line);
     void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
     void DrawClosedLine();
     void DrawFlatLine();
