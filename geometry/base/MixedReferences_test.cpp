@@ -246,9 +246,13 @@ TEST(MixedReferences, WindowsAndCuttersInDegreesAreRefused) {
 TEST(MixedReferences, EveryClassMovesAlike) {
     const auto globe = Reference(kGlobe), web = Reference(3857);
     const auto east = Create<AffineTransformation2D>();  // by a thousandth of a degree
-    Check(east->PutOrigin(Create<Point>(WKSPoint{15, 45}, globe.Get()).Get()));
     Check(east->Move(0.001, 0));
     Check(east->PutSpatialReference(globe.Get()));
+    const auto stretch = Create<AffineTransformation2D>();  // away from the central meridian
+    Check(stretch->Move(-15, 0));
+    Check(stretch->Scale(1 + 1e-5, 1));
+    Check(stretch->Move(15.001, 0));
+    Check(stretch->PutSpatialReference(globe.Get()));
     const auto flat = Create<AffineTransformation2D>();
     Check(flat->Scale(0, 1));
     const auto reversing = [](ITransformation* transformation) {
@@ -264,7 +268,9 @@ TEST(MixedReferences, EveryClassMovesAlike) {
         {"a move", [](ITransform2D& g) { return g.Move(5, 0); }, 5},
         {"a vector in degrees", [&](ITransform2D& g) { return g.MoveVector(vector.Get()); }, 78.815},
         {"a transformation in degrees",
-         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, east.Get()); }, 78.815},
+         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, east.Get()); }, 78.605},
+        {"one that stretches a little",
+         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, stretch.Get()); }, 78.605},
         {"one that cannot be reversed", reversing(flat.Get()), 0, GEOMETRY_E_UNDEFINED_TRANSFORMATION},
         // Both maps have their middle at 15 degrees, where the corner lies.
         {"a projection", [&](ITransform2D& g) { return RequiredInterface<IGeometry>(&g)->Project(web.Get()); },

@@ -87,24 +87,38 @@ static void TransformInPlane(std::span<WKSPoint> positions, std::span<double> he
     for (double& height : heights) height += shift;
 }
 
-// An affine mapping between points of another map becomes the same mapping of the ground in the coordinates of this one.
-static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
+// The map whose coordinates an affine transformation maps; null when they are those of the reference, or nobody knows.
+static ComPtr<ISpatialReference> OtherMapOf(ITransformation& transformation, ISpatialReference* reference) {
     const auto affine = Query<IAffineTransformation2D>(&transformation);
     ComPtr<ISpatialReference> own;
     if (affine) Check(affine->GetSpatialReference(own.Receive()));
-    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&transformation);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&transformation)->Clone(copy.Receive()));
-    const HRESULT result = RequiredInterface<IAffineTransformation2D>(copy)->Project(reference);
-    if (result != S_OK) throw FailedCall{Failed(result) ? result : GEOMETRY_E_UNDEFINED_TRANSFORMATION};
-    return Query<ITransformation>(copy);
+    return SpatialReferencesEqual(own.Get(), reference) ? nullptr : own;
+}
+
+// Each vertex goes to that map and back, since what keeps shapes there hardly does so anywhere else.
+static void TransformOnOtherMap(std::span<WKSPoint> positions, std::span<double> heights, ISpatialReference* reference,
+                                ISpatialReference* map, TransformDirection direction, ITransformation& transformation) {
+    std::vector<WKSPoint> images(positions.begin(), positions.end());
+    std::vector<double> theirHeights(heights.begin(), heights.end());
+    const auto count = static_cast<size_t>(std::ranges::count_if(images, [](const auto& p) { return !IsEmpty(p); }));
+    const auto move = [&](ISpatialReference* from, ISpatialReference* to) {
+        const size_t arrived = PointProjection(from, to, {.keepsRange = false}).Run(images);
+        if (arrived < count) throw FailedCall{GEOMETRY_E_UNDEFINED_TRANSFORMATION};
+    };
+    move(reference, map);
+    TransformInPlane(images, theirHeights, direction, transformation);
+    move(map, reference);
+    std::ranges::copy(images, positions.begin());
+    std::ranges::copy(theirHeights, heights.begin());
 }
 
 ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,
                                              ISpatialReference* reference, TransformDirection direction,
-                                             ITransformation& given) {
-    const ComPtr<ITransformation> here = InCoordinatesOf(reference, given);
-    ITransformation& transformation = *here;
+                                             ITransformation& transformation) {
+    if (const auto map = OtherMapOf(transformation, reference)) {
+        TransformOnOtherMap(positions, heights, reference, map.Get(), direction, transformation);
+        return nullptr;
+    }
     TransformationEnds ends = EndsOf(transformation, direction);
     if (positions.empty()) return std::move(ends.target);
     // A change of datum counts in the angles of its own system, from the meridian of that.

@@ -56,6 +56,12 @@ TEST(EllipticArc, PutCoords) {
         ExpectArc(*arc, c.expected, c.name);
     }
 
+    const auto rounded = Create<EllipticArc>();  // half of an ellipse, whose centre the ends miss by the last digit
+    EXPECT_EQ(rounded->PutCoords(VARIANT_FALSE, At(1e-6, 1e-6).Get(), At(1.6, 0.6).Get(), At(-1.6, -0.6).Get(), 0, 0.5,
+                                 ArcOrientation::Clockwise),
+              S_OK);
+    EXPECT_NEAR(rounded->Core().ellipse.SemiMinor(), 1, 1e-5);
+
     // Seen along the axis of an ellipse elsewhere, and back.
     const auto arc = Create<EllipticArc>();
     const auto center = At(10, 10), from = At(2, 0), to = At(0, 1);

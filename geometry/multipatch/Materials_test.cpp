@@ -118,6 +118,17 @@ TEST(Materials, MergedSurfacesKeepTheirOwn) {
     }
 }
 
+TEST(Materials, StayWhenAPartChanges) {
+    const auto house = HouseWith({{4, 4}, {5, 4}}, kPixels);
+    ComPtr<IGeometry> floor;
+    house->GetGeometry(0, floor.Receive());
+    const double before = house->Vertices().Z(0);
+    Query<ITransform3D>(floor)->Move3D(0, 0, -1);
+    EXPECT_EQ(house->GeometriesChanged(), S_OK);
+    EXPECT_EQ(house->Vertices().Z(0), before - 1);
+    EXPECT_EQ(TexturesOf(*house), TexturesOf(*HouseWith({{4, 4}, {5, 4}}, kPixels)));
+}
+
 TEST(Materials, ManySurfacesMergeAtOnce) {
     const auto houses = CreateObject<IGeometryCollection>(CLSID_GeometryBag);
     for (const double m : {kNoValue, 5.0, kNoValue, 2.0, kNoValue}) {

@@ -108,7 +108,11 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<Co
     const int32_t removed = removeCount == -1 ? partCount - first : removeCount;
     if (removed < 0) fail(kNegativeCount);
     if (removed > partCount - first) fail(kTooManyToReplace);
-    if (columns_.materials.Count() > 0) fail(kWrongGeometryKind);  // they would have to name their materials
+    if (columns_.materials.Count() > 0) {  // parts would have to name theirs
+        throw FailedCall{
+            PostError(kClass, IGeometryCollection::Id, GEOMETRY_E_WRONG_KIND,
+                      u"A surface with materials keeps its parts: SetGeometryCollection replaces them all.")};
+    }
 
     VertexArrays vertices;
     std::vector<int32_t> starts;
@@ -269,7 +273,7 @@ HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return Repl
 // Parts that callers have never seen are as they were. Kinds and materials stay, and so do normals and texture coordinates
 // of parts that have as many vertices as before.
 HRESULT MultiPatch::GeometriesChanged() {
-    if (objects_.empty() || columns_.materials.Count() > 0) return S_OK;
+    if (objects_.empty()) return S_OK;
     return Done([&] {
         VertexArrays vertices;
         std::vector<size_t> counts;

@@ -120,7 +120,8 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
                                        reference_.Get(), tolerances);
         }
     }
-    draft.turnsRound = isRing_ && ReversesOrientation(&transformation, Extent());
+    draft.turnsRound =
+        isRing_ && ReversesOrientation(&transformation, direction, Extent(), store_.Vertices().positions);
     return draft;
 }
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {
@@ -170,8 +171,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            const Fineness fineness{.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle};
-            PolycurveData lines = CurvesAsLines(View(), fineness, tolerances);
+            PolycurveData lines = LinesForSurface(View(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }

@@ -181,7 +181,7 @@ HRESULT Point::Compare(IPoint* other, int32_t* order) {
     if (!other || !order) return E_POINTER;
     const double resolution = ResolutionOf(reference_.Get());
     const auto signOf = [&](double difference) { return (difference > resolution) - (difference < -resolution); };
-    const WKSPoint ahead = position_ - PositionOf(other);
+    const WKSPoint ahead = Position() - PositionOf(other);
     *order = signOf(ahead.x);
     if (*order == 0) *order = signOf(ahead.y);
     if (*order == 0) *order = ZEPH::Compare(Attributes(), AttributesOf(other));

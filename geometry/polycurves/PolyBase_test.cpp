@@ -10,6 +10,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
+#include "transform/ProjectiveTransformation2D.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -405,6 +406,12 @@ TEST(Polygon, LabelLiesWellInside) {
     }
 }
 
+static HRESULT InPerspective(PolyBase& polycurve, TransformDirection direction, std::array<double, 8> coefficients) {
+    const auto transformation = Create<ProjectiveTransformation2D>();
+    Check(transformation->PutCoefficients(direction, coefficients.data()));
+    return polycurve.Transform(direction, transformation.Get());
+}
+
 TEST(PolyBase, TransformationsKeepRingsClockwise) {
     const struct {
         const char* name;
@@ -416,6 +423,16 @@ TEST(PolyBase, TransformationsKeepRingsClockwise) {
         {"scaled", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), 2, 3); }, "POLYGON ((0 0, 0 3, 4 3, 0 0))", true},
         {"mirrored", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), -1, 1); }, "POLYGON ((0 0, -2 1, 0 1, 0 0))",
          false},
+        {"back from where the way forward would have a horizon",
+         [](PolyBase& p) {
+             return InPerspective(p, TransformDirection::Reverse, {1, 0, 0, 0, 1, 0, 1.5, 0});
+         },
+         "POLYGON ((0 0, 0 1, 0.5 0.25, 0 0))", false},
+        {"with a corner of its extent beyond the horizon",
+         [](PolyBase& p) {
+             return InPerspective(p, TransformDirection::Forward, {1, 0, 0, 0, 1, 0, -0.75, 1});
+         },
+         "POLYGON ((0 0, 0 0.5, 4 2, 0 0))", false},
     };
     for (const auto& c : cases) {
         for (const bool inParts : {false, true}) {

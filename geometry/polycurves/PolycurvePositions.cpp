@@ -240,7 +240,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->span.end = length;
             found->ratio = 1;
         }
-        return answers.Tell(view, *found, asRatio ? length : 1, reference_.Get(), tolerances);
+        return answers.Tell(view, *found, asRatio && length > 0 ? length : 1, reference_.Get(), tolerances);
     });
 }
 HRESULT PolyBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,

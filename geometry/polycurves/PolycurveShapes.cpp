@@ -41,7 +41,14 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     }
     return NewPolycurve(std::move(data), reference_.Get());
 }
-ComPtr<PolyBase> PolyBase::LinesOnly() { return ExportedCopy(kWithShortParts | ShapeExportWithoutCurves); }
+ComPtr<PolyBase> PolyBase::LinesOnly() {
+    const PolycurveView& view = View();
+    if (!view.HasCurves()) return nullptr;
+    const ToleranceScope tolerances(This());
+    PolycurveData lines = LinesForSurface(view, tolerances);
+    lines.PutAttributes(Awareness());
+    return NewPolycurve(std::move(lines), reference_.Get());
+}
 
 HRESULT PolyBase::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {
     if (!size) return E_POINTER;

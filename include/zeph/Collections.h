@@ -3,7 +3,7 @@
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
 // caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection.
 // Bags and multipatches project what is added to them; all others take its coordinates as they are, be they of another
-// spatial reference.
+// spatial reference. Let go of a long line's segments before you ask it: held ones slow every answer.
 // `before` and `after` name a neighbour's index; at most one of them is given, the other is null or VT_ERROR.
 
 #pragma once
@@ -122,7 +122,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
-    // Where two meet, the vertex has the height and measure of the later one.
+    // Ends within the XY tolerance meet, with the height and measure of the later one. At a wider gap another part begins.
     virtual HRESULT AddSegments(int32_t count, ISegment* const* segments) = 0;
     virtual HRESULT AddSegmentCollection(ISegmentCollection* segments) = 0;
     virtual HRESULT InsertSegments(int32_t index, int32_t count, ISegment* const* segments) = 0;

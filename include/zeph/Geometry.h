@@ -64,7 +64,7 @@ enum ProjectionHint : uint32_t {
     ProjectionHintAssignOnly = 16,            // alone: the target is assigned, coordinates stay
     ProjectionHintForce = 32,                 // project even between equal references
     ProjectionHintEmpty = 64,                 // alone: the geometry becomes empty under the target
-    ProjectionHintVertical = 128,             // heights go through the vertical part of a transformation
+    ProjectionHintVertical = 128,             // heights are converted too; else they keep their numbers, even as depths
     ProjectionHintGivenTransformation = 256,  // the one given is taken as it is, and none when none is given
 };
 
@@ -82,8 +82,8 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
-    // and polygons are cut at the antimeridian. To cut lines too, call ProjectWithHint with the reference that they have
-    // and ProjectionHintNormalize | ProjectionHintForce.
+    // and polygons are cut at the antimeridian. To cut lines too, then call ProjectWithHint with their own reference
+    // and ProjectionHintNormalize | ProjectionHintForce. Where longitudes count from 0 to 360, SnapEx keeps them so.
     virtual HRESULT NormalizeLongitude() = 0;
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
@@ -141,7 +141,7 @@ struct ITransform2D : Interface<ITransform2D> {
     virtual HRESULT Transform(TransformDirection direction, ITransformation* transformation) = 0;
 };
 
-// Every vertex needs a Z.
+// Every vertex needs a Z. All but the moves draw curves as lines.
 struct ITransform3D : Interface<ITransform3D> {
     static constexpr GUID Id = Uuid("9414E949-FFA0-11D3-9F56-00C04F6BDF0D");
 

@@ -29,7 +29,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // as the tolerance.
     virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
-    // Into Bezier curves. The offset limits the generalizing that comes first; smoothing itself moves lines further.
+    // Into Bezier curves, which bulge far where a long side meets a short one. The offset only generalizes beforehand.
     virtual HRESULT Smooth(double maxOffset) = 0;
     // With `projectOnto` the curve stays in place; otherwise its new vertex moves to the point.
     virtual HRESULT SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -101,9 +101,9 @@ struct IPolycurve3D : Interface<IPolycurve3D> {
 struct IPolyline : Interface<IPolyline, IPolycurve> {
     static constexpr GUID Id = Uuid("F2485894-4CBD-11D1-834E-0000F8775BE9");
 
-    // The new stretch gets heights and measures between those of its ends: ReshapeEx can keep the path's own.
+    // Heights and measures are spread anew between the old vertices on either hand. ReshapeEx can leave them alone.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
-    // Tidies the parts one by one; lines may go on crossing each other.
+    // Joins parts that meet end to end, as streets do, unless Simplify came before. Lines may go on crossing each other.
     virtual HRESULT SimplifyNonPlanar() = 0;
 };
 
@@ -192,7 +192,7 @@ struct IPolygon5 : Interface<IPolygon5> {
 // How an offset curve turns a corner on its outer side. A corner that would reach out farther than the ratio times the
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
-    OffsetWithoutLoops = 1,  // joins to the others
+    OffsetWithoutLoops = 1,  // joins to the others; else only lines and circular arcs are trimmed at inner corners
     OffsetMitered = 2,
     OffsetBevelled = 4,
     OffsetRounded = 8,

@@ -8,7 +8,7 @@ namespace ZEPH {
 
 // A shape buffer begins with a type word, whose low byte is a number for the kind. Kinds from 50 on have these bits above
 // it; of the others the number alone tells what they hold, such as 10 for lines with heights. Numbers are little-endian.
-// The points of an empty geometry, and values that are missing, are the lowest finite double.
+// Missing values, and the points of an empty geometry, are the lowest finite double. Parts of one vertex are left out.
 enum ShapeModifier : uint32_t {
     ShapeHasZs = 0x80000000,
     ShapeHasMs = 0x40000000,

@@ -57,8 +57,8 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
     virtual HRESULT GetSizeMax(uint64_t* size) = 0;
 };
 
-// A stream that knows the version of its document, by which objects choose their form. Some write nothing into old
-// ones: ask IDocumentVersionSupport (Xml.h). A stream without this interface counts as the newest.
+// The version of a stream's document, by which objects choose their form. Into old ones some write nothing (ask
+// IDocumentVersionSupport), and spatial references below 2 no grid. Without this interface a stream has the newest.
 struct IDocumentVersion : Interface<IDocumentVersion> {
     static constexpr GUID Id = Uuid("8ED71EDD-4F35-550E-B8B4-23968C7678F0");
 

@@ -127,14 +127,14 @@ enum Monotonicity : uint32_t {
 struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
     static constexpr GUID Id = Uuid("B80D4790-F452-11D3-9F69-00C04F6BDD7F");
 
-    // Counts from the end that is nearest to the origin, even where the origin lies in the middle of a line.
+    // From the end nearest to the origin, never from within a line: backwards on a closed one, by some way round loops.
     virtual HRESULT SetMsAsDistanceFromPoint(IPoint* origin, double scale, double offset, VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT CalibrateByDistanceBetweenVertices(int32_t fromPart, int32_t fromVertex, int32_t toPart,
                                                        int32_t toVertex, double fromM, double toM, uint32_t updateHow,
                                                        VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT CalibrateByMsBetweenVertices(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex,
                                                  double fromM, double toM, uint32_t updateHow) = 0;
-    // Of several points at one place, the last one's M counts on both sides of it.
+    // Of several points at one place, the last one's M counts on both sides of it, unless a closed line ends there.
     virtual HRESULT CalibrateByDistanceAtPoints(IEnumVertex* points, uint32_t updateHow, VARIANT_BOOL ignoreGaps,
                                                 double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     // A change of the old Ms from one part to the next is left out.

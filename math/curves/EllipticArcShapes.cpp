@@ -117,30 +117,11 @@ static bool Passes(const Ellipse& ellipse, const WKSPoint& a, const WKSPoint& b,
     return tolerance >= DistanceFromEllipse(ellipse, a) && tolerance >= DistanceFromEllipse(ellipse, b);
 }
 
-std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a, const WKSPoint& b, double rotation,
-                                      double ratio, double tolerance) {
-    const WKSPoint v = Rotate(a - center, -rotation), w = Rotate(b - center, -rotation);
-    const double along = (v.x - w.x) * (v.x + w.x), across = (w.y - v.y) * (w.y + v.y);
-    const struct {
-        double rotation, ratio;
-    } ways[] = {{rotation, ratio},
-                {rotation, std::sqrt(Clamp(across / along, 0, 1))},
-                {rotation, 1},
-                {rotation + pi / 2, ratio},
-                {rotation + pi / 2, std::sqrt(Clamp(along / across, 0, 1))}};
-    for (const auto& way : ways) {
-        if (!HasValue(way.ratio)) continue;
-        const Ellipse ellipse = ScaledThrough(center, a, b, way.rotation, way.ratio);
-        if (Passes(ellipse, a, b, tolerance)) return ellipse;
-    }
-    return std::nullopt;
-}
-
 // An ellipse whose numbers and ends were rounded apart from each other, moved and scaled a little until it passes the ends.
 // About its own centre it could only be stretched, which ends that lie opposite each other leave quite open. Nothing when it
-// would have to move far.
-static std::optional<Ellipse> NudgedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to) {
-    constexpr double kMost = 0.1;  // of both axes
+// would have to move by more than that share of its axes.
+static std::optional<Ellipse> NudgedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to,
+                                            double most) {
     const double semiMajor = ellipse.semiMajor, semiMinor = ellipse.SemiMinor();
     const auto onUnitCircle = [&](const WKSPoint& p) {
         const WKSPoint v = Rotate(p - ellipse.center, -ellipse.rotation);
@@ -149,9 +130,34 @@ static std::optional<Ellipse> NudgedThrough(const Ellipse& ellipse, const WKSPoi
     const WKSPoint p = onUnitCircle(from), q = onUnitCircle(to), along = Unit(q - p);
     const WKSPoint shift = Dot(Midpoint(p, q), along) * along;  // on to the line of all centres
     const double scale = Distance(shift, p);
-    if (!(kMost >= Length(shift) && kMost >= std::abs(scale - 1))) return std::nullopt;
+    if (!(most >= Length(shift) && most >= std::abs(scale - 1))) return std::nullopt;
     const WKSPoint way = Rotate({shift.x * semiMajor, shift.y * semiMinor}, ellipse.rotation);
     return Ellipse{ellipse.center + way, scale * semiMajor, ellipse.ratio, ellipse.rotation};
+}
+
+std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a, const WKSPoint& b, double rotation,
+                                      double ratio, double tolerance) {
+    const WKSPoint v = Rotate(a - center, -rotation), w = Rotate(b - center, -rotation);
+    const double along = (v.x - w.x) * (v.x + w.x), across = (w.y - v.y) * (w.y + v.y);
+    const struct {
+        double rotation, ratio;
+    } ways[] = {{rotation, std::sqrt(Clamp(across / along, 0, 1))},
+                {rotation, 1},
+                {rotation + pi / 2, ratio},
+                {rotation + pi / 2, std::sqrt(Clamp(along / across, 0, 1))}};
+    const Ellipse given = ScaledThrough(center, a, b, rotation, ratio);
+    if (Passes(given, a, b, tolerance)) return given;
+    // Ends that lie opposite each other tell no ratio but that of their last digits.
+    constexpr double kMostRounding = 1e-3, kNearRatio = 0.01;
+    const bool tellRatio = kNearRatio >= std::abs(ways[0].ratio - ratio);
+    const auto nudged = tellRatio ? std::nullopt : NudgedThrough(given, a, b, kMostRounding);
+    if (nudged) return nudged;
+    for (const auto& way : ways) {
+        if (!HasValue(way.ratio)) continue;
+        const Ellipse ellipse = ScaledThrough(center, a, b, way.rotation, way.ratio);
+        if (Passes(ellipse, a, b, tolerance)) return ellipse;
+    }
+    return std::nullopt;
 }
 
 // Changes
@@ -290,7 +296,8 @@ EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, co
     std::optional ellipse = given;
     if (ratio > 1) ellipse = {center, given.SemiMinor(), 1 / ratio, rotation + pi / 2};
     if (!Passes(*ellipse, from, to, tolerance)) {
-        const auto nudged = NudgedThrough(*ellipse, from, to);
+        constexpr double kMostMove = 0.1;
+        const auto nudged = NudgedThrough(*ellipse, from, to, kMostMove);
         ellipse = nudged ? nudged : EllipseThrough(center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
         if (!ellipse) return line;
     }

@@ -16,17 +16,23 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 // Of one part: where longitudes jump to the other side of the world, they run on instead, and a ring round a pole ends a
 // turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
 // neighbours that leave its parallel on one meridian, as in the outline of a polar cap. Any other such side is the step
-// from 180 to -180 of a ring that has both as vertices.
+// from 180 to -180 of a ring that has both as vertices. All sides along a pole, from the first vertex there to the last,
+// count like one.
 void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
+
+// Which pole a ring lies round: the one on its right; or, where its direction means nothing, that of the smaller side. Rings
+// that jump at the antimeridian are such, once somebody has turned them by their area in the plane.
+enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.
-// Answers how many there are.
+// Answers how many there are. Only for an odd number does it matter which pole that is.
 //
 // `crossing` tells where a side crosses a longitude between those of its ends: the ratio of the way, and the latitude.
 // Without it, sides are straight in longitude and latitude.
 using SideCrossing =
     std::function<std::pair<double, double>(const WKSPoint& from, const WKSPoint& to, double longitude)>;
-size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, const SideCrossing& crossing = {});
+size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, RingPole which,
+                     const SideCrossing& crossing = {});
 
 }  // namespace ZEPH

@@ -44,6 +44,10 @@ public:
             if (map_.PutOntoSeams(data_.points) && data_.areas) CleanAreas(data_, nullptr);
             return departure;
         }
+        if (dividesLines && target && FitsAmid(*target)) {
+            departure.fitsTarget = true;
+            return departure;
+        }
         auto sides = dividesLines ? Sides::StraightOnMap : Sides::StraightOnGlobe;
         if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) {
             west = MeridianOfVertex();
@@ -83,6 +87,16 @@ private:
     bool IsOnGlobe(std::span<const WKSPoint> points) const {
         const GlobePart& globe = map_.Globe();
         return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
+    }
+
+    // Maps round a point are whole there and draw what runs round it. In their nearer half, all sides of an area stay far
+    // from the rim. A cut would leave vertices that its neighbours lack.
+    bool FitsAmid(const MapSheet& target) const {
+        constexpr double kLeastCosine = 0.2;  // some 80 degrees from the centre
+        if (!data_.areas || !target.MeetsItsFarSide()) return false;
+        const WKSPointZ centre = target.DirectionOf(target.Centre());
+        const auto isNear = [&](const WKSPoint& p) { return Dot(map_.DirectionOf(p), centre) >= kLeastCosine; };
+        return isNear(map_.Centre()) && std::ranges::all_of(data_.points, isNear);
     }
 
     // A torn map has nothing between its edges, but a line may run there from one edge to the other.

@@ -11,16 +11,17 @@ namespace ZEPH::operators {
 bool CutToSheet(PolycurveData& data, const MapSheet& map);
 
 struct Departure {
-    bool isClipped = false;  // a part lay where the map shows nothing
-    bool isAtPole = false;   // it has vertices there or nearby, which another map may draw together
-    double seam = kNoValue;  // the longitude at which a polygon that holds a pole has been cut open
+    bool isClipped = false;   // a part lay where the map shows nothing
+    bool isAtPole = false;    // it has vertices there or nearby, which another map may draw together
+    double seam = kNoValue;   // the longitude at which a polygon that holds a pole has been cut open
+    bool fitsTarget = false;  // the target's map can draw it ring by ring, also round a pole
 };
 
 // To longitudes and latitudes. These run on where a line crosses the antimeridian, and a pole that is a point on the map
 // becomes a line. What a torn map has parted meets again at its seams. `clips` cuts off what has no place on the globe;
 // otherwise that empties the polycurve. `dividesLines` adds vertices to lines that pass a pole closely. A polygon round a
-// pole comes into the turn that begins at `west`. Where the target, if it is a map, goes on round that pole, it begins at a
-// vertex instead, so that the cut leaves hardly any other. Throws FailedCall.
+// pole comes into the turn that begins at `west`. Where the target, if it is a map, goes on round that pole, it needs no cut;
+// or, where its rim may be near, a cut at a vertex, which leaves hardly any other. Throws FailedCall.
 Departure BringToGlobe(PolycurveData& data, const MapSheet& map, bool clips, bool dividesLines, double west,
                        const MapSheet* target);
 

@@ -81,6 +81,23 @@ bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
     return (flags & kPoleShape) == projection::kPolePoint;
 }
 
+WKSPoint MapSheet::Centre() const {
+    const double pole = Shape().flags & projection::kPoleInside ? angles_.Pole() : -angles_.Pole();
+    const bool isPolar = IsRectangle(Shape().geographic);
+    return {CentralLongitude(), isPolar ? pole : system_->values[projection::kLatitudeOfOrigin]};
+}
+
+WKSPoint MapSheet::OppositeCentre() const {
+    const WKSPoint centre = Centre();
+    return {centre.x + angles_.half, -centre.y};
+}
+
+WKSPointZ MapSheet::DirectionOf(const WKSPoint& onGlobe) const {
+    const double x = onGlobe.x / angles_.half * pi + system_->geographic->primeMeridian->longitude / 180 * pi;
+    const double y = onGlobe.y / angles_.half * pi;
+    return {std::cos(y) * std::cos(x), std::cos(y) * std::sin(x), std::sin(y)};
+}
+
 double MapSheet::SeamGap() const {
     constexpr double kWidestRadians = 1e-5;  // more is no gap, but the end of a map of a part of the world
     const double gap = IsTorn() ? pi - Width(GlobeExtent()) / 2 : 0;

@@ -59,6 +59,9 @@ public:
         constexpr double kNearlyHalfTurn = 3.1;
         return !IsRectangle(Shape().geographic) || (ShowsPoleInside() && Height(GlobeExtent()) > kNearlyHalfTurn);
     }
+    // Of maps round a point, on the globe.
+    WKSPoint Centre() const;
+    WKSPoint OppositeCentre() const;
     // A line on it can cross the antimeridian, or run round a pole.
     bool MeetsItsFarSide() const { return !IsTorn() && !Repeats(); }
     // How far a torn map ends before its antimeridian and its other seams, so that each vertex has a side to lie on.
@@ -69,6 +72,8 @@ public:
     bool IsMirrored() const { return facts_->isMirrored; }  // a few grids count westwards, and turn every ring round
 
     bool ShowsAsPole(const WKSPoint& onGlobe) const;  // a pole that is a point on the map
+    // From the Earth's centre, with Greenwich on the first axis: the same for all maps. Its length is 1.
+    WKSPointZ DirectionOf(const WKSPoint& onGlobe) const;
 
     const WKSEnvelope& GlobeExtent() const { return facts_->globeExtent; }  // in radians
     const GlobePart& Globe() const { return facts_->globe; }                // with a little room about its rim

@@ -18,6 +18,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
+#include "math/lines/LineKernels.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -53,6 +54,7 @@ struct Job {
     bool isClipped = false, isCut = false;
     bool mustClean = false;    // edges of a polygon may have come to lie on each other
     bool isWholeTurn = false;  // both sides of the seam belong to a polygon
+    bool fitsTarget = false;   // the target's map can draw it without a cut, though longitudes may jump
     double seam = kNoValue;    // the longitude at which it is cut open, in the source's angles
     std::optional<WKSEnvelope> extent{};
 
@@ -155,7 +157,7 @@ public:
         CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         if (target_ || ChangesDatum()) CutLatitudes(job, -sourceAngles_.Pole(), sourceAngles_.Pole());
         if (job.IsDone()) return;
-        NoteWholeTurn(job);
+        if (!job.fitsTarget) NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
@@ -164,7 +166,7 @@ public:
             ChangeDatum(job);
         }
         if (!target_) ReachGlobe(job);
-        else CutToMap(job);
+        else if (!job.fitsTarget) CutToMap(job);
         if (job.IsDone() || isTrial) return;
         if (target_) ReachMap(job);
         Finish(job);
@@ -292,6 +294,7 @@ private:
             BringToGlobe(job.data, *source_, Clips(), !fineness_, SeamForTarget(), target_ ? &*target_ : nullptr);
         job.isClipped |= departure.isClipped;
         job.mustClean = departure.isAtPole;
+        job.fitsTarget = departure.fitsTarget;
         if (HasValue(departure.seam)) job.seam = departure.seam;
         if (source_->IsMirrored()) ReverseRings(job.data);
         job.extent.reset();
@@ -396,17 +399,37 @@ private:
             MatchSidesOfSeam(job.data, OnTargetsGlobe(job.seam), 2 * targetAngles_.half, targetAngles_.gap);
         }
         if (divides) {
-            DensifyWideLines(job.data, job.Extent(), kWidestLine * targetAngles_.half, targetAngles_.half / 180);
+            // A leg in degrees takes the shorter way, over the pole if need be. Sides of areas are lines of their map.
+            const bool isTrack = !source_ && !job.data.areas;
+            const double widest = isTrack ? targetAngles_.half - targetAngles_.gap : kWidestLine * targetAngles_.half;
+            DensifyWideLines(job.data, job.Extent(), widest, targetAngles_.half / 180);
         }
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there
-        // cannot do without the vertices that the rim itself has.
-        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowMap(job, {});
+        if (!job.IsDone() && divides && target_->ShowsNearlyAllRound()) FollowMapNearRim(job);
         job.isCut |= wasCut;
     }
 
-    // The lines that `concerns` names, or all, get vertices where the map bends them.
+    // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there cannot
+    // do without the vertices that the rim itself has. All of them get these, also of what the rim does not cut: neighbours
+    // go on sharing their lines.
+    void FollowMapNearRim(Job& job) const {
+        const double turn = 2 * targetAngles_.half, reach = turn / 12 + targetAngles_.gap;
+        const WKSPoint opposite = target_->OppositeCentre();
+        const WKSEnvelope& extent = job.Extent();
+        if (extent.yMin > opposite.y + reach || extent.yMax < opposite.y - reach) return;
+        const double parallel = std::cos(opposite.y / targetAngles_.half * pi);
+        FollowMap(job, [&](const WKSPoint& a, const WKSPoint& b) {
+            const double x = std::remainder((a.x + b.x) / 2 - opposite.x, turn) * parallel;
+            const WKSPoint halfWay{(b.x - a.x) / 2 * parallel, (b.y - a.y) / 2};
+            const WKSPoint middle{x, (a.y + b.y) / 2 - opposite.y};
+            const NearestOnLine nearest =
+                ProjectPointOnLine({0, 0}, middle - halfWay, middle + halfWay, ExtendNowhere, {});
+            return nearest.squaredDistance <= reach * reach;
+        });
+    }
+
+    // The lines that `concerns` names get vertices where the map bends them.
     void FollowMap(Job& job, std::function<bool(const WKSPoint&, const WKSPoint&)> concerns) const {
         constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
         job.data =

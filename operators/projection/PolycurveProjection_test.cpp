@@ -266,6 +266,46 @@ TEST(ProjectPolycurve, SidesCrossTheAntimeridianWhereTheyDoOnTheirMap) {
     }
 }
 
+// Whether a map's rim cuts one of them or not.
+TEST(ProjectPolycurve, NeighboursShareTheirVerticesOnMapsRoundAPoint) {
+    const struct {
+        const char* name;
+        const char* corners;
+        int to;
+        bool isNearRim;
+    } cases[] = {
+        {"far from the rim", "20 -70, 20 -68, 28 -68, 28 -70, 20 -70", 6932, false},
+        {"near it", "20 80, 20 85, 28 85, 28 80, 20 80", 6932, true},
+        {"on an oblique map", "20 50, 20 55, 28 55, 28 50, 20 50", 3035, false},
+        {"near its rim", "170 -50, 170 -45, 178 -45, 178 -50, 170 -50", 3035, true},
+    };
+    for (const auto& c : cases) {
+        const std::string corners = c.corners, hole = "), (" + corners + "))";
+        const std::vector<WKSPoint> island = Project(("POLYGON ((" + corners + "))").c_str(), 4326, c.to).data.points;
+        EXPECT_EQ(island.size() > 5, c.isNearRim) << c.name;
+        const PolycurveData sea =
+            Project(("POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90" + hole).c_str(), 4326, c.to).data;
+        const PolycurveView view = sea.View();
+        const auto isShared = [&](const WKSPoint& p) {
+            return std::ranges::any_of(view.points, [&](const WKSPoint& q) { return Distance(p, q) < 1e-3; });
+        };
+        EXPECT_TRUE(std::ranges::all_of(island, isShared)) << c.name;
+        EXPECT_EQ(view.Part(view.PartCount() - 1).size(), island.size()) << c.name;
+    }
+}
+
+// Without a cut, whose vertices their neighbours would lack.
+TEST(ProjectPolycurve, AreasRoundAPoleKeepTheirVerticesOnItsMaps) {
+    const char* const ice =
+        "POLYGON ((-1e6 -1e6, -1e6 1e6, 1e6 1e6, 1e6 -1e6, -1e6 -1e6), (-4e5 5e5, -5e5 4e5, -4e5 4e5, -4e5 5e5))";
+    for (const int to : {6931, 3573, 3035}) EXPECT_EQ(Project(ice, 3413, to).data.points.size(), 9u) << to;
+}
+
+TEST(ProjectPolycurve, ALegPastAPoleStaysStraight) {
+    EXPECT_EQ(Project("LINESTRING (0 88.5, 177 88.5)", 4326, 3413).data.points.size(), 2u);
+    EXPECT_GT(Project("LINESTRING (-180 88.5, 0 88.5, 180 88.5)", 4326, 3413).data.points.size(), 300u);  // a parallel
+}
+
 // No point of the true image lies farther from the lines that stand for it than asked for.
 TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     const struct {
@@ -769,6 +809,26 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
          "MULTIPOLYGON (((180 0, 170 0, 170 9, 180 9, 180 5, 179 5, 179 4, 180 4, 180 0)), "
          "((-180 9, -170 9, -170 0, -180 0, -180 4, -179 4, -179 5, -180 5, -180 9)))"},
         {"a ring round a pole", "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60))",
+         "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
+        {"a ring round a pole, which crosses the antimeridian three times",
+         "POLYGON ((90 60, 0 60, -90 60, -170 60, 170 62, -170 64, 170 66, 90 60))",
+         "MULTIPOLYGON (((180 61, 170 62, 180 63, 180 61)), ((-180 90, 180 90, 180 65, 170 66, 90 60, 0 60, -90 60, "
+         "-170 60, -180 61, -180 63, -170 64, -180 65, -180 90)))"},
+        {"a hole across the antimeridian, in a ring round a pole",
+         "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60), (170 70, -170 70, -170 80, 170 80, 170 70))",
+         "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 70, -170 70, -170 80, -180 80, -180 90, 180 90, 180 80, "
+         "170 80, 170 70, 180 70, 180 60))"},
+        {"a shell and a hole that a reader has turned by their areas in the plane",
+         "POLYGON ((170 0, -170 0, -170 9, 170 9, 170 0), (-179 4, 179 4, 179 5, -179 5, -179 4))",
+         "MULTIPOLYGON (((180 0, 170 0, 170 9, 180 9, 180 5, 179 5, 179 4, 180 4, 180 0)), ((-180 9, -170 9, -170 0, "
+         "-180 0, -180 4, -179 4, -179 5, -180 5, -180 9)))"},
+        {"a cap from 0 to 360", "POLYGON ((0 60, 0 90, 360 90, 360 60, 180 60, 0 60))",
+         "POLYGON ((180 60, 0 60, -180 60, -180 90, 0 90, 180 90, 180 60))"},
+        {"a cap and a band round it, all turned the same way",
+         "POLYGON ((0 60, 120 60, -120 60, 0 60), (0 70, 120 70, -120 70, 0 70), (0 80, 120 80, -120 80, 0 80))",
+         "MULTIPOLYGON (((180 60, 120 60, 0 60, -120 60, -180 60, -180 70, -120 70, 0 70, 120 70, 180 70, 180 60)), "
+         "((-180 80, -180 90, 180 90, 180 80, 120 80, 0 80, -120 80, -180 80)))"},
+        {"turned round by a reader", "POLYGON ((90 60, 180 60, -90 60, 0 60, 90 60))",
          "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
     };
     for (const auto& c : cases) {

@@ -102,7 +102,14 @@ public:
 
     const PolycurveView& View() const { return view_; }
     bool ArePoints() const { return planar_.ArePoints(); }
-    bool HasHeights() const { return std::ranges::any_of(view_.zs, HasValue); }
+    // Without a point or segment that has heights, there is nothing to be near to.
+    bool HasHeights() const {
+        if (planar_.ArePoints() || view_.zs.empty()) return std::ranges::any_of(view_.zs, HasValue);
+        for (const PolySegment& segment : Segments(view_)) {
+            if (HasValue(view_.zs[segment.vertex]) && HasValue(view_.zs[segment.vertex + 1])) return true;
+        }
+        return false;
+    }
     IndexedShape Shape(const Tolerances& tolerances) {
         return {view_, planar_.Shape(tolerances).tree, planar_.GetKind()};
     }

@@ -122,6 +122,11 @@ TEST(Distances, InSpace) {
                   S_OK);
         EXPECT_DOUBLE_EQ(Distance(PositionZOf(onA.Get()), PositionZOf(onB.Get())), c.distance);
     }
+    const auto pipe = FromText("LINESTRING Z (0 0 3, 9 0 nan, 18 0 3)");  // no side of it has both heights
+    double distance = 0;
+    EXPECT_EQ(operators::Distance(pipe.Get(), FromText("POINT Z (5 0 4)").Get(), operators::Space::ThreeDimensions,
+                                  &distance),
+              GEOMETRY_E_MISSING_Z);
 }
 
 // Shapes that reach over the antimeridian or round a pole, and those of a map.

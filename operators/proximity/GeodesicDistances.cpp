@@ -191,12 +191,21 @@ struct Side {
     IGeometry& geometry;
 };
 
+// How both are drawn.
+struct Manner {
+    const GeodeticFrame& frame;
+    ISpatialReference& globe;
+    projection::CurveType segments;  // what lines between two vertices stand for
+    bool densify;                    // so that they follow it
+    const Tolerances& tolerances;
+};
+
 }  // namespace
 
 // A point that they share when drawn, areas with their insides: any, or one in the middle of all that they share.
-static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpatialReference& globe, const Side& sideA,
-                                              const Side& sideB, bool densify, projection::CurveType type,
-                                              const Tolerances& tolerances, bool inTheMiddle) {
+static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sideB, const Manner& manner,
+                                              bool inTheMiddle) {
+    const auto& [frame, globe, segments, densify, tolerances] = manner;
     Operand &a = sideA.operand, &b = sideB.operand;
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};
@@ -216,7 +225,7 @@ static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, ISpati
                 const size_t start = view.PartStart(part), count = view.Part(part).size();
                 RunOnAcrossAntimeridian(std::span(drawing.points).subspan(start, count), half);
             }
-            if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), type);
+            if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), segments);
             if (mustFold) FoldDrawing(drawing, false, globe, half);
             return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);
         };
@@ -284,8 +293,8 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const bool hasAreas = first.AreAreas() || second.AreAreas();
         if (hasAreas && disjointHint != kDisjoint) {
             const bool inTheMiddle = (onA || onB) && !first.ArePoints() && !second.ArePoints();
-            const auto shared = SharedPosition(frame, *globe, {first, formA, onGlobeA}, {second, formB, onGlobeB},
-                                               densify, segments, tolerances, inTheMiddle);
+            const auto shared = SharedPosition({first, formA, onGlobeA}, {second, formB, onGlobeB},
+                                               {frame, *globe, segments, densify, tolerances}, inTheMiddle);
             if (shared || disjointHint != kUnknown) {
                 const WKSPoint position = shared        ? *shared
                                           : inTheMiddle ? SharedPoint(onGlobeA, onGlobeB, kEmptyPoint)

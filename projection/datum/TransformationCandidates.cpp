@@ -126,11 +126,7 @@ Region AreaOfUse(const Transformation& t) {
 }
 
 bool IsSuperseded(const Transformation& t) {
-    const Table& supersessions = Table::Of(TableFile::Supersessions);
-    for (size_t i = supersessions.IndexOf(t.code); supersessions.At(i).Integer(0) == t.code; ++i) {
-        if (supersessions.At(i).Text(2) == "transformation") return true;
-    }
-    return false;
+    return !std::ranges::all_of(SupersessionsOf(t.code), &Supersession::isOfSystem);
 }
 
 double AccuracyOf(const Transformation& t) { return AccuracyIn(Table::Of(TableFile::Transformations).Find(t.code)); }
@@ -184,14 +180,12 @@ static int SystemFromGreenwich(int code) {
 // that datum alone how it lies. Answers this one; 0 for all others.
 static int SystemUnderRightName(int code) {
     static const auto& renamed = *new std::map<int, int>([] {
-        constexpr size_t kMethodCode = 4, kObject = 2, kReason = 3;
+        constexpr size_t kMethodCode = 4;
         constexpr int kLongitudeRotation = 9601;
         std::map<int, int> made;
-        const Table& supersessions = Table::Of(TableFile::Supersessions);
-        for (size_t i = 0; i < supersessions.Size(); ++i) {
-            const Row row = supersessions.At(i);
-            if (row.Text(kObject) != "crs" || row.Text(kReason) != "deprecated") continue;
-            const auto [found, isNew] = made.emplace(supersessions.Codes()[i], row.Integer(1));
+        for (const Supersession& supersession : Supersessions()) {
+            if (!supersession.isOfSystem) continue;
+            const auto [found, isNew] = made.emplace(supersession.earlier, supersession.latest);
             if (!isNew) found->second = 0;  // one of several
         }
         const Table& transformations = Table::Of(TableFile::Transformations);

@@ -120,18 +120,31 @@ static std::optional<CodeChange> ChangeFrom(int earlier, Kind kind) {
     return latest && latest != earlier ? std::optional(CodeChange{earlier, latest}) : std::nullopt;
 }
 
+std::span<const Supersession> Supersessions() {
+    static const auto& all = *new std::vector<Supersession>([] {
+        const Table& table = Table::Of(TableFile::Supersessions);
+        std::vector<Supersession> rows;
+        for (size_t i = 0; i < table.Size(); ++i) {
+            rows.push_back({table.Codes()[i], table.At(i).Integer(1), table.At(i).Text(2) == "crs"});
+        }
+        return rows;
+    }());
+    return all;
+}
+
+std::span<const Supersession> SupersessionsOf(int earlier) {
+    const auto found = std::ranges::equal_range(Supersessions(), earlier, {}, &Supersession::earlier);
+    return {found.begin(), found.end()};
+}
+
 // Most codes that the registry has replaced named something else; only those that named the same thing count.
 std::optional<CodeChange> FindCodeChange(Kind kind, int code) {
-    static const auto& replaced = *new std::vector<CodeChange>([] {
-        const Table& supersessions = Table::Of(TableFile::Supersessions);
-        std::vector<CodeChange> changes;
-        for (size_t i = 0; i < supersessions.Size(); ++i) {
-            changes.push_back({supersessions.Codes()[i], supersessions.At(i).Integer(1)});
-        }
-        std::ranges::stable_sort(changes, {}, &CodeChange::latest);
+    static const auto& replaced = *new std::vector<Supersession>([] {
+        std::vector<Supersession> changes(Supersessions().begin(), Supersessions().end());
+        std::ranges::stable_sort(changes, {}, &Supersession::latest);
         return changes;
     }());
-    for (const CodeChange& change : std::ranges::equal_range(replaced, code, {}, &CodeChange::latest)) {
+    for (const Supersession& change : std::ranges::equal_range(replaced, code, {}, &Supersession::latest)) {
         const auto found = ChangeFrom(change.earlier, kind);
         if (found && found->latest == code) return found;
     }

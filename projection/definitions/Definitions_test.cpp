@@ -108,6 +108,17 @@ TEST(Definitions, TextsOfOtherOrigin) {
             PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
             PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
             PARAMETER["scale_factor",0.9999],UNIT["metre",1],AUTHORITY["EPSG","5513"]])~"},
+        {"axes to the south and west, and an azimuth that the registry has revised since", 2065,
+         R"~(PROJCS["S-JTSK (Ferro) / Krovak",GEOGCS["S-JTSK (Ferro)",DATUM["S_JTSK_Ferro",
+            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Ferro",-17.66666666666667],
+            UNIT["degree",0.0174532925199433]],PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],
+            PARAMETER["longitude_of_center",42.5],PARAMETER["azimuth",30.28813972222222],
+            PARAMETER["pseudo_standard_parallel_1",78.5],PARAMETER["scale_factor",0.9999],UNIT["metre",1],
+            AXIS["X",SOUTH],AXIS["Y",WEST],AUTHORITY["EPSG","2065"]])~"},
+        {"a meridian in the grads of its system", 4807,
+         R"~(GEOGCS["NTF (Paris)",DATUM["Nouvelle_Triangulation_Francaise_Paris",
+            SPHEROID["Clarke 1880 (IGN)",6378249.2,293.4660212936269]],PRIMEM["Paris",2.5969213],
+            UNIT["grad",0.01570796326794897]])~"},
         {"a remark behind the name of a withdrawn system", 20064,
          R"~(PROJCS["Pulkovo 1995 / Gauss-Kruger 4N (deprecated)",GEOGCS["Pulkovo 1995",DATUM["Pulkovo_1995",
             SPHEROID["Krassowsky 1940",6378245,298.3]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
@@ -177,6 +188,9 @@ TEST(Definitions, DatumsOfOtherOrigin) {
          "\"Guyane_Francaise\",SPHEROID[\"International_1924\",6378388,297]"},
         {"the first of several versions, beside a datum without any", 1192,
          "\"NAD83(CSRS)v1\",SPHEROID[\"GRS 1980\",6378137,298.257222101]"},
+        {"named after its twin from Greenwich", 6806, "\"D_Monte_Mario\",SPHEROID[\"International_1924\",6378388,297]",
+         "\"Rome\",12.45233333333333"},
+        {"a country in brackets", 6301, "\"Tokyo (Japan)\",SPHEROID[\"Bessel 1841\",6377397.155,299.1528128]"},
         {"a metre away from the known one", 0, "\"Arc_1950\",SPHEROID[\"Clarke 1880\",6378248.1,293.4663076]"},
     };
     for (const auto& c : cases) {
@@ -192,7 +206,12 @@ TEST(Definitions, MethodsOfOtherOrigin) {
     // clang-format off
     const struct { int code; const char* method; std::vector<std::pair<const char*, double>> parameters; } cases[] = {
         {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
+        {3001, "Mercator", {{"Central_Meridian", 110}, {"Standard_Parallel_1", 4.45405154589751},
+                            {"False_Easting", 3.9e6}, {"False_Northing", 9e5}}},
         {3752, "Mercator_Variant_A", {{"Central_Meridian", 100}, {"Scale_Factor", 1}}},
+        {32633, "Transverse_Mercator",
+         {{"semi_major", 6378137}, {"semi_minor", 6356752.314245}, {"central_meridian", 15}, {"scale_factor", 0.9996},
+          {"false_easting", 500000}}},
         {5041, "Polar_Stereographic",
          {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
         {8065, "Hotine_Oblique_Mercator_Azimuth_Center",
@@ -446,6 +465,8 @@ TEST(Definitions, AMapIsWhatItsNumbersSay) {
     };
     EXPECT_EQ(renamed(2176)->code, 2176) << "no other map has its numbers";
     EXPECT_EQ(renamed(3045)->code, 0) << "a twin counts north first";
+    const auto turned = WithParameter(*ByCode<ProjCS>(5513), kPlaneRotation, -89);
+    EXPECT_TRUE(Equal(*turned, *FromText<ProjCS>(ToText(*turned)))) << "Krovak's method has two codes";
 }
 
 TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {

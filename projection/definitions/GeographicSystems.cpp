@@ -22,6 +22,7 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
     {"Corrego Alegre", 6225},                                         // Corrego Alegre 1970-72
     {"DOS 71 4", 6710},                                               // Astro DOS 71
     {"Dealul Piscului 1933", 6316},                                   // Dealul Piscului 1930
+    {"ED50 IGN", 6230},                                               // European Datum 1950
     {"European 1950 ED77", 6154},                                     // European Datum 1950(1977)
     {"Fort Desaix", 6625},                                            // Martinique 1938
     {"IG05(2012) Intermediate Datum", 1144},                          // IG05/12 Intermediate Datum
@@ -40,9 +41,14 @@ constexpr struct { std::string_view name; int datum; } kOtherNames[] = {
     {"NAD 1927 Definition 1976", 6608},                               // North American Datum 1927 (1976)
     {"NAD83(CSRS)v1", 1192},                                          // North American Datum of 1983 (CSRS96)
     {"Nepal Nagarkot", 1111},                                         // Nepal 1981
+    {"OSGB", 6277},                                                   // Ordnance Survey of Great Britain 1936
     {"Parametrop Zemp 1990", 6740},                                   // Parametry Zemli 1990
     {"Pico de Las Nieves", 6728},                                     // Pico de las Nieves 1984
+    {"RGM 2004", 1036},                                               // Reseau Geodesique de Mayotte 2004
+    {"RGSPM 2006", 1038},                                             // Reseau Geodesique de Saint Pierre et Miquelon 2006
     {"Reseau Geodesique de St Pierre et Miquelon 2006", 1038},        // Reseau Geodesique de Saint Pierre et Miquelon 2006
+    {"Roma 1940", 6265},                                              // Monte Mario
+    {"Roma 1940", 6806},                                              // Monte Mario (Rome)
     {"SGNP MARCARIO SOLIS", 1066},                                    // Sistema Geodesico Nacional de Panama MACARIO SOLIS
     {"SIRGAS", 6170},                                                 // Sistema de Referencia Geocentrico para America del Sur 1995
     {"SIRGAS-Chile", 1064},                                           // SIRGAS-Chile realization 1 epoch 2002
@@ -135,6 +141,11 @@ std::shared_ptr<const Datum> DatumKnownAs(const Datum& unknown, const PrimeMerid
     int code = OneNamed(KnownDatums(), words, AreSame, fit);
     if (!code) code = OneNamed(OtherNames(), words, AreSame, fit);
     for (const auto isAlike : kLikenesses) code = code ? code : OneNamed(KnownDatums(), words, isAlike, fit);
+    // Some say in brackets where it is in use. A number there would tell of another realization.
+    const std::string_view full = unknown.name, inBrackets = full.substr(std::min(full.find('('), full.size()));
+    if (!code && !inBrackets.empty() && inBrackets.find_first_of("0123456789") == inBrackets.npos) {
+        code = OneNamed(KnownDatums(), WordsOf(full.substr(0, full.size() - inBrackets.size())), AreSame, fit);
+    }
     return Find(Of<Datum>{}, code ? code : OneNamed(KnownDatums(), WordsOf(system), AreSame, fit));
 }
 
@@ -142,7 +153,8 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
                                    std::shared_ptr<const PrimeMeridian> meridian, std::shared_ptr<const Unit> unit,
                                    std::shared_ptr<const Authority> authority) {
     if (!datum || !meridian || !unit || !(unit->kinds & kAngularUnit)) return nullptr;
-    if (!datum->code) {
+    // The registry has a datum of its own for each meridian, and files name only one of them.
+    if (!datum->code || !IsRounded(*meridian, ValueOf(MeridianOf(datum->code)))) {
         if (auto known = DatumKnownAs(*datum, *meridian, name)) datum = std::move(known);
     }
     const auto settleOn = [&](const std::shared_ptr<const Datum>& on) {
@@ -261,14 +273,26 @@ std::shared_ptr<const GeogCS> MakeGeogCS(std::string_view name, std::shared_ptr<
     return Make(name, std::move(datum), std::move(meridian), std::move(unit), nullptr);
 }
 
+// By the standard a meridian counts in the unit of its system, and in most texts in degrees. What makes a known one of its
+// number tells.
+static std::shared_ptr<const PrimeMeridian> MeridianIn(const TextNode& text, const Unit& unit) {
+    auto meridian = Read(Of<PrimeMeridian>{}, text);
+    if (!meridian || meridian->code) return meridian;
+    const double degrees = meridian->longitude * unit.factor * 180 / std::numbers::pi;
+    auto inUnit = MakePrimeMeridian(meridian->name, degrees);
+    return inUnit && inUnit->code ? std::move(inUnit) : std::move(meridian);
+}
+
 std::shared_ptr<const GeogCS> Read(Of<GeogCS>, const TextNode& text) {
     if (!text.Is("GEOGCS")) return nullptr;
     // Read as if they grew to the east, longitudes that grow to the west would lie on the other side of the globe.
     for (const TextNode& part : text.Parts()) {
         if (part.Is("AXIS") && (SameName(part.Text(1), "WEST") || SameName(part.Text(1), "SOUTH"))) return nullptr;
     }
-    return Make(text.Text(0), Read(Of<Datum>{}, text.Part("DATUM")), Read(Of<PrimeMeridian>{}, text.Part("PRIMEM")),
-                Read(Of<Unit>{}, text.Part("UNIT")), ReadAuthority(text));
+    auto unit = Read(Of<Unit>{}, text.Part("UNIT"));
+    auto meridian = MeridianIn(text.Part("PRIMEM"), ValueOf(unit));
+    return Make(text.Text(0), Read(Of<Datum>{}, text.Part("DATUM")), std::move(meridian), std::move(unit),
+                ReadAuthority(text));
 }
 
 void GeogCS::Write(TextWriter& text) const {

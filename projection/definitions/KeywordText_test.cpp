@@ -10,6 +10,7 @@ TEST(KeywordText, Cases) {
     } cases[] = {
         {"Projection UTM\nZone 16\nDatum NAD27\nUnits METERS\nXshift 0.0\nParameters\n", "NAD27_UTM_zone_16N"},
         {"projection STATEPLANE\nFipszone 3702\ndatum NAD27\nunits FEET\n", "NAD27_Pennsylvania_South"},
+        {"projection STATEPLANE\nFipszone 407\ndatum NAD27\nunits FEET\n", "NAD27_California_zone_VII"},
         {"Projection STATEPLANE\nFipszone 4202\nDatum WGS84\n", ""},  // these zones are made for two datums
         {"Projection GEOGRAPHIC\r\nDatum WGS84\r\nUnits DD\r\n", "WGS_84"},
         {"Projection CHAMBERLIN\nDatum WGS84\n", ""},

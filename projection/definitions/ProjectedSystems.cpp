@@ -232,13 +232,31 @@ bool LaysOwnAxes(const Method& method) {
 
 // A text can name the directions in which its numbers grow. Two that are the same belong to a map of a pole, where each
 // direction leads to the south or north; the order of the two says nothing here.
-void FollowAxes(const TextNode& text, const Method& method, ParameterValues& values) {
+std::vector<std::string> DirectionsIn(const TextNode& text) {
     std::vector<std::string> directions;
     for (const TextNode& part : text.Parts()) {
         if (part.Is("AXIS")) directions.push_back(part.Text(1));
     }
-    if (directions.size() != 2 || NameKey(directions[0]) == NameKey(directions[1]) || LaysOwnAxes(method)) return;
-    for (const std::string& direction : directions) {
+    const bool areTwo = directions.size() == 2 && NameKey(directions[0]) != NameKey(directions[1]);
+    return areTwo ? directions : std::vector<std::string>();
+}
+
+// Krovak's method has two codes under one name. Where a text does not say how to turn its axes, their directions tell
+// which of the two is meant.
+const Method* TurnedAsAxes(const TextNode& text, const Method* named) {
+    const std::vector<std::string> directions = DirectionsIn(text);
+    if (!named || directions.empty() || !ParameterAt(*named, kXScale)) return named;
+    const bool leadSouth = std::ranges::any_of(directions, [](const auto& d) { return SameName(d, "SOUTH"); });
+    const auto isMeant = [&](const Method& method) {
+        return method.name == named->name && (ParameterAt(method, kPlaneRotation)->fallback < 0) == leadSouth;
+    };
+    const auto found = std::ranges::find_if(Methods(), isMeant);
+    return found == Methods().end() ? named : &*found;
+}
+
+void FollowAxes(const TextNode& text, const Method& method, ParameterValues& values) {
+    if (LaysOwnAxes(method)) return;
+    for (const std::string& direction : DirectionsIn(text)) {
         if (SameName(direction, "WEST") && !IsGiven(values[kXScale])) values[kXScale] = -1;
         if (SameName(direction, "SOUTH") && !IsGiven(values[kYScale])) values[kYScale] = -1;
     }
@@ -256,6 +274,14 @@ std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int cod
     ParameterValues values = given;
     if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
     values = TurnedTowards(*entry, values);
+    // The registry itself has changed angles by what is millimetres on the ground, and files keep the old ones.
+    constexpr double kRevisedBy = 2e-9;  // radians
+    for (const MethodParameter& parameter : ParametersOf(entry->projection->code)) {
+        const double registered = entry->values[parameter.index];
+        double& value = values[parameter.index];
+        const bool isRevised = std::abs(value - registered) * entry->geographic->unit->factor < kRevisedBy;
+        if (claim == Claim::Code && IsAngle(parameter) && isRevised) value = registered;
+    }
     for (size_t i = 0; i < kParameterCount; ++i) {
         const bool isOfAxes = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]);
         if (isOfAxes && claim == Claim::Code && !text.Part("AXIS")) continue;
@@ -326,6 +352,24 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
     return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
 
+// Of Mercator's map that is true to scale on a parallel.
+double ScaleOnEquator(const ProjCS& map) {
+    const double latitude = map.values[kStandardParallel1] * map.geographic->unit->factor;
+    const double flattening = map.geographic->datum->spheroid->flattening, sine = std::sin(latitude);
+    return std::cos(latitude) / std::sqrt(1 - flattening * (2 - flattening) * sine * sine);
+}
+
+// Some texts repeat the spheroid's axes among the parameters.
+bool IsOfSpheroid(const Parameter& parameter, const TextNode& text) {
+    const TextNode spheroid = text.Part("GEOGCS").Part("DATUM").Part("SPHEROID");
+    const double semiMajor = spheroid.Number(1), inverse = spheroid.Number(2);
+    const double semiMinor = inverse == 0 ? semiMajor : semiMajor * (1 - 1 / inverse);
+    const bool isMajor = SameName(parameter.name, "semi_major");
+    constexpr double kRounding = 1e-3;  // metres
+    return (isMajor || SameName(parameter.name, "semi_minor")) &&
+           std::abs(parameter.value - (isMajor ? semiMajor : semiMinor)) <= kRounding;
+}
+
 // Others say of that map in an EXTENSION alone that it is drawn as on a sphere: "+proj=merc +a=6378137 +b=6378137".
 bool HidesItsSphere(const TextNode& text) {
     const std::string extension = text.Part("EXTENSION").Text(1);
@@ -369,8 +413,15 @@ const NameIndex& NamesOf(Of<ProjCS>) {
     return names;
 }
 
+// Krovak's two methods are one, but for the rotation that a text may leave out.
+static bool AreOneMethod(int a, int b) {
+    if (a == b) return true;
+    const Method *first = FindMethod(a), *second = FindMethod(b);
+    return first && second && first->make == second->make && first->name == second->name;
+}
+
 bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
-    if (ValueOf(a.projection).code != ValueOf(b.projection).code ||
+    if (!AreOneMethod(ValueOf(a.projection).code, ValueOf(b.projection).code) ||
         !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
         return false;
     }
@@ -425,7 +476,7 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         const int index = IndexOf(*parameter);
         if (index >= 0) {
             values[static_cast<size_t>(index)] = parameter->value;
-        } else if (parameter->value != 0) {
+        } else if (parameter->value != 0 && !IsOfSpheroid(*parameter, text)) {
             return nullptr;  // it would change the map, and nobody knows how
         }
     }
@@ -446,16 +497,20 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
         projection = Find(Of<Projection>{}, kPolarByScale);
     }
-    if (const Method* known = FindMethod(ValueOf(projection).code)) FollowAxes(text, *known, values);
+    if (const Method* known = TurnedAsAxes(text, FindMethod(ValueOf(projection).code))) {
+        projection = Find(Of<Projection>{}, known->code);
+        FollowAxes(text, *known, values);
+    }
     const auto make = [&] {
         return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
                     Read(Of<Unit>{}, text.Part("UNIT")), authority);
     };
     auto read = make();
-    if (read && !read->code && read->projection->code == kMercatorByParallel && read->values[kStandardParallel1] == 0) {
-        // True to scale on the equator: the registry has such maps by their scale of one.
-        values[kScaleFactor] = 1;
+    if (read && !read->code && read->projection->code == kMercatorByParallel) {
+        // The registry has some such maps by their scale on the equator.
+        values[kScaleFactor] = ScaleOnEquator(*read);
         values[kLatitudeOfOrigin] = 0;
+        values[kStandardParallel1] = kNoValue;
         if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
     }
     if (!read) return nullptr;

@@ -150,14 +150,19 @@ private:
     std::unique_ptr<Lazy<Handle>[]> objects_;
 };
 
+// What the registry names in the place of a withdrawn system, or beside a transformation that there is a better one for.
+struct Supersession {
+    int earlier, latest;
+    bool isOfSystem;
+};
+std::span<const Supersession> Supersessions();  // by the earlier code
+std::span<const Supersession> SupersessionsOf(int earlier);
+
 // The first of the systems that have replaced a withdrawn one, and that `fits`. Null when there is none.
 template <class T, class Fits>
 std::shared_ptr<const T> SuccessorOf(const T& system, Fits&& fits) {
-    const Table& supersessions = Table::Of(TableFile::Supersessions);
-    for (size_t i = supersessions.IndexOf(system.code); supersessions.At(i).Integer(0) == system.code; ++i) {
-        const Row row = supersessions.At(i);
-        if (row.Text(2) != "crs" || row.Text(3) != "deprecated") continue;
-        const auto next = Find(Of<T>{}, row.Integer(1));
+    for (const Supersession& supersession : SupersessionsOf(system.code)) {
+        const auto next = supersession.isOfSystem ? Find(Of<T>{}, supersession.latest) : nullptr;
         if (next && fits(*next)) return next;
     }
     return nullptr;

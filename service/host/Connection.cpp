@@ -120,6 +120,7 @@ void Connection::Dispatch() {
 
 void Connection::Refuse(const Refusal& refusal, bool keepsConnection) {
     Response response(refusal.status, 11);
+    response.set(http::field::content_type, "text/plain; charset=utf-8");
     if (!refusal.allow.empty()) response.set(http::field::allow, refusal.allow);
     if (refusal.status == http::status::service_unavailable) response.set(http::field::retry_after, "1");
     response.keep_alive(keepsConnection && parser_->get().keep_alive());
@@ -133,6 +134,7 @@ void Connection::Answer(ServiceAnswer answer) {
         return Refuse(noMemory, true);
     }
     Response response(static_cast<http::status>(answer.status), 11);
+    response.set(http::field::content_type, RequestRules::AnswerTypeOf(parser_->get()));
     response.keep_alive(parser_->get().keep_alive());
     Send(std::move(response), std::move(answer.body));
 }
@@ -140,11 +142,6 @@ void Connection::Answer(ServiceAnswer answer) {
 void Connection::Send(Response response, Bytes body) {
     isReading_ = false;
     const std::string_view text = TextIn(*body);
-    const bool isXml = text.starts_with('<');
-    const bool isSoap12 = isXml && text.substr(0, 500).find("http://www.w3.org/2003/05/soap-envelope") != text.npos;
-    response.set(http::field::content_type, isSoap12 ? "application/soap+xml; charset=utf-8"
-                                            : isXml  ? "text/xml; charset=utf-8"
-                                                     : "text/plain; charset=utf-8");
     response.set("X-Content-Type-Options", "nosniff");
     if (host_.isEnding) response.keep_alive(false);
     response.content_length(text.size());

@@ -28,6 +28,12 @@ static bool IsOfType(string_view contentType, std::initializer_list<string_view>
     return parameters.find("charset") == parameters.npos || parameters.find("utf-8") != parameters.npos;
 }
 
+std::string RequestRules::AnswerTypeOf(const http::request_header<>& head) {
+    const bool isSoap12 = IsOfType(head[http::field::content_type], {"application/soap+xml"});
+    const std::string type = PathOf(head) != "/soap" ? "text/plain" : isSoap12 ? "application/soap+xml" : "text/xml";
+    return type + "; charset=utf-8";
+}
+
 // A web page could reach the port through a name of its own that leads to this machine. No name can pass for an address.
 static bool IsSafeHost(string_view host) {
     const size_t port = host.rfind(':');

@@ -22,6 +22,8 @@ public:
     std::optional<Refusal> Check(const http::request_header<>& head) const;
 
     static std::string PathOf(const http::request_header<>& head);
+    // The content type of the service's answer. SOAP 1.2 has one of its own, and its clients take no other.
+    static std::string AnswerTypeOf(const http::request_header<>& head);
 
 private:
     std::vector<std::string> operations_;

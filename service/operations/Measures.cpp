@@ -243,11 +243,13 @@ HRESULT GeometryServer::GetLengthsPreserveShape(ISpatialReference* reference, IP
 
 // Label points
 
+// An empty polygon has an empty point, so that callers can pair the two lists.
 static Geometries LabelPoints(const PreparedReference& reference, const Geometries& polygons) {
     Geometries points;
     ForEach(polygons, reference, [&](IGeometry& polygon) {
-        ComPtr<IPoint> point;
-        Check(Require<IArea>(&polygon, kWrongGeometryKind)->GetLabelPoint(point.Receive()));
+        ComPtr<IPoint> point = NewPoint();
+        const auto area = Require<IArea>(&polygon, kWrongGeometryKind);
+        if (!IsEmptyGeometry(polygon)) Check(area->GetLabelPoint(point.Receive()));
         points.push_back(std::move(point));
     });
     PutReference(points, nullptr);

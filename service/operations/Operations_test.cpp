@@ -62,6 +62,8 @@ TEST(Operations, AnswerRest) {
          R"({"inSR":3857,"distances":[5],"geometries":{"geometryType":"zephGeometryPoint",)"
          R"("geometries":[{"x":null},{"x":9,"y":0}]}})",
          R"(.*\{"rings":\[\]\},\{"rings":\[\[.*)"},
+        {u"labelPoints", R"({"sr":3857,"polygons":[{"rings":[]},{"rings":[[[0,0],[0,4],[4,4],[4,0],[0,0]]]}]})",
+         R"(\{"labelPoints":\[\{"x":[^,]*,"y":[^,]*\},\{"x":2,"y":2\}\]\})"},
 
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",

@@ -16,8 +16,9 @@ namespace ZEPH {
 static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
 static constexpr Failure kBrokenText = InvalidArgument(401), kBrokenPrjText = GeneralFailure(484);
 
-// Nothing for a text that holds half a character.
+// Nothing for a text that holds half a character. A byte order mark is no part of it.
 static std::optional<std::string> Narrowed(std::u16string_view text) {
+    if (text.starts_with(u'\uFEFF')) text.remove_prefix(1);
     std::string narrow = ToUtf8(text);
     const bool isAscii = narrow.size() == text.size();
     return isAscii || ToUtf16(narrow) == text ? std::optional(std::move(narrow)) : std::nullopt;
@@ -29,23 +30,39 @@ static bool IsNewerWkt(std::string_view text) {
     return keyword.size() < text.size() && (keyword.ends_with("CRS") || keyword.ends_with("crs"));
 }
 
-// The projection of a map, should it be that which the library does not know: PROJECTION["..."].
-static std::string_view UnknownProjection(std::string_view text) {
+// PROJECTION["..."], or nothing.
+static std::string_view ProjectionIn(std::string_view text) {
     const size_t start = text.find("PROJECTION"), end = text.find_first_of("])", start);
-    if (start == text.npos || end == text.npos) return {};
-    const std::string_view projection = text.substr(start, end + 1 - start);
-    return projection::FromText<projection::Projection>(projection) ? std::string_view() : projection;
+    return start == text.npos || end == text.npos ? std::string_view() : text.substr(start, end + 1 - start);
+}
+
+static std::string WithoutParameters(std::string text) {
+    for (size_t start; (start = text.find("PARAMETER")) != text.npos;) {
+        const size_t end = text.find_first_of("])", start);
+        text.erase(start, end == text.npos ? end : text.find_first_not_of(" ,\r\n\t", end + 1) - start);
+    }
+    return text;
+}
+
+// What keeps a text from being a coordinate system; empty when nobody knows.
+static std::u16string Fault(std::string_view text) {
+    if (IsNewerWkt(text)) return u"This is WKT 2, which is not read: write the coordinate system as WKT 1.";
+    if (!text.starts_with("PROJCS") && !text.starts_with("GEOGCS")) return {};
+    for (const std::string_view part : {"GEOGCS", "DATUM", "SPHEROID", "PRIMEM", "UNIT"}) {
+        if (text.find(part) == text.npos) return ToUtf16(part) + u" is missing.";
+    }
+    const std::string_view projection = ProjectionIn(text);
+    if (projection.empty()) return {};
+    if (!projection::FromText<projection::Projection>(projection)) return ToUtf16(projection) + u" is not known.";
+    const bool suitsWithout = projection::FromText<projection::ProjCS>(WithoutParameters(std::string(text))) != nullptr;
+    return suitsWithout ? ToUtf16(projection) + u" does not take these parameters." : std::u16string();
 }
 
 static HRESULT RefuseText(std::string_view text, const Failure& failure) {
-    const auto post = [&](const char16_t* words) {
-        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure.result, words);
-    };
-    if (IsNewerWkt(text)) return post(u"This is WKT 2, which is not read: write the coordinate system as WKT 1.");
-    if (const std::string_view projection = UnknownProjection(text); !projection.empty()) {
-        return post((ToUtf16(projection) + u" is not known.").c_str());
-    }
-    return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure);
+    constexpr auto& kClass = SpatialReferenceEnvironment::kClass;
+    const std::u16string fault = Fault(text);
+    if (fault.empty()) return PostError(kClass, ISpatialReferenceFactory3::Id, failure);
+    return PostError(kClass, ISpatialReferenceFactory3::Id, failure.result, fault.c_str());
 }
 
 static HRESULT RefuseFile(const char16_t* path, const std::error_code& error) {
@@ -130,14 +147,26 @@ static std::filesystem::path WithExtension(const char16_t* path) {
     return file;
 }
 
-static std::string ReadPrjFile(const char16_t* path) {
+// Older files are in the code page that their makers had, mostly this one.
+static std::u16string FromWindows1252(std::string_view text) {
+    constexpr char16_t kHighControls[] =
+        u"\u20AC\u0081\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\u008D\u017D\u008F"
+        u"\u0090\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\u009D\u017E\u0178";
+    std::u16string wide;
+    for (const char c : text) {
+        const auto byte = static_cast<uint8_t>(c);
+        wide += byte >= 0x80 && byte < 0xA0 ? kHighControls[byte - 0x80] : char16_t{byte};
+    }
+    return wide;
+}
+
+static std::u16string ReadPrjFile(const char16_t* path) {
     constexpr size_t kMostBytes = 1 << 16;
     const std::filesystem::path file = WithExtension(path);
     std::error_code error;
-    std::string text = ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
-    return text;
+    const std::string text =
+        ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
+    return IsUtf8(text) ? ToUtf16(text) : FromWindows1252(text);
 }
 
 HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const char16_t* path,
@@ -146,7 +175,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
     *reference = nullptr;
     return AtBoundary([&] {
         try {
-            const std::u16string text = ToUtf16(ReadPrjFile(path));
+            const std::u16string text = ReadPrjFile(path);
             const HRESULT result = CreateSpatialReferenceInfoFromText(text.c_str(), reference);
             if (Succeeded(result)) return result;
             SetErrorInfo(0, nullptr);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "platform/com/Holders.h"
@@ -118,6 +119,14 @@ TEST(SpatialReferenceEnvironment, KeepsProjectionFilesWhole) {
     EXPECT_EQ(code, 32633);
     SaveObjectToFile(ByCode(4326).Get(), folder / "object");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);  // nothing else was left behind
+
+    std::ofstream(folder / "map.prj")
+        << "GEOGCS[\"M\xFCnchen \x96 alt\",DATUM[\"D\",SPHEROID[\"S\",6377397.155,299.15]],"
+           "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]";
+    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjFile(path.c_str(), read.Receive()), S_OK);
+    TextHolder name;
+    if (read) read->GetName(name.Receive());
+    EXPECT_EQ(name.View(), u"München – alt") << "in the code page of older files";
     std::filesystem::remove_all(folder);
 }
 

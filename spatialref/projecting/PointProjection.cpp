@@ -36,7 +36,11 @@ static constexpr Failure kUndefined = InvalidArgument(492);
 
 std::shared_ptr<const projection::ProjCS> MapToDraw(const projection::SystemPair& systems) {
     auto map = MapOf(systems);
-    if (map && !ProjectorOf(*map)) throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
+    if (map && !ProjectorOf(*map)) {
+        throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined.result,
+                                           u"This map cannot be drawn: its parameters make no map, or its spheroid is "
+                                           u"flattened by more than a tenth.")};
+    }
     return map;
 }
 

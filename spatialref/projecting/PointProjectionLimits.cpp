@@ -82,13 +82,23 @@ void SourceLimits::KeepOnGlobe(std::span<WKSPoint> points) const {
 TargetLimits::TargetLimits(const ProjCS& map)
     : globe_(map, kRoundingRadians),
       pole_(globe_.Longitudes().turn / 4),
-      poleGap_(kSmallAngle / map.geographic->unit->factor) {}
+      poleGap_(kSmallAngle / map.geographic->unit->factor),
+      south_(-pole_),
+      north_(pole_) {
+    const uint32_t flags = ShapeOf(map) ? ShapeOf(map)->flags : 0;
+    const auto isDrawn = [](uint32_t pole) {
+        const uint32_t shape = pole & projection::kPoleAtInfinity;
+        return shape == projection::kPolePoint || shape == projection::kPoleLine;
+    };
+    if (!isDrawn(flags)) north_ -= poleGap_;
+    if (!isDrawn(flags >> projection::kSouthShift)) south_ += poleGap_;
+}
 
 void TargetLimits::Fit(std::span<WKSPoint> positions) const {
     const TargetLimits limits = *this;  // in registers: for all the compiler knows, a point could be one of them
     for (WKSPoint& p : positions) {
         if (std::abs(std::abs(p.y) - limits.pole_) <= limits.poleGap_) {
-            p.y = std::copysign(limits.pole_ - limits.poleGap_, p.y);
+            p.y = std::clamp(p.y, limits.south_, limits.north_);
         }
         if (limits.globe_.Holds(p)) continue;
         p.x = limits.globe_.Longitudes().Wrap(p.x);

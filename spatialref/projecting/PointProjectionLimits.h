@@ -74,12 +74,13 @@ class TargetLimits {
 public:
     explicit TargetLimits(const projection::ProjCS& map);
 
-    // Brings them to the map's turn, and a little away from the poles, where their longitudes still count.
+    // Brings them to the map's turn, and a little away from a pole that lies at infinity.
     void Fit(std::span<WKSPoint> positions) const;
 
 private:
     GlobePart globe_;
     double pole_, poleGap_;
+    double south_, north_;  // the farthest that the map can draw
 };
 
 }  // namespace ZEPH

@@ -62,6 +62,7 @@ TEST(PointProjection, Cases) {
         {"what lies beyond the reach of a map is lost", 4326, 32633, {-80, 10}, {kLost, kLost}, 0},
         {"no pole on Mercator's map", 4326, 3857, {0, 90}, {kLost, kLost}, 0},
         {"nor what lies a few metres beyond its upper edge", 4326, 3857, {0, 89.99003}, {kLost, kLost}, 0},
+        {"a pole that is a point on the map", 4326, 3031, {139.2, -90}, {0, 0}, 1e-9},
         {"a round map leaves out the far side of the world", 4258, 3035, {-170.02, -52}, {kLost, kLost}, 0},
         {"grads from Paris to degrees from Greenwich", 4807, 4275, {10, 50}, {10 * 0.9 + 2.33722917, 45}, 1e-12},
         {"the same system in other units", 4275, 4807, {2.33722917, 45}, {0, 50}, 1e-12},

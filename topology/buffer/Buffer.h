@@ -14,6 +14,8 @@
 
 #pragma once
 
+#include <optional>
+
 #include "topology/arrangement/Arrangement.h"
 
 namespace ZEPH::topology {

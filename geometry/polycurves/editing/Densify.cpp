@@ -264,6 +264,7 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
 
 PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances) {
     const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
+    // The usual angle means that nobody has asked for one.
     if (maxTurn == ThreadSettings().defaultMaxDeviationAngle) return CurvesAsLines(view, Tolerances());
     return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
 }

@@ -72,21 +72,20 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
 
 namespace {
 
-// A ring in radians. The sides that lead round the world start and end at the same point: they get vertices in between.
+// A ring in radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from
+// their ends alone, they would take the shorter way.
 std::vector<WKSPoint> RingOnGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
-    constexpr double kNearlyWholeTurn = 2 * std::numbers::pi * (1 - 1e-9);
+    constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
     corners.reserve(vertices.size());
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
     RunOnAcrossAntimeridian(corners, std::numbers::pi);
-    const auto isWholeTurn = [&](const WKSPoint& from, const WKSPoint& to) {
-        return std::abs(to.x - from.x) >= kNearlyWholeTurn;
-    };
-    if (std::ranges::adjacent_find(corners, isWholeTurn) == corners.end()) return corners;
+    const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
+    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
     for (const WKSPoint& corner : corners) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
-        for (int i = 1; i < kSteps && isWholeTurn(start, corner); ++i) {
+        for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
             ring.push_back(start + static_cast<double>(i) / kSteps * (corner - start));
         }
         ring.push_back(corner);
@@ -123,6 +122,16 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
     if (std::abs(longitude) < 1) return area.Value();
     return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
+}
+
+// The same of a whole polygon in the units of the globe, whichever way its rings run.
+double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const GeodeticFrame& frame) {
+    FoldIntoTurn(polygon, globe, nullptr, 0);
+    KahanSum area;
+    for (size_t part = 0; part < polygon.partStarts.size(); ++part) {
+        area += AreaOnSphere(RingOnGlobe(frame, polygon.View().Part(part)));
+    }
+    return area.Value();
 }
 
 // The rings of a polygon that run round a pole in longitude and latitude, where they do not close. Between two lies what is
@@ -198,12 +207,14 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
         KahanSum byPlane, byGlobe;
         PolarRings polar(surface);
+        PolycurveData ringsRoundPole{.areas = true};
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
             const double onSphere = AreaOnSphere(ring);
             if (!isOnMap && !HasValue(onSphere)) {
                 constexpr auto kRight = projection::RingRun::Clockwise;
                 polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
+                ringsRoundPole.AppendParts(data.View(), part, part + 1);
                 continue;
             }
             const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
@@ -221,7 +232,14 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
             byPlane += isClockwiseInPlane ? held : -held;
             byGlobe += isClockwise ? held : -held;
         }
-        const double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
+        double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
+        // Without their shell among them, the larger sum would take holes for islands.
+        if (!ringsRoundPole.IsEmpty() && byPlane.Value() != byGlobe.Value()) {
+            const double added = AreaOnSphere(data, *globe, frame) - AreaOnSphere(ringsRoundPole, *globe, frame);
+            const double expected = added / (4 * std::numbers::pi) * surface;
+            const auto isNearer = [&](double a, double b) { return std::abs(a - expected) < std::abs(b - expected); };
+            held = isNearer(byPlane.Value(), byGlobe.Value()) ? byPlane.Value() : byGlobe.Value();
+        }
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, (held + polar.Area()) / (meters * meters));
     });

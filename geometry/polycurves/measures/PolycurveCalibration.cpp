@@ -246,6 +246,27 @@ static std::vector<double> CalibratedAt(std::span<const Control> controls, std::
     return ms;
 }
 
+// Where a part closes, its start and its end are one position, as at the terminus of a circular line. Of the measures given
+// there, one belongs to either end: that which goes on from the next control. `controls` are in the order of the vertices.
+static void ShareOutAtClosure(const PolycurveView& view, size_t part, std::vector<Control>& controls,
+                              const Tolerances& tolerances) {
+    const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
+    const bool isClosed =
+        last > first + 1 && tolerances.XYInForceOr(0) >= Distance(view.points[first], view.points[last]);
+    const auto own = std::ranges::equal_range(controls, first, {}, &Control::vertex);
+    if (!isClosed || own.size() < 2 || own.front().m == own.back().m) return;
+    const auto end = std::ranges::lower_bound(controls, last, {}, &Control::vertex);
+    if (end != controls.end() && end->vertex == last) return;  // it has its own
+    double start = own.front().m, finish = own.back().m;
+    if (end != own.end()) {
+        const double next = own.end()->m, previous = std::prev(end)->m;
+        const auto jump = [&](double a, double b) { return std::abs(next - a) + std::abs(b - previous); };
+        if (jump(finish, start) < jump(start, finish)) std::swap(start, finish);
+    }
+    own.back().m = start;  // the last one at a vertex counts
+    controls.insert(end, {last, finish});
+}
+
 static HRESULT CalibrateAt(PolyBase& polycurve, IEnumVertex* points, uint32_t updateHow, Proportion proportion,
                            Gaps gaps, double cutoffDistance, Measure measure, IEnumSplitPoint** splitPoints) {
     if (splitPoints) *splitPoints = nullptr;
@@ -272,6 +293,7 @@ static HRESULT CalibrateAt(PolyBase& polycurve, IEnumVertex* points, uint32_t up
         }
         std::ranges::stable_sort(controls, {}, &Control::vertex);
         const ToleranceScope tolerances(polycurve.This());
+        for (size_t i = 0; i < view.PartCount(); ++i) ShareOutAtClosure(view, i, controls, tolerances);
         const std::vector<double> steps = StepsAlong(view, proportion, gaps, measure, tolerances);
         PutMs(polycurve, CalibratedAt(controls, steps, view.ms, updateHow));
         Check(splits->Reset());

@@ -77,9 +77,11 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
             const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
             return std::pair(ratio, point.y);
         };
-        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half, crossing);
+        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
+        const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
+        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half, which, crossing);
         bool isKnownSimple = false;
-        if (Query<IProjectedCoordinateSystem>(reference_)) {
+        if (isOnMap) {
             DivideOverPoles(line, *globe, *reference_, curve);
             ProjectPolycurve(line, isKnownSimple, *globe, *reference_, {});
         }
