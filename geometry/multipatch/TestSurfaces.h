@@ -14,6 +14,7 @@ namespace ZEPH {
 // An inclined plane over a square, whose pieces are finer than the outlines that it is asked for.
 struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfaceZQuery> {
     double height, rise;  // at x = 0, and for each unit of x
+    double end = 1e9;     // of what QueryZs answers
 
     Slope(double height, double rise) : height(height), rise(rise) {}
     double At(double x) const { return height + rise * x; }
@@ -55,7 +56,7 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
         return S_OK;
     }
     HRESULT QueryZs(int32_t count, WKSPointZ* points) override {
-        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = At(p.x);
+        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = p.x <= end ? At(p.x) : kNoValue;
         return S_OK;
     }
     HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) override {

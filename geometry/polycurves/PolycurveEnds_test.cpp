@@ -61,6 +61,18 @@ TEST(PolycurveEnds, OneSideOfACornerWhoeverAsks) {
     }
 }
 
+// Both stops lie outside of the corner where the line begins and ends.
+TEST(PolycurveEnds, ACircularLineHasOneSideAtItsTerminus) {
+    const auto line = FromText("LINESTRING (0 0, 100 100, 0 100, 1e-9 0)");
+    for (const WKSPoint& stop : {WKSPoint{-1, -20}, WKSPoint{-10, -5}}) {
+        VARIANT_BOOL right = VARIANT_FALSE;
+        ASSERT_EQ(Query<ICurve>(line)->QueryPointAndDistance(ExtendNowhere, Create<Point>(stop).Get(), VARIANT_FALSE,
+                                                             nullptr, nullptr, nullptr, &right),
+                  S_OK);
+        EXPECT_TRUE(right);
+    }
+}
+
 TEST(PolycurveEnds, RepeatedEndsLeadOn) {
     for (const char* text : {"LINESTRING Z (0 0 1, 0 0 1, 4 3 1, 4 3 1)", "LINESTRING Z (0 0 1, 4 3 1)"}) {
         const auto line = FromText(text);

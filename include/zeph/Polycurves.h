@@ -101,7 +101,7 @@ struct IPolycurve3D : Interface<IPolycurve3D> {
 struct IPolyline : Interface<IPolyline, IPolycurve> {
     static constexpr GUID Id = Uuid("F2485894-4CBD-11D1-834E-0000F8775BE9");
 
-    // The new stretch gets heights and measures between those of its ends: ReshapeEx can keep the path's own.
+    // Heights and measures are spread anew between the old vertices on either hand. ReshapeEx can leave them alone.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
     // Joins parts that meet end to end, as streets do, unless Simplify came before. Lines may go on crossing each other.
     virtual HRESULT SimplifyNonPlanar() = 0;

@@ -18,7 +18,8 @@ bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const Near
     if (nearest.parameter != 0 && nearest.parameter != 1) return nearest.right;
     const size_t part = segment.part, count = view.SegmentCountOfPart(part);
     const size_t vertex = segment.index + (nearest.parameter == 1);
-    const bool isClosed = view.Part(part).front() == view.Part(part).back();
+    const WKSPoint &start = view.Part(part).front(), &end = view.Part(part).back();
+    const bool isClosed = start == end || tolerances.XYInForceOr(0) >= Distance(start, end);
     // Of the way to the vertex or on from there, along the next segment with a length.
     const auto directionThere = [&](bool goesOn) -> std::optional<WKSPoint> {
         const size_t reach = isClosed ? count : goesOn ? count - vertex : vertex;

@@ -322,25 +322,49 @@ private:
     WKSEnvelope extent_ = kEmptyEnvelope;
 };
 
-// The boundaries of areas without the edges of the world, where these go on on its other side.
-std::vector<std::span<const WKSPoint>> TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& world) {
-    const double gap = Width(world) * 1e-10;
-    const WKSEnvelope extent = EnvelopeOf(areas.points);
-    const bool meetsItself = extent.xMin <= world.xMin + gap && extent.xMax >= world.xMax - gap;
-    const auto isAt = [&](double a, double b, double side) {
-        return std::fabs(a - side) <= gap && std::fabs(b - side) <= gap;
+// The boundaries of areas, without what runs along a pole. Along the edges of the world, only what one side has is a boundary:
+// elsewhere the area goes on on the other side.
+PolycurveData TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& world) {
+    struct End {
+        double latitude;
+        int side, step;  // 1 where a line along that side begins, -1 where it ends
     };
-    const auto isEdge = [&](const WKSPoint& a, const WKSPoint& b) {
-        return (meetsItself && (isAt(a.x, b.x, world.xMin) || isAt(a.x, b.x, world.xMax))) ||
-               isAt(a.y, b.y, world.yMin) || isAt(a.y, b.y, world.yMax);
+    const double gap = Width(world) * 1e-10, sides[] = {world.xMin, world.xMax};
+    const auto isAt = [&](double a, double b, double edge) {
+        return std::fabs(a - edge) <= gap && std::fabs(b - edge) <= gap;
     };
-    std::vector<std::span<const WKSPoint>> boundaries;
+    PolycurveData boundaries;
+    const auto addLine = [&](const WKSPoint& from, const WKSPoint& to) {
+        boundaries.StartPart();
+        boundaries.Add(from);
+        boundaries.Add(to);
+    };
+    std::vector<End> ends;
     for (size_t part = 0; part < areas.PartCount(); ++part) {
         const std::span ring = areas.Part(part);
-        for (size_t first = 0, last = 0; first + 1 < ring.size(); first = ++last) {
-            while (last + 1 < ring.size() && !isEdge(ring[last], ring[last + 1])) ++last;
-            if (last > first) boundaries.push_back(ring.subspan(first, last + 1 - first));
+        bool goesOn = false;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint &from = ring[i - 1], &to = ring[i];
+            const bool isAtSide[] = {isAt(from.x, to.x, sides[0]), isAt(from.x, to.x, sides[1])};
+            for (const int side : {0, 1}) {
+                const auto [low, high] = std::minmax(from.y, to.y);
+                if (isAtSide[side]) ends.insert(ends.end(), {{low, side, 1}, {high, side, -1}});
+            }
+            const bool isBoundary =
+                !isAtSide[0] && !isAtSide[1] && !isAt(from.y, to.y, world.yMin) && !isAt(from.y, to.y, world.yMax);
+            if (isBoundary && goesOn) boundaries.Add(to);
+            else if (isBoundary) addLine(from, to);
+            goesOn = isBoundary;
         }
+    }
+    std::ranges::sort(ends, {}, &End::latitude);
+    int lines[2] = {};
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+        lines[ends[i].side] += ends[i].step;
+        const double from = ends[i].latitude, to = ends[i + 1].latitude;
+        if (to - from <= gap || (lines[0] > 0) == (lines[1] > 0)) continue;
+        const double x = sides[lines[1] > 0];
+        addLine({x, from}, {x, to});
     }
     return boundaries;
 }
@@ -349,17 +373,15 @@ std::vector<std::span<const WKSPoint>> TrueBoundaries(const PolycurveView& areas
 
 PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
     const double reach = ReachFor(meters);
-    std::vector<std::span<const WKSPoint>> lines;
-    if (globe.areas && meters < 0) lines = TrueBoundaries(globe, World());
-    else
-        for (size_t part = 0; part < globe.PartCount(); ++part) lines.push_back(globe.Part(part));
+    const PolycurveData boundaries = globe.areas && meters < 0 ? TrueBoundaries(globe, World()) : PolycurveData{};
+    const PolycurveView lines = globe.areas && meters < 0 ? boundaries.View() : globe;
 
     BufferStyle style = globe.areas ? BufferStyle{} : style_;
     style.deviation = kArcShare * style_.deviation;
     const bool isRound = style.side == BufferStyle::Side::Both && style.ends == BufferStyle::End::Round;
     std::vector<PolycurveData> pieces;
-    for (const std::span<const WKSPoint> given : lines) {
-        const Line line = Divided(given, reach / 4);
+    for (size_t part = 0; part < lines.PartCount(); ++part) {
+        const Line line = Divided(lines.Part(part), reach / 4);
         for (size_t first = 0;;) {
             WorkLimits::Current().GoOn();
             Stretch stretch(frame_, reach);

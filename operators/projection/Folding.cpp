@@ -32,9 +32,10 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
 
 // Readers and Simplify turn rings by their area in the plane, where one that jumps at the antimeridian looks turned round. Once
 // its longitudes run on, a shell would then be a hole. Whichever area tells shells from holes, the larger sum is meant. `areas`
-// are those before. Answers which rings may be holes, by one of the two.
+// are those before, or none where nothing jumps. Answers which rings may be holes, by one of the two.
 static std::vector<bool> TurnRings(PolycurveData& data, std::span<const double> areas, double halfCircle) {
     const PolycurveView view = data.View();
+    if (areas.empty()) return std::vector<bool>(view.PartCount());
     std::vector<bool> mayBeHoles, turns;
     double before = 0, now = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -84,7 +85,7 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     std::vector<double> areas;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const auto points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
-        if (data.areas) areas.push_back(RingArea(points));
+        if (data.areas && Width(extent) > half) areas.push_back(RingArea(points));
         RunOnAcrossAntimeridian(points, half);
         if (data.areas) continue;
         const WKSEnvelope own = EnvelopeOf(points);

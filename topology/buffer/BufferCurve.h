@@ -256,6 +256,10 @@ public:
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
 
+    // To where the far sides of the two strips cross.
+    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
+    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
+
     // Where the curve goes on nearly in line across an inner corner: the one point between. Where the hub rests in a pit,
     // that is where it goes on from.
     static Direction PointInLine(const Stop& stop) {
@@ -352,10 +356,6 @@ private:
     bool IsFlat(Direction from, Direction to) const {
         return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < 0.01 * steps_.Sag();
     }
-
-    // To where the far sides of the two strips cross.
-    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
-    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
 
     // What a short cut takes from each of the far sides.
     double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }

@@ -94,6 +94,33 @@ static bool IsSamePosition(const SplitRequest& a, const SplitRequest& b) {
     return a.part == b.part && a.segment == b.segment && a.distance == b.distance;
 }
 
+// What becomes of a closed part when a path leads from its vertex `to` past the common place of its ends to its vertex
+// `from`: the ends go where the path comes nearest to that place, and keep their values.
+static PolycurveData ReshapedOverEnds(const PolycurveView& closed, size_t from, size_t to, PolycurveData path,
+                                      bool interpolates, double tolerance, const Tolerances& tolerances) {
+    const WKSPoint& place = closed.points.front();
+    const auto nearest = NearestPointOn(path.View(), {place.x, place.y, 0}, 0, Measure::Plane, tolerances);
+    const double length = LengthOf(path.View(), nearest->segment, Measure::Plane, tolerances);
+    const SplitRequest request{0, nearest->segment.index, nearest->ratio * length, length};
+    const size_t ends = SplitAt(path, {request}, false, tolerance, tolerances)[0].vertex;
+
+    const PolycurveView way = path.View();
+    PolycurveData part = RunOf(way, ends, way.points.size());
+    const size_t first = part.points.size() - 1, last = first + to - from;
+    ContinueWith(part, RunOf(closed, from, to + 1).View());
+    ContinueWith(part, RunOf(way, 0, ends + 1).View());
+    const WKSPoint common = way.points[ends];
+    for (const bool atTo : {false, true}) {
+        MoveEndTo(part, atTo, closed, atTo ? closed.points.size() - 1 : 0);
+        (atTo ? part.points.back() : part.points.front()) = common;
+    }
+    if (interpolates && part.attributes) {
+        InterpolateBetween(part, 0, first, tolerances);
+        InterpolateBetween(part, last, part.points.size() - 1, tolerances);
+    }
+    return part;
+}
+
 // Nothing when the path meets the polyline less than twice.
 static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const PolycurveView& path, bool interpolates) {
     const ToleranceScope tolerances(polyline.This(), polyline.Awareness());
@@ -128,6 +155,17 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
 
     PolycurveData reshaped{.attributes = split.attributes};
     reshaped.AppendParts(whole, 0, firstPart);
+    const PolycurveView own = whole.PartView(firstPart);
+    const bool isClosed = firstPart == lastPart && tolerance >= Distance(own.points.front(), own.points.back());
+    // Of a closed part the longer way stays, as of a ring.
+    if (isClosed && 2 * Length(RunOf(whole, from, to + 1).View(), tolerances) > Length(own, tolerances)) {
+        const PolycurveData part =
+            ReshapedOverEnds(own, ends[0].vertex, ends[1].vertex, Reversed(stretch.View(), tolerances), interpolates,
+                             tolerance, tolerances);
+        reshaped.Append(part.View());
+        reshaped.AppendParts(whole, lastPart + 1, whole.PartCount());
+        return reshaped;
+    }
     PolycurveData part = RunOf(whole, whole.PartStart(firstPart), from + 1);
     const size_t joint = part.points.size() - 1;
     ContinueWith(part, stretch.View());

@@ -11,6 +11,13 @@ TEST(PolycurveDraping, OnlyWhatLiesOnTheSurfaceStays) {
     EXPECT_EQ(ToText(line), "LINESTRING Z (2 0 2, 6 0 6, 100 0 100)");
     EXPECT_EQ(Query<IZ>(FromText("LINESTRING (2 0, 6 0)"))->InterpolateZsFromSurface(slope.Get()),
               GEOMETRY_E_NOT_Z_AWARE);
+
+    // The end of a line that was cut at the edge of the surface lies a rounding beside it.
+    const auto narrow = ComPtr<Slope>::Adopt(new Slope(0, 1));
+    narrow->end = 100 - 1e-7;
+    const auto cut = FromText("LINESTRING Z (2 0 0, 200 0 0)");
+    EXPECT_EQ(Query<IZ>(cut)->InterpolateZsFromSurface(narrow.Get()), S_OK);
+    EXPECT_NEAR(ViewOf(*cut).zs.back(), 100, 1e-4);
 }
 
 }  // namespace ZEPH
