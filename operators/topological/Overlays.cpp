@@ -306,9 +306,10 @@ static ComPtr<IGeometry> UnionOfPolygons(topology::Operation operation, const Op
 
 // All parts of both. Unless they are to stay as they are, lines are cut where they meet, and each stretch stays once.
 static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCut) {
-    PolycurveData both{.attributes = operands.a.awareness};
+    PolycurveData both;
     both.Append(ViewOf(*operands.a.geometry));
     both.Append(ViewOf(*operands.b.geometry));
+    both.PutAttributes(operands.a.awareness);
     const auto result = NewPolycurve(std::move(both), operands.reference.Get());
     const ComPtr<IGeometry> geometry(result->This());
     if (leaveCut) return geometry;  // which may overlap itself
