@@ -126,8 +126,12 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
         a.DivideAtJumps(overlay.kept, tolerances);
         b.DivideAtJumps(overlay.kept, tolerances);
     }
+    // Along a border both run, and the first one gives the way: that is the line, whoever was asked.
+    const bool isLineSecond = operation == topology::Operation::Intersection &&
+                              dimension == GeometryDimension::Curves && operands.Are(Polygon, Polyline);
+    const TopologyInput &first = isLineSecond ? b : a, &second = isLineSecond ? a : b;
     PolycurveData result = InTopology<ITopologicalOperator>(
-        [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
+        [&] { return OverlayOf(overlay, operands.reference.Get(), first.Get(), second.Get()); });
     if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view.zs));
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }

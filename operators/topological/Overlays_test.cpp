@@ -130,6 +130,8 @@ TEST(Overlays, OfTwoGeometries) {
          "POLYGON ((0 0, 0 20, 10 10, 10 0, 0 0))", kAny, "LINESTRING (11 1, 15 1, 19 1, 15 1, 15 9)"},
         {"a climb in a flat town", Intersection, square, "LINESTRING Z (1 1 0, 5 1 5, 5 1 9)", kCurves,
          "LINESTRING (1 1, 5 1)"},
+        {"a street along the border of a town", Intersection, square, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0, 8 -5)",
+         kCurves, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0)"},
         {"plain streets and one with heights", Union, "LINESTRING (0 0, 1 1)", "LINESTRING Z (5 0 5, 6 0 6)", kAny,
          "MULTILINESTRING ((0 0, 1 1), (5 0, 6 0))"},
         {"heights only where both have them", Union, "POLYGON Z ((0 0 1, 0 1 1, 1 1 1, 0 0 1))",
