@@ -15,7 +15,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
-#include "math/search/NearestInPlane.h"
+#include "math/search/NearestIndexed.h"
 
 namespace ZEPH {
 
@@ -207,12 +207,8 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
         if (HasValue(p.x + p.y) && store_.SegmentCount() > 0) {
-            if (measure == Measure::Space) {
-                found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
-            } else {
-                found = NearestInPlane(view, store_.Index(), store_.Distances(), {p.x, p.y}, answers.distanceAlong,
-                                       tolerances);
-            }
+            found =
+                NearestIndexed(view, store_.Index(), store_.Distances(), p, measure, answers.distanceAlong, tolerances);
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
         if (!HasValue(found->distance)) return Report<ICurve3D>(kMissingZ);
@@ -321,11 +317,16 @@ HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint*
         }
         Check(CheckFor3D());
         const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
-        std::vector<TriangleZ> triangles = SurfaceOf(*This());
-        for (auto& [corners] : triangles) {
-            for (WKSPointZ& corner : corners) corner.z *= ratio;
+        std::optional<Distance3D> found;
+        if (ratio == 1) {
+            found = NearestOn(IndexedSurface(*This()).Tree(), from);
+        } else {
+            std::vector<TriangleZ> triangles = SurfaceOf(*This());
+            for (auto& [corners] : triangles) {
+                for (WKSPointZ& corner : corners) corner.z *= ratio;
+            }
+            found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
         }
-        const auto found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
         if (!found) return S_OK;
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
@@ -391,7 +392,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             }
             const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
             if (const NearestElement nearest = FindNearest(shape, position, radius, tolerances)) {
-                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, position, false, tolerances),
+                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances),
                                       tolerances);
             }
             return found;
