@@ -32,7 +32,8 @@ std::optional<Affine2> AffineOf(ITransformation* transformation) {
     return FromCoefficients(coefficients);
 }
 
-bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent) {
+bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent,
+                         std::span<const WKSPoint> vertices) {
     if (const auto affine = AffineOf(transformation)) return affine->IsReversing();
     const uint32_t numbers = DimensionOf(*transformation);
     if (numbers != 2 && numbers != 3) throw FailedCall{E_FAIL};
@@ -41,7 +42,8 @@ bool ReversesOrientation(ITransformation* transformation, TransformDirection dir
     using Triangle = std::array<WKSPoint, 3>;
     constexpr Triangle kInPlane{{{0, 0}, {10000, 0}, {0, 10000}}}, kInSpace{{{0, 0}, {2, 0}, {0, 1.1}}};
     Triangle corners = numbers == 2 ? kInPlane : kInSpace;
-    if (Area(extent) > 0) corners = {Corner(extent, 0), Corner(extent, 3), Corner(extent, 1)};
+    const double step = MaxDimension(extent) / 100;
+    if (step > 0) corners = {vertices[0], vertices[0] + WKSPoint{step, 0}, vertices[0] + WKSPoint{0, step}};
 
     double coordinates[9] = {};
     for (uint32_t i = 0; i < 3; ++i) {

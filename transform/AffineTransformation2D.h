@@ -69,7 +69,9 @@ private:
 // Any transformation of the plane as a mapping, when it is an affine one.
 std::optional<Affine2> AffineOf(ITransformation* transformation);
 
-// Whether a transformation turns clockwise rings into counter-clockwise ones. Asked of the extent, where it has one.
-bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent);
+// Whether a transformation turns clockwise rings into counter-clockwise ones: those of a geometry with this extent and
+// these vertices. A projective one does beyond its horizon, where corners of the extent may lie.
+bool ReversesOrientation(ITransformation* transformation, TransformDirection direction, const WKSEnvelope& extent,
+                         std::span<const WKSPoint> vertices);
 
 }  // namespace ZEPH

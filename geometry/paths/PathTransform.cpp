@@ -120,7 +120,8 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
                                        reference_.Get(), tolerances);
         }
     }
-    draft.turnsRound = isRing_ && ReversesOrientation(&transformation, direction, Extent());
+    draft.turnsRound =
+        isRing_ && ReversesOrientation(&transformation, direction, Extent(), store_.Vertices().positions);
     return draft;
 }
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {

@@ -83,6 +83,22 @@ TEST(Joints, WithinTheToleranceAreNoGaps) {
     EXPECT_EQ(view.points.front(), view.points.back());
 }
 
+TEST(Joints, SidesMayBeDrawnInAnyOrderAndDirection) {
+    constexpr double kOff = 1e-5;
+    const auto bottom = LineFrom({0, 0}, {10, 0}, 1, 1), right = LineFrom({10, kOff}, {10, 10}, 2, 2),
+               top = LineFrom({10 - kOff, 10}, {0, 10}, 3, 3), left = LineFrom({0, 10 + kOff}, {kOff, 0}, 4, 4),
+               turned = LineFrom({10, 10}, {10, kOff}, 2, 2);
+    const std::initializer_list<ComPtr<ISegment>> drawings[] = {
+        {bottom, top, right, left}, {bottom, turned, top, left}, {left, turned, bottom, top}};
+    for (const auto& sides : drawings) {
+        const auto square = Drawn<Polygon>(sides, 32633, kVertexZ);
+        ASSERT_EQ(square->Simplify(), S_OK);
+        double area = 0;
+        Check(square->GetArea(&area));
+        EXPECT_NEAR(area, 100, 0.01);
+    }
+}
+
 // Whoever reads a simple ring segment by segment comes back to its start, bit for bit.
 TEST(Joints, AreExactOnceAShapeIsSimple) {
     for (const bool isKnownSimple : {false, true}) {

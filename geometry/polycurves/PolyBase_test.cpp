@@ -406,6 +406,12 @@ TEST(Polygon, LabelLiesWellInside) {
     }
 }
 
+static HRESULT InPerspective(PolyBase& polycurve, TransformDirection direction, std::array<double, 8> coefficients) {
+    const auto transformation = Create<ProjectiveTransformation2D>();
+    Check(transformation->PutCoefficients(direction, coefficients.data()));
+    return polycurve.Transform(direction, transformation.Get());
+}
+
 TEST(PolyBase, TransformationsKeepRingsClockwise) {
     const struct {
         const char* name;
@@ -419,12 +425,14 @@ TEST(PolyBase, TransformationsKeepRingsClockwise) {
          false},
         {"back from where the way forward would have a horizon",
          [](PolyBase& p) {
-             const auto transformation = Create<ProjectiveTransformation2D>();
-             const double back[] = {1, 0, 0, 0, 1, 0, 1.5, 0};
-             Check(transformation->PutCoefficients(TransformDirection::Reverse, back));
-             return p.Transform(TransformDirection::Reverse, transformation.Get());
+             return InPerspective(p, TransformDirection::Reverse, {1, 0, 0, 0, 1, 0, 1.5, 0});
          },
          "POLYGON ((0 0, 0 1, 0.5 0.25, 0 0))", false},
+        {"with a corner of its extent beyond the horizon",
+         [](PolyBase& p) {
+             return InPerspective(p, TransformDirection::Forward, {1, 0, 0, 0, 1, 0, -0.75, 1});
+         },
+         "POLYGON ((0 0, 0 0.5, 4 2, 0 0))", false},
     };
     for (const auto& c : cases) {
         for (const bool inParts : {false, true}) {

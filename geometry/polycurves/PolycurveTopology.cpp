@@ -55,7 +55,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
     PolycurveView view = polycurve.View();
     if (view.areas && parts.HasGaps()) {
         // Segments of a ring may have been drawn one by one, whichever way they run.
-        joined = WithPartsJoined(view, CurrentTolerances());
+        joined = WithPartsJoined(view, ToleranceScope(polycurve.This()));
         view = joined.View();
     }
     std::optional<PolycurveData> simple = operators::SimpleFormOf(view, polycurve.Reference());

@@ -177,7 +177,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             store_.EditData(PolycurveChange::Anything, shiftAll, shift);
             return PutSpatialReference(end.Get());
         }
-        const bool mirrors = ReversesOrientation(transformation, direction, store_.Extent());
+        const bool mirrors = ReversesOrientation(transformation, direction, store_.Extent(), View().points);
         const bool keepsSimple = !mirrors && Query<IAffineTransformation2D>(transformation);
         const Simplicity simplicity = keepsSimple ? store_.GetSimplicity() : Simplicity::Unknown;
         const auto transform = [&](PolycurveData& data) {

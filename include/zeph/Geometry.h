@@ -82,7 +82,7 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
-    // and polygons are cut at the antimeridian. To cut lines too, call ProjectWithHint with the reference that they have
+    // and polygons are cut at the antimeridian. To cut lines too, then call ProjectWithHint with their own reference
     // and ProjectionHintNormalize | ProjectionHintForce. Where longitudes count from 0 to 360, SnapEx keeps them so.
     virtual HRESULT NormalizeLongitude() = 0;
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;

@@ -1,5 +1,5 @@
-// What can be asked of two geometries, and made from them: relations, distances, overlays, buffers and hits. Both need
-// one spatial reference, but for points to hit or to be near. Polygons that cross themselves are read by the odd rule.
+// Relations, distances, overlays, buffers and hits. Two geometries need one spatial reference, but for points to hit or
+// to be near; the first one's tolerance counts. Polygons that cross themselves are read by the odd rule.
 
 #pragma once
 
@@ -79,7 +79,7 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 //
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
 // polygons, only if all are. Where a line runs back on itself, an overlay that cuts it keeps one of both passes.
-// Overlays see lines from above, and mostly drop upright pieces such as wells and shafts: Clip and Cut keep them.
+// Overlays see lines from above, and mostly drop upright pieces (shafts), where a new part begins. Clip and Cut keep them.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");

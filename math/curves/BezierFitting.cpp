@@ -12,7 +12,9 @@ namespace {
 struct Vertex {
     WKSPoint point;
     double parameter = 0;  // along the line, by the roots of its edges: corners take more room than that
-    WKSPoint tangent{};    // how the point moves with the parameter
+    // How the point moves with the parameter. The two are one but at a tip, where the line turns straight back.
+    WKSPoint arriving{}, leaving{};
+    bool isTip = false;
 };
 
 std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance) {
@@ -33,27 +35,35 @@ std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance)
     return vertices;
 }
 
-// Each tangent is that of the parabola through a vertex and its neighbours. False where the line turns back on itself.
-bool AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance) {
+// Each tangent is that of the parabola through a vertex and its neighbours. At a tip it is zero: the line ends there, and
+// another one begins.
+void AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance) {
     const size_t last = vertices.size() - 1;
-    const auto slope = [&](size_t i) {
-        return (1 / (vertices[i + 1].parameter - vertices[i].parameter)) * (vertices[i + 1].point - vertices[i].point);
-    };
     const auto extent = [&](size_t i) { return vertices[i + 1].parameter - vertices[i].parameter; };
-    const auto between = [&](size_t before, size_t after) {
+    const auto slope = [&](size_t i) { return (1 / extent(i)) * (vertices[i + 1].point - vertices[i].point); };
+    const auto put = [&](size_t i, size_t before, size_t after) {
         const double weight = extent(before) / (extent(before) + extent(after));
-        return weight * slope(after) + (1 - weight) * slope(before);
+        const WKSPoint tangent = weight * slope(after) + (1 - weight) * slope(before);
+        vertices[i].arriving = vertices[i].leaving = tangent;
+        vertices[i].isTip = !(Length(tangent) > std::max(tolerance, 1e-9 * Length(slope(before))));
     };
-    for (size_t i = 1; i < last; ++i) vertices[i].tangent = between(i - 1, i);
-    if (last == 1) {
-        vertices[0].tangent = vertices[1].tangent = slope(0);
-    } else if (isClosed) {
-        vertices[0].tangent = vertices[last].tangent = between(last - 1, 0);
-    } else {
-        vertices[0].tangent = 2 * slope(0) - vertices[1].tangent;
-        vertices[last].tangent = 2 * slope(last - 1) - vertices[last - 1].tangent;
+    for (size_t i = 1; i < last; ++i) put(i, i - 1, i);
+    vertices[0].isTip = vertices[last].isTip = true;
+    if (isClosed && last > 1) {
+        put(0, last - 1, 0);
+        put(last, last - 1, 0);
     }
-    return std::ranges::all_of(vertices, [&](const Vertex& vertex) { return Length(vertex.tangent) > tolerance; });
+
+    const auto atTip = [&](const WKSPoint& edge, bool isBetweenTips, const WKSPoint& nextTangent) {
+        const WKSPoint tangent = 2 * edge - nextTangent;
+        return isBetweenTips || !(Length(tangent) > tolerance) ? edge : tangent;
+    };
+    for (size_t i = 0; i < last; ++i) {
+        Vertex &from = vertices[i], &to = vertices[i + 1];
+        const bool isBetweenTips = from.isTip && to.isTip;
+        if (from.isTip) from.leaving = atTip(slope(i), isBetweenTips, to.arriving);
+        if (to.isTip) to.arriving = atTip(slope(i), isBetweenTips, from.leaving);
+    }
 }
 
 // How far the curve strays from the edge, seen from where both run in one direction.
@@ -71,7 +81,7 @@ double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPo
 BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviation) {
     double arm = 1 / 3.0;
     const auto curve = [&] {
-        return BezierCore{from.point, from.point + arm * from.tangent, to.point - arm * to.tangent, to.point};
+        return BezierCore{from.point, from.point + arm * from.leaving, to.point - arm * to.arriving, to.point};
     };
     const double deviation = curve().FarthestFromLine(from.point, to.point, 0, 1).distance;
     if (deviation > maxDeviation) arm *= maxDeviation / deviation;
@@ -82,13 +92,13 @@ BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviati
 // they get the mean of those that lead forward.
 std::optional<BezierCore> CurveAlongTangents(std::span<const Vertex> run) {
     const Vertex &first = run.front(), &last = run.back();
-    const WKSPoint leaving = Unit(first.tangent), arriving = Unit(last.tangent), chord = last.point - first.point;
+    const WKSPoint leaving = Unit(first.leaving), arriving = Unit(last.arriving), chord = last.point - first.point;
     double firstArms = 0, lastArms = 0;
     int count = 0;
     for (const Vertex& vertex : run.subspan(1, run.size() - 2)) {
         const double t = (vertex.parameter - first.parameter) / (last.parameter - first.parameter), s = 1 - t;
         const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
-        const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.tangent);
+        const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.leaving);
         std::array<double, 3> equations[] = {{nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
                                              {nearFirst * leaving.y, -nearLast * arriving.y, rest.y},
                                              {Cross(way, leaving) * s * (1 - 3 * t),
@@ -144,7 +154,8 @@ std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double m
     if (line.size() < 2 || !(maxDeviation >= 0)) return {};
     const double tolerance = tolerances.XYInForceOr(0);
     std::vector<Vertex> vertices = VerticesOf(line, tolerance);
-    if (vertices.size() < 2 || !AddTangents(vertices, isClosed && line.front() == line.back(), tolerance)) return {};
+    if (vertices.size() < 2) return {};
+    AddTangents(vertices, isClosed && line.front() == line.back(), tolerance);
 
     constexpr size_t kGrowth = 15, kLongest = 200;
     std::vector<BezierCore> curves;
@@ -161,7 +172,8 @@ std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double m
             return true;
         };
         // Longer and longer, until it fails; then as long as possible. A single edge never fails.
-        const size_t limit = std::min(last, start + kLongest);
+        size_t limit = start + 1;
+        while (limit < last && limit < start + kLongest && !vertices[limit].isTip) ++limit;
         size_t beyond = limit + 1;
         while (end < limit) {
             const size_t next = std::min(end + kGrowth, limit);

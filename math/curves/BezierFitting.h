@@ -10,8 +10,8 @@
 namespace ZEPH {
 
 // Curves from the first to the last vertex of the line, which share their tangents where they join and stay within the
-// deviation of every vertex and every edge. A closed line also runs smoothly through its first vertex. None when the
-// line is a mere point, when it turns back on itself, or when it takes more than so many curves.
+// deviation of every vertex and every edge. A closed line also runs smoothly through its first vertex. Where the line turns
+// straight back, so do the curves. None when the line is a mere point, or when it takes more than so many curves.
 std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double maxDeviation, bool isClosed,
                                         size_t mostCurves, const Tolerances& tolerances);
 

@@ -26,6 +26,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         double maxDeviation;
         bool isClosed;
         size_t least, most;
+        WKSPoint tip = kEmptyPoint;  // here alone the curves may turn
         // clang-format off
     } cases[] = {
         {"two vertices", {{0, 0}, {9, 3}}, 1, false, 1, 1},
@@ -35,6 +36,9 @@ TEST(BezierFitting, StaysNearTheLine) {
         {"corners", {{0, 0}, {10, 0}, {10, 10}, {20, 10}, {20, 20}}, 0.5, false, 2, 4},
         {"corners that leave no room", {{0, 0}, {10, 0}, {10, 10}, {20, 10}, {20, 20}}, 0, false, 4, 4},
         {"a short edge among long ones", {{0, 0}, {10, 0}, {10.01, 0.01}, {10, 10}}, 1, false, 1, 3},
+        {"there and back", {{0, 0}, {5, 0}, {0, 0}}, 1, false, 2, 2, {5, 0}},
+        {"a dead end on the way", {{0, 0}, {100, 10}, {200, 0}, {100, 10}, {0, 100}}, 5, false, 2, 4, {200, 0}},
+        {"a round trip with a dead end", {{0, 0}, {9, 10}, {9, 30}, {9, 10}, {18, 0}, {0, 0}}, 1, true, 2, 5, {9, 30}},
     };
     // clang-format on
     for (const auto& c : cases) {
@@ -46,6 +50,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         if (c.maxDeviation > 0) {
             for (size_t i = c.isClosed ? 0 : 1; i < curves.size(); ++i) {
                 const BezierCore& before = curves[i == 0 ? curves.size() - 1 : i - 1];
+                if (before.to == c.tip) continue;
                 EXPECT_LE(Distance(before.DirectionAt(1), curves[i].DirectionAt(0)), 1e-9);
             }
         }
@@ -62,9 +67,8 @@ TEST(BezierFitting, StaysNearTheLine) {
             for (int i = 0; i <= 50; ++i) EXPECT_LE(distance(curve.PointAt(i / 50.0), edges), c.maxDeviation + 1e-9);
         }
     }
-    const WKSPoint there[] = {{0, 0}, {0, 0}}, andBack[] = {{0, 0}, {5, 0}, {0, 0}};
-    EXPECT_TRUE(FitBezierCurves(there, 1, false, 10, InForce(1e-6)).empty());
-    EXPECT_TRUE(FitBezierCurves(andBack, 1, false, 10, InForce(1e-6)).empty());
+    const WKSPoint mere[] = {{0, 0}, {0, 0}};
+    EXPECT_TRUE(FitBezierCurves(mere, 1, false, 10, InForce(1e-6)).empty());
     EXPECT_TRUE(FitBezierCurves(cases[3].line, 0.05, false, 3, InForce(1e-6)).empty());
 }
 

@@ -62,4 +62,14 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
     EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);
 }
 
+TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {
+    for (const double gap : {1e-4, 1e-3, 1e-2}) {
+        const CircularArcCore arc = ArcOfAngles({0.3, 0.4}, 30, 1, 2 * pi - gap / 30);
+        const auto snapped = [](const WKSPoint& p) {
+            return WKSPoint{std::round(p.x * 1e4) / 1e4, std::round(p.y * 1e4) / 1e4};
+        };
+        EXPECT_LE(Distance(WithEnds(arc, snapped(arc.from), snapped(arc.to)).center, arc.center), 1e-4) << gap;
+    }
+}
+
 }  // namespace ZEPH

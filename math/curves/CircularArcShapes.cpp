@@ -47,6 +47,12 @@ static WKSPoint BulgeOf(const WKSPoint& chord, bool isCounterClockwise) {
 }
 
 // Of all the coordinates from which an arc about a centre follows: what they cannot tell apart is one.
+// By how much the ends may miss their circle, because grids have moved them. Over a short gap in a circle that is much:
+// if the circle followed its ends, it would swing round them.
+static double SlackOfEnds(double magnitude, double radius, double chord) {
+    return std::max(kSnapping * magnitude, 100 * chord < radius ? 1e-4 * radius : 0);
+}
+
 static double MagnitudeOf(const WKSPoint& center, const WKSPoint& from, double radius) {
     return std::abs(from.x) + std::abs(from.y) + std::abs(center.x) + std::abs(center.y) + radius;
 }
@@ -72,7 +78,8 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     const bool isNearlyClosed = isMajor && halfChord < radius / 8;
 
     // A short chord says little about where the far side of the circle lies.
-    if ((isNearlyClosed ? kSnapping : 1e-15) * magnitude >= std::abs(toFrom - toTo)) {
+    if ((isNearlyClosed ? SlackOfEnds(magnitude, radius, 2 * halfChord) : 1e-15 * magnitude) >=
+        std::abs(toFrom - toTo)) {
         if (radius > 2 * halfChord) {
             depth = isMajor ? -Length(outwards) : Length(outwards);
             arc.axis = {outwards.x / depth, outwards.y / depth};
@@ -102,8 +109,8 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
     if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
     const double magnitude = MagnitudeOf(center, from, radius), apart = std::abs(radius - Distance(center, to));
     // Ends that lie less beside each other than one behind the other do not tell which way round the arc is short.
-    const bool endsAreOne =
-        4e-15 * magnitude >= chord || (kSnapping * magnitude >= chord && 2 * apart >= chord && radius > 8 * chord);
+    const bool endsAreOne = 4e-15 * magnitude >= chord || (SlackOfEnds(magnitude, radius, chord) >= chord &&
+                                                           2 * apart >= chord && radius > 8 * chord);
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies
                   : isMinor   ? Extent::Minor

@@ -80,19 +80,32 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     }
 }
 
-// A ring that runs round a pole, as one that starts and ends on the meridian.
-static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double turn, const SideCrossing& crossing) {
+// A ring that runs round a pole, as one that starts and ends on the meridian: where it crosses this nearest to the pole, as the
+// way from there to the pole would else lead across the ring.
+static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double pole, double turn,
+                               const SideCrossing& crossing) {
+    constexpr double kRounding = 1e-14;
     const size_t last = ring.points.size() - 1;
-    const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn); };
-    size_t before = 0;  // the last vertex on this side of the meridian
-    while (before + 1 < last && turnOf(before + 1) == turnOf(before)) ++before;
-    const WKSPoint &from = ring.points[before], &to = ring.points[before + 1];
-    const double x = meridian + turn * std::max(turnOf(before), turnOf(before + 1));
-    double ratio = std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0), latitude = std::lerp(from.y, to.y, ratio);
-    if (crossing && ratio > 0 && ratio < 1) std::tie(ratio, latitude) = crossing(from, to, x);
+    const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn + kRounding); };
+    size_t before = 0;  // the vertex before the start
+    double x = kNoValue, ratio = 0, latitude = 0;
+    double here = turnOf(0), next = here;
+    for (size_t i = 0; i < last; ++i, here = next) {
+        next = turnOf(i + 1);
+        if (next == here) continue;
+        const WKSPoint &from = ring.points[i], &to = ring.points[i + 1];
+        const double there = meridian + turn * std::max(here, next);
+        double part = std::clamp((there - from.x) / (to.x - from.x), 0.0, 1.0), y = std::lerp(from.y, to.y, part);
+        if (crossing && part > 0 && part < 1) std::tie(part, y) = crossing(from, to, there);
+        if (HasValue(x) && std::abs(pole - y) >= std::abs(pole - latitude)) continue;
+        before = i;
+        x = there;
+        ratio = part;
+        latitude = y;
+    }
     const SegmentAttributeBlock ends{ring.AttributesAt(before), ring.AttributesAt(before + 1)};
     const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes(), {});
-    const double round = ring.points[last].x - ring.points[0].x;
+    const double round = std::copysign(turn, ring.points[last].x - ring.points[0].x);
 
     PolycurveData started{.attributes = ring.Attributes(), .areas = true};
     started.StartPart();
@@ -106,14 +119,26 @@ static PolycurveData StartedOn(const PolycurveView& ring, double meridian, doubl
     return started;
 }
 
-// A ring round the world parts it in two. Above zero where the northern part is the smaller one: the mean sine of latitude.
-static double SmallerPart(std::span<const WKSPoint> ring, double halfCircle) {
-    const auto height = [&](const WKSPoint& p) { return std::sin(p.y / halfCircle * std::numbers::pi); };
-    double sum = 0;
-    for (size_t i = 1; i < ring.size(); ++i) {
-        sum += (ring[i].x - ring[i - 1].x) * (height(ring[i]) + height(ring[i - 1]));
+// The mean sine of latitude along a ring round the world: it parts the northern from the southern surface.
+static double MeanHeight(std::span<const WKSPoint> ring, double halfCircle) {
+    double sum = 0, last = 0;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const double height = std::sin(ring[i].y / halfCircle * std::numbers::pi);
+        if (i > 0) sum += (ring[i].x - ring[i - 1].x) * (height + last);
+        last = height;
     }
-    return sum / (ring.back().x - ring.front().x);
+    return sum / 2 / (ring.back().x - ring.front().x);
+}
+
+// Of what an odd number of rings round the world divides, and takes in turn: above zero where the part with the north pole
+// is smaller than that with the south pole.
+static double SmallerPart(const PolycurveView& areas, std::span<const size_t> rings, double halfCircle) {
+    std::vector<double> heights;
+    for (const size_t ring : rings) heights.push_back(MeanHeight(areas.Part(ring), halfCircle));
+    std::ranges::sort(heights);
+    double sum = 0;
+    for (const double height : heights) sum = height - sum;
+    return sum;
 }
 
 size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, RingPole which,
@@ -131,18 +156,20 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
         sum += turnsOf(part);
     }
     if (rounds.empty()) return 0;
-    const std::span<const WKSPoint> first = view.Part(rounds[0]);
-    if (which == RingPole::OfTheSmallerSide && rounds.size() == 1 &&
-        static_cast<double>(sum) * SmallerPart(first, halfCircle) > 0) {
+    const bool isOdd = rounds.size() % 2 == 1;  // else either pole will do
+    if (which == RingPole::OfTheSmallerSide && isOdd &&
+        static_cast<double>(sum) * SmallerPart(view, rounds, halfCircle) > 0) {
         PolycurveData turned{.attributes = areas.attributes, .areas = true};
-        turned.AppendParts(view, 0, rounds[0]);
-        turned.AppendReversedPart(view, rounds[0], {});
-        turned.AppendParts(view, rounds[0] + 1, view.PartCount());
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (turnsOf(part) != 0) turned.AppendReversedPart(view, part, {});
+            else turned.AppendParts(view, part, part + 1);
+        }
         areas = std::move(turned);
         return CloseOverPole(areas, halfCircle, leftLongitude, RingPole::OnTheRight, crossing);
     }
-    // The inside lies to the right. Between two rings, either pole will do.
-    const double pole = std::copysign(halfCircle / 2, sum != 0 ? -static_cast<double>(sum) : first.front().y);
+    // The inside lies to the right.
+    const double pole =
+        std::copysign(halfCircle / 2, sum != 0 ? -static_cast<double>(sum) : view.Part(rounds[0]).front().y);
     PolycurveData closed{.attributes = areas.attributes, .areas = true};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (turnsOf(part) == 0) {
@@ -150,7 +177,7 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
             continue;
         }
         const double start = turnsOf(part) > 0 ? leftLongitude : leftLongitude + 2 * halfCircle;
-        const PolycurveData ring = StartedOn(view.PartView(part), start, 2 * halfCircle, crossing);
+        const PolycurveData ring = StartedOn(view.PartView(part), start, pole, 2 * halfCircle, crossing);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
         closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));

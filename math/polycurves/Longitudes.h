@@ -26,7 +26,7 @@ enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.
-// Answers how many there are. Only for one ring alone does it matter which pole that is.
+// Answers how many there are. Only for an odd number does it matter which pole that is.
 //
 // `crossing` tells where a side crosses a longitude between those of its ends: the ratio of the way, and the latitude.
 // Without it, sides are straight in longitude and latitude.

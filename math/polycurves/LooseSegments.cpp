@@ -3,7 +3,9 @@
 #include <cmath>
 #include <numeric>
 
+#include "math/lines/AttributeJumps.h"
 #include "math/search/IndexedShape.h"
+#include "math/search/UnionFind.h"
 
 namespace ZEPH {
 
@@ -77,31 +79,24 @@ ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segment
 
 // Short segments
 
-// From one vertex to another at the same place, heights and measures may still change: a shaft, or a jump in a chainage.
-static bool AreValuesApart(const PolycurveView& view, size_t from, size_t to, const Tolerances& tolerances) {
-    const auto isApart = [&](std::span<const double> values, VertexAttributeType type) {
-        return !values.empty() && std::abs(values[to] - values[from]) > tolerances.ForAttribute(type);
-    };
-    return isApart(view.zs, kVertexZ) || isApart(view.ms, kVertexM);
-}
-
 static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_t from, const Tolerances& tolerances) {
     if (IsEmpty(segment.from) || IsEmpty(segment.to)) return true;
     const bool isShort = segment.IsLine() ? tolerances.xy >= Distance(segment.from, segment.to)
                                           : VisitCore(segment, tolerances, [&](const auto& core) {
                                                 return core.IsEmpty() || core.IsNoLongerThan(tolerances.xy);
                                             });
-    return isShort && !AreValuesApart(view, from, segment.vertex + 1, tolerances);
+    return isShort && !JumpsBetween(view.AttributesAt(from), view.AttributesAt(segment.vertex + 1), tolerances);
 }
 
-std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, const Tolerances& tolerances) {
+std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances) {
     std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
-    if (view.ms.empty()) return starts;
+    if (!(view.Attributes() & types)) return starts;
     for (const PolySegment& segment : Segments(view)) {
-        const size_t end = segment.vertex + size_t{1};
-        const bool jumps = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to) &&
-                           std::abs(view.ms[end] - view.ms[segment.vertex]) > tolerances.ForAttribute(kVertexM);
-        if (jumps) starts.push_back(static_cast<int32_t>(end));
+        if (!segment.IsLine() || !(tolerances.xy >= Distance(segment.from, segment.to))) continue;
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        if (JumpsBetween(ends.from, ends.to, tolerances) & types) {
+            starts.push_back(static_cast<int32_t>(segment.vertex) + 1);
+        }
     }
     std::ranges::sort(starts);
     return starts;
@@ -162,7 +157,8 @@ public:
     PartJoiner(const PolycurveView& view, const Tolerances& tolerances)
         : view_(view),
           tolerances_(tolerances),
-          next_(2 * view.PartCount(), kNone),
+          places_(2 * view.PartCount()),
+          next_(places_.size(), kNone),
           far_(next_.size()),
           isStart_(next_.size()) {
         for (uint32_t end = 0; end < far_.size(); ++end) {
@@ -175,7 +171,8 @@ public:
         std::vector<uint32_t> ends(next_.size());
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
-        std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
+        FindPlaces(ends);
+        std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return KeyOf(end); });
         std::vector<uint32_t> pairs;  // the first end of each
         for (size_t first = 0, last; first < ends.size(); first = last) {
             for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
@@ -198,12 +195,35 @@ private:
 
     size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
 
+    // Ends within the tolerance of each other are at one place. Sorts them by position.
+    void FindPlaces(std::vector<uint32_t>& ends) {
+        const auto pointAt = [&](uint32_t end) { return view_.points[VertexAt(end)]; };
+        std::ranges::stable_sort(ends, LexicographicLess, pointAt);
+        std::vector<WKSPoint> points;  // each once
+        for (const uint32_t end : ends) {
+            if (points.empty() || points.back() != pointAt(end)) points.push_back(pointAt(end));
+            places_[end] = static_cast<uint32_t>(points.size()) - 1;
+        }
+        const SegmentTree tree(points);
+        PolycurveView view;
+        view.points = points;
+        const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+        const double reach = std::fmax(tolerances_.xy, 0);
+        UnionFind places(points.size());
+        for (uint32_t i = 0; i < points.size(); ++i) {
+            for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(points[i], points[i]), reach))) {
+                if (near < i && reach >= Distance(points[i], points[near])) places.Join(i, near);
+            }
+        }
+        for (const uint32_t end : ends) places_[end] = places.Of(places_[end]);
+    }
+
     // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
     // meets them, as a river does where two others enter.
     std::vector<bool> MeetOthers(const std::vector<uint32_t>& pairs, const std::vector<uint32_t>& ends) const {
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
-        const double reach = std::fmax(tolerances_.xy, 0), sameHeight = tolerances_.ForAttribute(kVertexZ);
+        const double reach = std::fmax(tolerances_.xy, 0);
         std::vector<WKSPoint> points;
         for (const uint32_t first : pairs) points.push_back(view_.points[VertexAt(ends[first])]);
         const SegmentTree tree(points);
@@ -215,20 +235,20 @@ private:
             for (const uint32_t pair : ElementsNear(joints, Expanded(EnvelopeOf(point, point), reach))) {
                 const size_t a = VertexAt(ends[pairs[pair]]), b = VertexAt(ends[pairs[pair] + 1]);
                 if (vertex == a || vertex == b || !(reach >= Distance(point, points[pair]))) continue;
-                const double rise = view_.zs.empty() ? 0 : std::abs(view_.zs[vertex] - view_.zs[a]);
-                if (!(rise > sameHeight)) meetOthers[pair] = true;
+                const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
+                if (!(jumps & kVertexZ)) meetOthers[pair] = true;
             }
         }
         return meetOthers;
     }
 
-    using Key = std::tuple<double, double, double, double, int32_t>;
+    // The sides of an area may have been drawn one by one, and meet whatever their values.
+    using Key = std::tuple<uint32_t, double, double, int32_t>;
     Key KeyOf(uint32_t end) const {
-        const size_t vertex = VertexAt(end);
-        const WKSPoint& p = view_.points[vertex];
+        if (view_.areas) return {places_[end], 0, 0, 0};
         const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
-        const VertexAttributeRecord values = view_.AttributesAt(vertex);
-        return {p.x, p.y, value(values.z), value(values.m), values.id};
+        const VertexAttributeRecord values = view_.AttributesAt(VertexAt(end));
+        return {places_[end], value(values.z), value(values.m), values.id};
     }
 
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
@@ -274,9 +294,10 @@ private:
 
     const PolycurveView& view_;
     const Tolerances& tolerances_;
-    std::vector<uint32_t> next_;  // by end: the one that it is joined to
-    std::vector<uint32_t> far_;   // by outer end: the other one
-    std::vector<bool> isStart_;   // the joined part begins here
+    std::vector<uint32_t> places_;  // by end
+    std::vector<uint32_t> next_;    // by end: the one that it is joined to
+    std::vector<uint32_t> far_;     // by outer end: the other one
+    std::vector<bool> isStart_;     // the joined part begins here
 };
 
 }  // namespace

@@ -12,10 +12,15 @@ struct Piece {
     LineOrArc source, parallel;
     VertexAttributeRecord valuesAtFrom, valuesAtTo;
     bool hasCollapsed = false;  // an arc whose parallel would lie beyond its centre
+    // Where a line stands for the end of a curve, that of the curve.
+    std::optional<WKSPoint> directionAtFrom{}, directionAtTo{};
 
-    WKSPoint Direction(double end) const {
+    WKSPoint Direction(int end) const {
+        if (const auto& own = end ? directionAtTo : directionAtFrom) return *own;
         return std::visit([end](const auto& core) { return core.DirectionAt(end); }, source);
     }
+    // Its parallel leads on straight, beyond either end.
+    bool LeadsOnAt(int end) const { return IsLine() && !hasCollapsed && !(end ? directionAtTo : directionAtFrom); }
     double Length() const {
         return std::visit([](const auto& core) { return core.Length(); }, source);
     }
@@ -94,12 +99,50 @@ private:
             const SegmentAttributeBlock ends = AttributesOf(view_, segment);
             VisitCore(segment, tolerances_, [&](const auto& core) {
                 using Core = std::decay_t<decltype(core)>;
-                if constexpr (std::is_same_v<Core, CircularArcCore>) {
-                    if (core.form == CircularArcCore::Form::Arc) return AddPiece(core, ends.from, ends.to);
+                if constexpr (std::is_same_v<Core, LineCore>) {
+                    AddPiece(core, ends.from, ends.to);
+                } else if constexpr (std::is_same_v<Core, CircularArcCore>) {
+                    if (core.form == CircularArcCore::Form::Arc) AddPiece(core, ends.from, ends.to);
+                    else AddPiece(LineCore{core.from, core.to}, ends.from, ends.to);
+                } else {
+                    AddLines(core, ends);
                 }
-                AddPiece(LineCore{core.from, core.to}, ends.from, ends.to);
             });
         }
+    }
+
+    template <class Core>
+    void AddLines(const Core& curve, const SegmentAttributeBlock& ends) {
+        constexpr int kMostLines = 1 << 16;
+        const size_t first = pieces_.size();
+        WKSPoint from = curve.from;
+        VertexAttributeRecord valuesAtFrom = ends.from;
+        const Fineness fineness{.maxDeviation = 0.01 * reach_, .mostLines = kMostLines};
+        Densify(curve, fineness, [&](const SegmentPosition& position) {
+            if (position.parameter == 0) return;
+            const VertexAttributeRecord values =
+                position.parameter == 1
+                    ? ends.to
+                    : Interpolate(ends, curve.RatioAt(position.parameter), view_.Attributes(), tolerances_);
+            AddPiece(LineCore{from, position.point}, valuesAtFrom, values);
+            from = position.point;
+            valuesAtFrom = values;
+        });
+        if (pieces_.size() == first) return;
+        LeanOnCurve(pieces_[first], 0, curve.DirectionAt(0));
+        LeanOnCurve(pieces_.back(), 1, curve.DirectionAt(1));
+    }
+
+    // Begins or ends the parallel of a line beside the end of the curve that the line stands for. In a bend that is too narrow
+    // for the distance that would turn it round.
+    void LeanOnCurve(Piece& piece, int end, const WKSPoint& direction) {
+        LineCore parallel = std::get<LineCore>(piece.parallel);
+        const LineCore& source = std::get<LineCore>(piece.source);
+        (end ? parallel.to : parallel.from) =
+            (end ? source.to : source.from) + ZEPH::Scale(RightNormal(direction), style_.distance);
+        if (!(Dot(parallel.to - parallel.from, source.to - source.from) > 0)) return;
+        piece.parallel = parallel;
+        (end ? piece.directionAtTo : piece.directionAtFrom) = direction;
     }
 
     void AddPiece(const LineCore& line, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
@@ -133,7 +176,7 @@ private:
         Join join;
         const auto add = [&](const WKSPoint& center) {
             const WKSPoint end = ToOf(a.parallel), start = FromOf(b.parallel);
-            const bool runsOnA = a.IsLine() && !a.hasCollapsed, runsOnB = b.IsLine() && !b.hasCollapsed;
+            const bool runsOnA = a.LeadsOnAt(1), runsOnB = b.LeadsOnAt(0);
             join.end = runsOnA ? SegmentPosition{2, p} : SegmentPosition{1, end};
             join.start = runsOnB ? SegmentPosition{-1, q} : SegmentPosition{0, start};
             if (!runsOnA && p != end) join.Add({p});
@@ -296,8 +339,9 @@ private:
             // Parameters on the rest of the parallel, as parameters on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
-            const bool runsStraightOn = join.count == 0 && !isLast && !result_.attributes && piece.IsLine() &&
-                                        next.IsLine() && std::abs(Cross(piece.Direction(1), next.Direction(0))) < 1e-12;
+            const bool runsStraightOn = join.count == 0 && !isLast && !result_.attributes && piece.LeadsOnAt(1) &&
+                                        next.LeadsOnAt(0) &&
+                                        std::abs(Cross(piece.Direction(1), next.Direction(0))) < 1e-12;
             if (!runsStraightOn) AddParallel(piece, start, join.end);
             for (int step = 0; step < join.count; ++step) AddStep(join.steps[step], piece.valuesAtTo);
             start = join.start;

@@ -2,9 +2,6 @@
 // same centre. Corners are closed on the outer side by a mitre, as far as the limit lets it reach out, else by a bevel or
 // by an arc. The cost is linear.
 //
-// Other curves have no parallel of their kind, and count as the lines between their ends. Whoever has some puts finer lines
-// in their place beforehand.
-//
 // On the inner side of a corner neighbours are trimmed where they cross. Short ones may not cross, and leave a loop.
 
 #pragma once

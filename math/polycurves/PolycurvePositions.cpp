@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "math/base/KahanSum.h"
+#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/PolycurveEnds.h"
 
 namespace ZEPH {
@@ -118,14 +119,9 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     const double first = from_ - start > tolerance_ ? from_ - start : 0,
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
     if (!(last - first > tolerance_)) {
-        // A shaft, or a jump in a chainage, has no length in the plane but stays.
-        const auto changes = [&](VertexAttributeType type, double from, double to, double least) {
-            return result_.attributes & type && std::abs(to - from) > least;
-        };
-        const bool valuesChange =
-            changes(kVertexZ, attributes.from.z, attributes.to.z, tolerance_) ||
-            changes(kVertexM, attributes.from.m, attributes.to.m, tolerances.ForAttribute(kVertexM));
-        const bool isJump = !(length > tolerance_) && valuesChange;
+        // What jumps has no length in the plane but stays.
+        const bool isJump =
+            !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
         const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_);
         if (!isJump || !comesAfterStart) return true;
     }

@@ -156,10 +156,16 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
     const auto found = RequiredInterface<IGeometryCollection>(outputs);
     Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1, found.Get()));
-    ComPtr<IGeometry> band;
+    // Or lines that are as fine on both sides.
+    Check(construction->PutTrueCurves(VARIANT_FALSE));
+    Check(construction->PutChordHeight(1e-4));
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1, found.Get()));
+    ComPtr<IGeometry> band, asLines;
     Check(found->GetGeometry(0, band.Receive()));
+    Check(found->GetGeometry(1, asLines.Receive()));
     EXPECT_EQ(ViewOf(*band).SegmentCount(), 2u);
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
+    EXPECT_NEAR(Area(ViewOf(*asLines)), 11 * std::numbers::pi, 0.005);
 }
 
 // Their round ends touch each other there.
@@ -305,6 +311,12 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
         {"of a line", "LINESTRING (0 0, 10 0)", 1e5, 2000 * degree + disc, 1},
         {"into an area", "POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))", -1e5, 826440, 1},
+        {"into an area that ends at the antimeridian, and one which is gone",
+         "MULTIPOLYGON (((170 -5, 170 5, 180 5, 180 -5, 170 -5)), ((-180 20, -180 21, -179 21, -179 20, -180 20)))",
+         -1e5, 826440, 1},
+        {"into an area across the antimeridian, with the pole",
+         "POLYGON ((-2e4 -1e4, -2e4 3e4, 2e4 3e4, 2e4 -1e4, -2e4 -1e4))", -5000, 900, 1, 6931},
+        {"of a track that runs on beyond a turn", "LINESTRING (170 0, 300 0, 430 0)", 1e5, 52000 * degree + disc, 2},
         {"with a hole beside the antimeridian",
          "LINESTRING (179.995 0, 179.995 0.1, 179.895 0.1, 179.895 0, 179.995 0)", 1000, 87.9, 3},
         {"round an upright well on a map", "LINESTRING Z (500000 0 0, 500000 0 -3000)", 1e5, disc, 1, 32631},

@@ -203,7 +203,7 @@ topology::BufferStyle BufferRun::StyleFor(double distance) const {
 PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) {
     std::vector<operators::TopologyInput> held;
     held.reserve(inputs.size());
-    std::vector<operators::TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     std::vector<double> distances;
     double farthest = 0;  // and less than 0 when that is the only one
     const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
@@ -237,7 +237,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
         made.push_back(distances[i] != 0 ? buffers.Make(operands[i], distances[i]) : CopyOf(operands[i].view));
     }
     if (made.size() == 1) return std::move(made[0]);
-    std::vector<operators::TopologyOperand> all;
+    std::vector<topology::Operand> all;
     for (const PolycurveData& one : made) all.emplace_back(one.View());
     return operators::UnionOf(all, reference_.Get(), 0);
 }

@@ -157,6 +157,17 @@ static PolycurveData UprightParts(const PolycurveView& view, double tolerance) {
     return data;
 }
 
+// The track of a satellite runs on round the globe, beyond the range of single positions, but comes through it, and never
+// jumps.
+static bool IsOnGlobe(std::span<const WKSPoint> line, const WKSEnvelope& range) {
+    const WKSEnvelope extent = EnvelopeOf(line);
+    const auto jumps = [&](const WKSPoint& from, const WKSPoint& to) {
+        return std::fabs(to.x - from.x) > Width(range);
+    };
+    return extent.yMin >= range.yMin && extent.yMax <= range.yMax && extent.xMin <= range.xMax &&
+           extent.xMax >= range.xMin && std::ranges::adjacent_find(line, jumps) == line.end();
+}
+
 // Longitudes and latitudes of lines that follow those of the input. Curves become lines before they leave it: they may stay
 // what they are on the way, but here only vertices count.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
@@ -179,8 +190,10 @@ PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
             data.Append(upright.View());
         return data;
     }
-    const WKSEnvelope extent = EnvelopeOf(data.points), widest{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
-    if (!Contains(Expanded(widest, frame_.RadiansPerUnit() * 1e-6), extent)) throw topology::kBeyondGlobe;
+    const WKSEnvelope range = Expanded({-2 * half_, -half_ / 2, 2 * half_, half_ / 2}, frame_.RadiansPerUnit() * 1e-6);
+    for (size_t part = 0; part < data.partStarts.size(); ++part) {
+        if (!IsOnGlobe(data.View().Part(part), range)) throw topology::kBeyondGlobe;
+    }
     FoldIntoTurn(data, *globe_, globe_.Get(), 0);
     return data;
 }
@@ -195,7 +208,7 @@ PolycurveData GeodesicBuffers::FromGlobe(PolycurveData data) const {
 }
 
 PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) const {
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const PolycurveData& piece : pieces) operands.emplace_back(piece.View());
     return UnionOf(operands, globe_.Get(), 0);
 }
@@ -264,25 +277,19 @@ PolycurveData GeodesicBuffers::DrawOn(const LocalMap& map, Kind kind, std::span<
     const std::vector<topology::Path> views(paths.begin(), paths.end());
     const topology::Shape shape = topology::Buffers(frame, style, progress_).Make({kind, views}, meters).shape;
 
-    const WKSPoint north{0, half_ / 2}, south{0, -half_ / 2}, poles[] = {map.At(north), map.At(south)};
+    const WKSPoint poles[] = {map.At({0, half_ / 2}), map.At({0, -half_ / 2})};
     PolycurveData result{.areas = true};
     for (const topology::Part& part : shape.parts) {
         const std::span ring = std::span(shape.points).subspan(part.first, part.count);
+        const auto holds = [&](const WKSPoint& pole) { return LocateInRing(pole, ring) == RingSide::Inside; };
+        if (std::ranges::all_of(poles, holds)) throw topology::kBothPoles;
         Line line = map.ToGlobe(ring);
-        const bool hasNorth = LocateInRing(poles[0], ring) == RingSide::Inside;
-        const bool hasSouth = LocateInRing(poles[1], ring) == RingSide::Inside;
-        if (hasNorth && hasSouth) throw topology::kBothPoles;
-        if (std::fabs(line.back().x - line.front().x) > half_) {
-            const double pole = hasNorth || (!hasSouth && line[0].y > 0) ? north.y : south.y;
-            line.push_back({line.back().x, pole});
-            line.push_back({line.front().x, pole});
-            line.push_back(line.front());
-        }
-        line.back() = line.front();
+        // One round a pole ends a turn away, and is led to the pole with all others.
+        if (std::fabs(line.back().x - line.front().x) < half_) line.back() = line.front();
         result.StartPart();
         for (const WKSPoint& p : line) result.Add(p);
     }
-    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0);
+    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
     return result;
 }
 
@@ -315,25 +322,49 @@ private:
     WKSEnvelope extent_ = kEmptyEnvelope;
 };
 
-// The boundaries of areas without the edges of the world, where these go on on its other side.
-std::vector<std::span<const WKSPoint>> TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& world) {
-    const double gap = Width(world) * 1e-10;
-    const WKSEnvelope extent = EnvelopeOf(areas.points);
-    const bool meetsItself = extent.xMin <= world.xMin + gap && extent.xMax >= world.xMax - gap;
-    const auto isAt = [&](double a, double b, double side) {
-        return std::fabs(a - side) <= gap && std::fabs(b - side) <= gap;
+// The boundaries of areas, without what runs along a pole. Along the edges of the world, only what one side has is a boundary:
+// elsewhere the area goes on on the other side.
+PolycurveData TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& world) {
+    struct End {
+        double latitude;
+        int side, step;  // 1 where a line along that side begins, -1 where it ends
     };
-    const auto isEdge = [&](const WKSPoint& a, const WKSPoint& b) {
-        return (meetsItself && (isAt(a.x, b.x, world.xMin) || isAt(a.x, b.x, world.xMax))) ||
-               isAt(a.y, b.y, world.yMin) || isAt(a.y, b.y, world.yMax);
+    const double gap = Width(world) * 1e-10, sides[] = {world.xMin, world.xMax};
+    const auto isAt = [&](double a, double b, double edge) {
+        return std::fabs(a - edge) <= gap && std::fabs(b - edge) <= gap;
     };
-    std::vector<std::span<const WKSPoint>> boundaries;
+    PolycurveData boundaries;
+    const auto addLine = [&](const WKSPoint& from, const WKSPoint& to) {
+        boundaries.StartPart();
+        boundaries.Add(from);
+        boundaries.Add(to);
+    };
+    std::vector<End> ends;
     for (size_t part = 0; part < areas.PartCount(); ++part) {
         const std::span ring = areas.Part(part);
-        for (size_t first = 0, last = 0; first + 1 < ring.size(); first = ++last) {
-            while (last + 1 < ring.size() && !isEdge(ring[last], ring[last + 1])) ++last;
-            if (last > first) boundaries.push_back(ring.subspan(first, last + 1 - first));
+        bool goesOn = false;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint &from = ring[i - 1], &to = ring[i];
+            const bool isAtSide[] = {isAt(from.x, to.x, sides[0]), isAt(from.x, to.x, sides[1])};
+            for (const int side : {0, 1}) {
+                const auto [low, high] = std::minmax(from.y, to.y);
+                if (isAtSide[side]) ends.insert(ends.end(), {{low, side, 1}, {high, side, -1}});
+            }
+            const bool isBoundary =
+                !isAtSide[0] && !isAtSide[1] && !isAt(from.y, to.y, world.yMin) && !isAt(from.y, to.y, world.yMax);
+            if (isBoundary && goesOn) boundaries.Add(to);
+            else if (isBoundary) addLine(from, to);
+            goesOn = isBoundary;
         }
+    }
+    std::ranges::sort(ends, {}, &End::latitude);
+    int lines[2] = {};
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+        lines[ends[i].side] += ends[i].step;
+        const double from = ends[i].latitude, to = ends[i + 1].latitude;
+        if (to - from <= gap || (lines[0] > 0) == (lines[1] > 0)) continue;
+        const double x = sides[lines[1] > 0];
+        addLine({x, from}, {x, to});
     }
     return boundaries;
 }
@@ -342,17 +373,15 @@ std::vector<std::span<const WKSPoint>> TrueBoundaries(const PolycurveView& areas
 
 PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
     const double reach = ReachFor(meters);
-    std::vector<std::span<const WKSPoint>> lines;
-    if (globe.areas && meters < 0) lines = TrueBoundaries(globe, World());
-    else
-        for (size_t part = 0; part < globe.PartCount(); ++part) lines.push_back(globe.Part(part));
+    const PolycurveData boundaries = globe.areas && meters < 0 ? TrueBoundaries(globe, World()) : PolycurveData{};
+    const PolycurveView lines = globe.areas && meters < 0 ? boundaries.View() : globe;
 
     BufferStyle style = globe.areas ? BufferStyle{} : style_;
     style.deviation = kArcShare * style_.deviation;
     const bool isRound = style.side == BufferStyle::Side::Both && style.ends == BufferStyle::End::Round;
     std::vector<PolycurveData> pieces;
-    for (const std::span<const WKSPoint> given : lines) {
-        const Line line = Divided(given, reach / 4);
+    for (size_t part = 0; part < lines.PartCount(); ++part) {
+        const Line line = Divided(lines.Part(part), reach / 4);
         for (size_t first = 0;;) {
             WorkLimits::Current().GoOn();
             Stretch stretch(frame_, reach);
@@ -384,7 +413,7 @@ std::optional<PolycurveData> GeodesicBuffers::AreaAtOnce(const PolycurveView& gl
                   {.deviation = kArcShare * style_.deviation});
 }
 
-PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters) const {
+PolycurveData GeodesicBuffers::Make(const topology::Operand& input, double meters) const {
     const bool isArea = input.kind == Kind::Area;
     if (meters < 0 && !isArea) throw topology::kNegativeDistance;
     if (input.view.IsEmpty()) return {.areas = true};
@@ -413,8 +442,8 @@ PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters)
     const PolycurveData band = BandAlong(globe.View(), meters);
     if (!isArea) return FromGlobe(band);
 
-    const TopologyOperand areas[] = {TopologyOperand(globe.View()), TopologyOperand(band.View())};
-    const auto overlay = [&](topology::Operation operation, const TopologyOperand& a, const TopologyOperand& b) {
+    const topology::Operand areas[] = {topology::Operand(globe.View()), topology::Operand(band.View())};
+    const auto overlay = [&](topology::Operation operation, const topology::Operand& a, const topology::Operand& b) {
         return FromGlobe(OverlayOf({operation, GeometryDimension::Areas}, globe_.Get(), a, b));
     };
     if (style_.outsideOnly) {

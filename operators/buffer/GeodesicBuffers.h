@@ -18,7 +18,7 @@ public:
     // The reference is that of inputs and results: a geographic or a projected one.
     GeodesicBuffers(ISpatialReference& reference, const topology::BufferStyle& style, topology::Progress progress);
 
-    PolycurveData Make(const TopologyOperand& input, double meters) const;
+    PolycurveData Make(const topology::Operand& input, double meters) const;
 
 private:
     class LocalMap;

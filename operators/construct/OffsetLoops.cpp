@@ -105,7 +105,7 @@ public:
 
     // Of an area to the side of the offset, of lines to both sides.
     PolycurveData Buffer(ISpatialReference* reference) const {
-        const TopologyOperand operand(source_);
+        const topology::Operand operand(source_);
         const double distance = (1 - slack_) * (source_.areas ? -style_.distance : reach_);
         return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.deviation = slack_ / 5 * reach_});
     }
@@ -276,7 +276,7 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
         const PolycurveData buffer = source.Buffer(reference);
         const PolycurveView rings = swept.Rings(), inner = buffer.View();
         if (rings.IsEmpty()) return {.attributes = polygon.Attributes(), .areas = true};
-        const TopologyOperand operands[] = {TopologyOperand(rings), TopologyOperand(inner)};
+        const topology::Operand operands[] = {topology::Operand(rings), topology::Operand(inner)};
         const TopologyJob job(reference, operands, polygon.Attributes());
         const auto isWithin = [&](const topology::FaceView& face) {
             return style.distance < 0 ? IsCovered(face.cover) : face.cover[1] != 0 && face.cover[0] == 0;
@@ -287,7 +287,7 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
     // time for many, but carry no values along.
     constexpr size_t kManySegments = 1000;
     if (!style.rounds && !polygon.Attributes() && !polygon.HasCurves() && polygon.SegmentCount() > kManySegments) {
-        const TopologyOperand area(polygon);
+        const topology::Operand area(polygon);
         const double outwards = -style.distance;
         return TopologyBuffer(
             {&area, 1}, {&outwards, 1}, reference,
@@ -295,7 +295,7 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
     }
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
-    const TopologyOperand operand(sweep.outline.View());
+    const topology::Operand operand(sweep.outline.View());
     const TopologyJob job(reference, {&operand, 1}, polygon.Attributes());
     // Strips inside a polygon take away from it, those outside add to it.
     return job.Take(Noded(job).Faces([](const topology::FaceView& face) { return face.cover[0] > 0; }),
@@ -311,7 +311,7 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     else swept.Add(part);
     const PolycurveView rings = swept.Rings(), inner = buffer.View();
     if (rings.IsEmpty()) return {.attributes = part.Attributes()};
-    const TopologyOperand operands[] = {TopologyOperand(rings), TopologyOperand(inner)};
+    const topology::Operand operands[] = {topology::Operand(rings), topology::Operand(inner)};
     const TopologyJob job(reference, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
     const topology::Arrangement arrangement = Noded(job);
     std::vector<topology::SourceLine> sources;

@@ -135,6 +135,19 @@ TEST(Offset, OfALargeEllipseIsAsFineAsItsDistance) {
     }
 }
 
+TEST(Offset, BeginsAndEndsBesideTheEndsOfACurve) {
+    PolycurveData way;
+    way.StartPart();
+    way.Add({-50, 0});
+    way.Add({0, 0});
+    way.AddCurve(BezierCore{{0, 0}, {100, 0}, {200, 0}, {300, 100}});
+    const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
+    ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), 50, nullptr, nullptr), S_OK);
+    const std::span<const WKSPoint> points = offset->View().points;
+    EXPECT_NEAR(Distance(points[1], {0, -50}), 0, 1e-9) << "where the line becomes a curve";
+    EXPECT_NEAR(Distance(points.back(), WKSPoint{300, 100} + 50 * Unit(WKSPoint{1, -1})), 0, 1e-9);
+}
+
 // Between a line and an arc that meet in an acute corner at (0, 0), where a mitre would reach out too far.
 TEST(Offset, CutsCornersOffAtArcs) {
     PolycurveData way;

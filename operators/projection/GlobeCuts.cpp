@@ -16,7 +16,7 @@ namespace ZEPH::operators {
 void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     if (polygon.IsEmpty()) return;
     InTopology<IGeometry>([&] {
-        const TopologyOperand operand(polygon.View());
+        const topology::Operand operand(polygon.View());
         const TopologyJob job(reference, {&operand, 1}, polygon.attributes);
         auto simple = topology::Simplify(job.Frame(), job.Features()[0], job.Progress());
         if (simple) polygon = job.Take(std::move(*simple), topology::Kind::Area);
@@ -48,7 +48,7 @@ PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& ho
     const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
                                   data.attributes, data.attributes};
     return InTopology<IGeometry>(
-        [&] { return OverlayOf(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View())); });
+        [&] { return OverlayOf(overlay, nullptr, topology::Operand(data.View()), topology::Operand(ring.View())); });
 }
 
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
@@ -213,7 +213,7 @@ bool Meet(std::span<const PolycurveData> pieces, double tolerance) {
 
 // What covers a place several times covers it.
 PolycurveData United(std::span<const PolycurveData> areas, uint32_t attributes) {
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const PolycurveData& area : areas) operands.emplace_back(area.View());
     return InTopology<IGeometry>([&] { return UnionOf(operands, nullptr, attributes); });
 }

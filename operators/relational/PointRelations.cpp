@@ -281,13 +281,15 @@ std::optional<bool> ContainsAtSight(Operand& container, Operand& content, Contai
     }
     if (content.IsEnvelope()) return ContainsBox(container, content, mode, tolerances);
     const IndexedShape outline = container.Outline(tolerances);
+    bool liesJustOutside = false;
     const auto isOutside = [&](const WKSPoint& vertex) {
         if (container.AreAreas() && container.Locate(vertex, tolerances) != Location::Exterior) return false;
+        liesJustOutside = true;
         return !FindNearest(outline, vertex, kFirm * reach, tolerances, Choice::First);
     };
     if (std::ranges::any_of(content.Points(), isOutside)) return false;
     if (Meet(outline, content.Outline(tolerances), tolerances)) return std::nullopt;
-    if (!container.AreAreas()) return false;
+    if (!container.AreAreas() || liesJustOutside) return false;
     return !content.AreAreas() || SurroundsNoRing(content, container.View(), tolerances);
 }
 

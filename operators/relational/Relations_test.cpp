@@ -118,6 +118,7 @@ TEST(Relations, ModesOfContainment) {
         {"points on the side and inside", square, "MULTIPOINT (0 5, 5 5)", true, true, false},
         {"end of a line", "LINESTRING (0 0, 9 0)", "POINT (0 0)", true, false, false},
         {"line along the side", square, "LINESTRING (0 2, 0 5)", true, false, false},
+        {"line a few tolerances outside", square, "LINESTRING (2 10.00001, 5 10.00001)", false, false, false},
         {"line from the side inwards", square, "LINESTRING (0 2, 5 5)", true, true, true},
         {"envelope that touches from within", square, "ENVELOPE (0 2, 5 5)", true, true, false},
         {"the same envelope", "ENVELOPE (0 0, 9 9)", "ENVELOPE (0 0, 9 9)", true, true, false},

@@ -19,11 +19,11 @@ using topology::Relation;
 // Points are one part that has them all.
 static constexpr int32_t kOnePart[] = {0};
 
-static TopologyOperand TopologyOperandOf(const Operand& operand) {
-    if (!operand.ArePoints()) return TopologyOperand(operand.View());
+static topology::Operand TopologyOperandOf(const Operand& operand) {
+    if (!operand.ArePoints()) return topology::Operand(operand.View());
     PolycurveView view = operand.View();
     view.partStarts = kOnePart;
-    return TopologyOperand(view, topology::Kind::Points);
+    return topology::Operand(view, topology::Kind::Points);
 }
 
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
@@ -32,8 +32,8 @@ static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(
 static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b,
                                                       ISpatialReference* reference) {
     if (!a.AreAreas() || !b.AreAreas()) return std::nullopt;
-    const TopologyOperand operands[] = {TopologyOperand(a.View(), a.IsKnownSimple()),
-                                        TopologyOperand(b.View(), b.IsKnownSimple())};
+    const topology::Operand operands[] = {topology::Operand(a.View(), a.IsKnownSimple()),
+                                          topology::Operand(b.View(), b.IsKnownSimple())};
     if (!HaveManyCurves(operands)) return std::nullopt;
     return ArcOverlays(operands, reference).Relate(operands[0], operands[1]);
 }
@@ -61,7 +61,7 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
         if (const auto matrix = MatrixWithArcs(first, second, reference)) {
             return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
         }
-        const TopologyOperand operands[] = {TopologyOperandOf(first), TopologyOperandOf(second)};
+        const topology::Operand operands[] = {TopologyOperandOf(first), TopologyOperandOf(second)};
         const TopologyJob job(reference, operands, 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
@@ -71,7 +71,7 @@ topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* refer
     if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
     return InTopology<IRelationalOperatorImpl>([&] {
         if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
-        const TopologyOperand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
+        const topology::Operand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
         const TopologyJob job(reference, operands, 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });
@@ -122,7 +122,7 @@ CommonReference ReferenceOf(const MemberList& a, const MemberList& b) {
 
 std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* const> a,
                                                     std::span<const Operand* const> b, ISpatialReference* reference) {
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const auto list : {a, b}) {
         for (const Operand* operand : list) operands.push_back(TopologyOperandOf(*operand));
     }
@@ -135,7 +135,7 @@ std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* con
 
 topology::Matrix MatrixWithNothing(Operand& operand, ISpatialReference* reference) {
     return InTopology<IRelationalOperatorNxM>([&] {
-        const TopologyOperand one = TopologyOperandOf(operand);
+        const topology::Operand one = TopologyOperandOf(operand);
         const TopologyJob job(reference, {&one, 1}, 0);
         return topology::Relate(job.Frame(), job.Features(), {}, job.Progress());
     });

@@ -96,9 +96,9 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
     return InTopology<ITopologicalOperator>([&]() -> AreaSides {
         const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(cutter)).tolerance;
         const bool isClosed = closed == ClosedCutter::AsArea && AllPartsClosed(cutter, tolerance);
-        const TopologyOperand operands[] = {
-            TopologyOperand(polygon, topology::Kind::Area),
-            TopologyOperand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};
+        const topology::Operand operands[] = {
+            topology::Operand(polygon, topology::Kind::Area),
+            topology::Operand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};
         const TopologyJob job(reference, operands, polygon.Attributes());
         topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
         graph.Add(0, job.Features()[0]);

@@ -6,6 +6,7 @@
 
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/RouteJoints.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH::operators {
 
@@ -34,6 +35,7 @@ EdgeNetwork::EdgeNetwork(PolycurveData lines, Lines kind) : lines_(std::move(lin
     }
     LinkAlongLines();
     LinkStars(EndsAtNodes(kind));
+    tree_ = SegmentTree(view, {});
 }
 
 AnySegment EdgeNetwork::ShapeOf(uint32_t edge) const {
@@ -46,6 +48,17 @@ SegmentAttributeBlock EdgeNetwork::ValuesOf(uint32_t edge) const {
     SegmentAttributeBlock values = AttributesOf(lines_.View(), SegmentOf(edge));
     if (IsTurned(edge)) std::swap(values.from, values.to);
     return values;
+}
+
+std::vector<uint32_t> EdgeNetwork::EdgesAbout(const WKSPoint& p) const {
+    const PolycurveView view = lines_.View();
+    const IndexedShape shape(view, tree_, IndexedShape::Kind::Curves);
+    const NearestElement nearest = FindNearest(shape, p, kNoLimit, {});
+    const double rounding = 0x1p-48 * std::max(std::abs(p.x), std::abs(p.y));
+    std::vector<uint32_t> near = ElementsNear(shape, Expanded(EnvelopeOf(p, p), nearest.distance + rounding));
+    for (uint32_t& element : near) element = edges_[element];
+    std::ranges::sort(near);
+    return near;
 }
 
 // Links

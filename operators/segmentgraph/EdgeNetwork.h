@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "math/polycurves/PolycurveData.h"
+#include "math/search/SegmentTree.h"
 
 namespace ZEPH::operators {
 
@@ -28,6 +29,8 @@ public:
     // Edges run to greater x, or if upright, to greater y, and come in the order of where they start.
     AnySegment ShapeOf(uint32_t edge) const;
     SegmentAttributeBlock ValuesOf(uint32_t edge) const;
+    // The edges nearest to a point, and perhaps some that are nearly as near. Never none. Costs about the logarithm of the count.
+    std::vector<uint32_t> EdgesAbout(const WKSPoint& p) const;
 
     // The next end at the same node, clockwise. The only one is its own next.
     End NextAtNode(End end) const { return next_[end]; }
@@ -55,6 +58,7 @@ private:
     std::vector<uint32_t> edges_;     // the other way round
     std::vector<bool> isTurned_;      // the edge runs against its segment
     std::vector<End> next_;
+    SegmentTree tree_;
 };
 
 }  // namespace ZEPH::operators

@@ -248,6 +248,8 @@ TEST(LineEdits, SimplifiesRoutes) {
         {"end to start", "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6), (1 0, 2 0))",
          "MULTILINESTRING ((0 0, 1 0, 2 0), (5 5, 6 6))"},
         {"head to head", "MULTILINESTRING ((0 0, 1 0), (2 0, 1 0))", "LINESTRING (0 0, 1 0, 2 0)"},
+        {"with the last digits apart", "MULTILINESTRING ((0 0, 1 0), (2 0, 1 1e-10), (2.0000000001 0, 3 0))",
+         "LINESTRING (0 0, 1 0, 2 0, 3 0)"},
         {"three at one place", "MULTILINESTRING ((0 0, 1 0), (1 0, 2 0), (1 0, 1 1))",
          "MULTILINESTRING ((0 0, 1 0), (1 0, 2 0), (1 0, 1 1))"},
         {"two that end where a third passes", "MULTILINESTRING ((0 0, 1 0, 2 0), (1 1, 1 0), (1 -1, 1 0))",

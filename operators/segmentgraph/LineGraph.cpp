@@ -6,8 +6,8 @@
 namespace ZEPH::operators {
 
 static TopologyJob JobOf(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference) {
-    const TopologyOperand operands[] = {TopologyOperand(subject, topology::Kind::Lines),
-                                        TopologyOperand(line, topology::Kind::Lines)};
+    const topology::Operand operands[] = {topology::Operand(subject, topology::Kind::Lines),
+                                          topology::Operand(line, topology::Kind::Lines)};
     return TopologyJob(reference, operands, 0);
 }
 

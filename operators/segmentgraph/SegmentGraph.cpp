@@ -96,7 +96,7 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             members.push_back(std::move(next));
         }
         if (segments == 0) return Report<ISegmentGraph>(kNotPolycurves);
-        std::vector<operators::TopologyOperand> operands;
+        std::vector<topology::Operand> operands;
         for (const GeometryView& view : views) operands.emplace_back(view, topology::Kind::Lines);
         try {
             const operators::TopologyJob job(reference.Get(), operands, attributes);

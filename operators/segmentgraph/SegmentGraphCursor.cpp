@@ -66,9 +66,9 @@ HRESULT SegmentGraphCursor::RestartAt(IPoint* point) {
             throw FailedCall{Report<ISegmentGraphCursor>({E_INVALIDARG, kDifferentSpatialReferences.text})};
         }
         Location best;
-        for (uint32_t edge = 0; edge < graph_->Network().EdgeCount(); ++edge) {
+        for (const uint32_t edge : graph_->Network().EdgesAbout(p)) {
             const Location here = NearestOn(edge, p);
-            if (edge == 0 || here.distance < best.distance) best = here;
+            if (!HasValue(best.distance) || here.distance < best.distance) best = here;
         }
         steps_.clear();
         start_ = current_ = best;

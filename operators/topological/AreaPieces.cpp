@@ -20,7 +20,7 @@ static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, const topolog
 std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
                                     ISpatialReference* reference) {
     std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
-        const TopologyOperand operands[] = {TopologyOperand(polygon), TopologyOperand(cutter)};
+        const topology::Operand operands[] = {topology::Operand(polygon), topology::Operand(cutter)};
         const TopologyJob job(reference, operands, polygon.Attributes());
         return PiecesIn(job, topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress()));
     });
@@ -32,7 +32,7 @@ std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const Polycurv
     return sorted;
 }
 
-std::vector<PolycurveData> AutoComplete(std::span<const TopologyOperand> operands, size_t polygonCount,
+std::vector<PolycurveData> AutoComplete(std::span<const topology::Operand> operands, size_t polygonCount,
                                         ISpatialReference* reference, uint32_t attributes) {
     const TopologyJob job(reference, operands, attributes);
     const auto features = job.Features();

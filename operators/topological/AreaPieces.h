@@ -7,7 +7,7 @@
 namespace ZEPH::operators {
 
 // The operands are the given polygons, then the lines. Statuses of the topology engine leave as exceptions.
-std::vector<PolycurveData> AutoComplete(std::span<const TopologyOperand> operands, size_t polygonCount,
+std::vector<PolycurveData> AutoComplete(std::span<const topology::Operand> operands, size_t polygonCount,
                                         ISpatialReference* reference, uint32_t attributes);
 
 }  // namespace ZEPH::operators

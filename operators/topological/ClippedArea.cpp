@@ -71,7 +71,7 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
                           ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&] {
         const PolycurveData window = RectangleOf(rectangle);
-        const TopologyOperand operands[] = {TopologyOperand(polygon), TopologyOperand(window.View(), true)};
+        const topology::Operand operands[] = {topology::Operand(polygon), topology::Operand(window.View(), true)};
         const TopologyJob job(reference, operands, polygon.Attributes());
         topology::Shape common = topology::Overlay(job.Frame(), topology::Operation::Intersection, job.Feature(0),
                                                    job.Feature(1), topology::Kind::Area, job.Progress())

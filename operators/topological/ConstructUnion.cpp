@@ -36,7 +36,7 @@ uint32_t CommonAwareness(std::span<const OverlayOperand> operands) {
 ComPtr<IGeometry> UnionOfPolygons(std::span<const OverlayOperand> operands, ISpatialReference* reference) {
     std::vector<TopologyInput> inputs;
     inputs.reserve(operands.size());
-    std::vector<TopologyOperand> polygons;
+    std::vector<topology::Operand> polygons;
     for (const OverlayOperand& operand : operands) {
         if (operand.isEmpty) continue;
         if (operand.dimension != GeometryDimension::Areas) throw topology::kWrongKind;

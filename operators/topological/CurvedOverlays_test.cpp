@@ -87,6 +87,13 @@ TEST(CurvedOverlays, ResultsAreSimple) {
         {"a parcel across a sliver, whose sides are hardly apart where they cross its boundary",
          R"({"curveRings":[[[-100,-35],[-100,35],[100,35],{"c":[[100,-35],[110,0]]},[-100,-35]]]})",
          R"({"curveRings":[[[0,-50],{"c":[[0,50],[-5.0015,0]]},{"c":[[0,-50],[-5,0]]}]]})"},
+        {"a road and a parcel whose arcs hardly part",
+         R"({"hasZ":true,"curveRings":[[[499969.682678,5600157.541656,1],)"
+         R"({"c":[[499878.458949,5600104.720037,1],[499919.608631,5600138.837103]]},[499883.846013,5600100.078531,1],)"
+         R"({"c":[[499971.026432,5600150.558937,1],[499923.171817,5600132.683426]]},[499969.682678,5600157.541656,1]]]})",
+         R"({"hasZ":true,"curveRings":[[[499983.685235,5600159.598029,1],)"
+         R"({"c":[[499878.832342,5600105.166056,1],[499926.075723,5600142.368692]]},[499850.326894,5600129.907027,1],)"
+         R"([499979.845598,5600197.159008,1],[499983.685235,5600159.598029,1]]]})"},
     };
     for (const auto& [name, first, second] : cases) {
         const auto a = FromJson(first), b = FromJson(second);
@@ -196,6 +203,8 @@ TEST(CurvedOverlays, OddCurves) {
          S_OK, 253.62427},
         {"an ellipse without width is the line that it follows",
          R"({"curvePaths":[[[-3,0],{"a":[[4,0],[0,0],0,0,0,5,1e-16]}],[[9,-5],[9,5]]]})", S_OK, 20},
+        {"a flat one that begins in the middle of a side",
+         R"({"curvePaths":[[[0,1e-4],{"a":[[0,1e-4],[0,0],0,1,0,100,1e-6]}]]})", S_OK, 200},
         {"a control point beyond all numbers", R"({"curvePaths":[[[0,0],{"b":[[100,0],[30,40],[1e154,40]]}]]})",
          GEOMETRY_E_OUT_OF_BOUNDS, 0},
     };

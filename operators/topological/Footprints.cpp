@@ -8,9 +8,9 @@ namespace ZEPH::operators {
 
 PolycurveData UnionOf(std::span<const PolycurveData> areas, ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&] {
-        std::vector<TopologyOperand> operands;
+        std::vector<topology::Operand> operands;
         for (const PolycurveData& area : areas) operands.emplace_back(area.View());
-        return UnionOf(std::span<const TopologyOperand>(operands), reference, 0);
+        return UnionOf(std::span<const topology::Operand>(operands), reference, 0);
     });
 }
 

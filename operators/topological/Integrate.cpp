@@ -114,9 +114,9 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const topology:
 }
 
 // Those that have changed. True curves stay curves, and get a vertex where another operand meets them.
-static std::deque<IntegratedOperand> Integrated(std::vector<TopologyOperand> operands, ISpatialReference* reference) {
+static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> operands, ISpatialReference* reference) {
     std::vector<IntegratedOperand> broken;
-    if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
+    if (std::ranges::any_of(operands, [](const topology::Operand& operand) { return operand.view.HasCurves(); })) {
         const TopologyJob job(reference, operands, 0);
         const topology::CurveVertices breaks =
             topology::FindCurveBreaks(job.Frame(), operands, topology::Watch(job.Progress()));
@@ -126,7 +126,7 @@ static std::deque<IntegratedOperand> Integrated(std::vector<TopologyOperand> ope
         for (const IntegratedOperand& one : broken) operands[one.operand].view = one.data.View();
     }
     uint32_t attributes = 0;
-    for (const TopologyOperand& operand : operands) attributes |= operand.view.Attributes();
+    for (const topology::Operand& operand : operands) attributes |= operand.view.Attributes();
 
     std::deque<IntegratedOperand> changed;  // a vector would get its memory several times over
     const TopologyJob job(reference, operands, attributes);
@@ -162,7 +162,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
                 if (!restoreCurves) StraightenAll(members, TopologyTolerancesOf(*known.Get()).snap);
                 return;
             }
-            std::vector<TopologyOperand> operands;
+            std::vector<topology::Operand> operands;
             operands.reserve(members.size());
             for (PolyBase* member : members) operands.emplace_back(member->View());
             std::deque<IntegratedOperand> changed = Integrated(std::move(operands), reference.Get());

@@ -38,6 +38,16 @@ WKSEnvelope OverlayOperand::Extent() const {
     return RectOf(envelope.Get());
 }
 
+ComPtr<IGeometry> OverlayOperand::Copy() const {
+    ComPtr<IClone> clone;
+    Check(RequiredInterface<IClone>(geometry)->Clone(clone.Receive()));
+    auto copy = RequiredInterface<IGeometry>(clone);
+    if (Is(GeometryTypeCode::Polygon) && !IsTrulySimple()) {
+        Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    }
+    return copy;
+}
+
 void RequireOneReference(std::span<const ComPtr<IGeometry>> geometries) {
     ComPtr<ISpatialReference> known;
     for (const ComPtr<IGeometry>& geometry : geometries) {
@@ -68,17 +78,17 @@ GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {
     return GeometryView(std::move(data));
 }
 
-static TopologyOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
+static topology::Operand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
     if (operand.IsPoints()) return {view, topology::Kind::Points};
-    return TopologyOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsTrulySimple());
+    return topology::Operand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsTrulySimple());
 }
 
 TopologyInput::TopologyInput(const OverlayOperand& operand)
     : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
 
-void TopologyInput::DivideAtJumps(const Tolerances& tolerances) {
+void TopologyInput::DivideAtJumps(uint32_t types, const Tolerances& tolerances) {
     if (operand_.kind != topology::Kind::Lines) return;
-    partStarts_ = PartStartsWithJumps(view_, tolerances);
+    partStarts_ = PartStartsWithJumps(view_, types, tolerances);
     operand_.view.partStarts = partStarts_;
 }
 

@@ -26,6 +26,8 @@ struct OverlayOperand {
     // Files say of their areas that they are simple. Once somebody has looked, that is known.
     bool IsTrulySimple() const;
     WKSEnvelope Extent() const;
+    // To be a result: as it is, but for an area that is not simple.
+    ComPtr<IGeometry> Copy() const;
 };
 
 // Throws unless all geometries that have a spatial reference have the same.
@@ -36,17 +38,18 @@ class TopologyInput {
 public:
     explicit TopologyInput(const OverlayOperand& operand);
 
-    const TopologyOperand& Get() const { return operand_; }
+    const topology::Operand& Get() const { return operand_; }
 
-    // In a planar result, a place on a part has one measure. So a line becomes several parts where its measures jump.
-    void DivideAtJumps(const Tolerances& tolerances);
+    // In a planar result, a place on a part has one height and one measure. So a line becomes several parts where those of
+    // these types jump.
+    void DivideAtJumps(uint32_t types, const Tolerances& tolerances);
 
 private:
     static GeometryView ViewOfOperand(const OverlayOperand& operand);
 
     GeometryView view_;
     std::vector<int32_t> partStarts_;  // once divided
-    TopologyOperand operand_;
+    topology::Operand operand_;
 };
 
 }  // namespace ZEPH::operators

@@ -9,6 +9,7 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/attributes/MissingHeights.h"
+#include "math/polycurves/LooseSegments.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
@@ -68,12 +69,6 @@ ComPtr<IGeometry> WithReference(ComPtr<IGeometry> result, ISpatialReference* ref
     return result;
 }
 
-ComPtr<IGeometry> CopyOf(const OverlayOperand& operand) {
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(operand.geometry)->Clone(copy.Receive()));
-    return RequiredInterface<IGeometry>(copy);
-}
-
 // Of the topology engine. Points come as one part.
 ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, ISpatialReference* reference) {
     if (dimension != GeometryDimension::Points) {
@@ -87,6 +82,18 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
+// Where the heights or measures of a line jump, down a shaft or to a new chainage, an overlay that cuts the line parts it.
+// An area that holds all of it leaves it as it is.
+bool HoldsLineWithJumps(const Operands& operands) {
+    if (!operands.Are(Polyline, Polygon) || !(operands.a.awareness & (kVertexZ | kVertexM))) return false;
+    const GeometryView line = ViewOf(*operands.a.geometry);
+    const auto starts = PartStartsWithJumps(line, operands.a.awareness, PairScope(operands));
+    if (starts.size() == line.PartCount()) return false;
+    VARIANT_BOOL holds = VARIANT_FALSE;
+    Check(Contains(operands.b.geometry, operands.a.geometry, ContainsMode::Closed, &holds));
+    return holds;
+}
+
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
@@ -94,10 +101,10 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
                                   operands.a.awareness};
     TopologyInput a(operands.a), b(operands.b);
-    if (overlay.kept & kVertexM) {
+    if (overlay.kept & (kVertexZ | kVertexM)) {
         const PairScope tolerances(operands);
-        a.DivideAtJumps(tolerances);
-        b.DivideAtJumps(tolerances);
+        a.DivideAtJumps(overlay.kept, tolerances);
+        b.DivideAtJumps(overlay.kept, tolerances);
     }
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), a.Get(), b.Get()); });
@@ -213,7 +220,11 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
     const bool inTopology = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
-    if (inTopology) return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
+    if (inTopology) {
+        const bool isWhole = dimension == GeometryDimension::Curves && !leaveCut && HoldsLineWithJumps(operands);
+        if (isWhole) return WithReference(operands.a.Copy(), operands.reference.Get());
+        return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
+    }
     const PairScope tolerances(operands);
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
@@ -318,11 +329,10 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
     if (!a || !b || !result) return E_POINTER;
     return GiveMade(result, [&]() -> ComPtr<IGeometry> {
         Operands operands(a, b);
-        if (operands.a.isEmpty || operands.b.isEmpty) return CopyOf(operands.a);
+        if (operands.a.isEmpty || operands.b.isEmpty) return operands.a.Copy();
         operands.RequireOneReference();
         const PairScope tolerances(operands);
-        const bool isWrongArea = operands.a.Is(Polygon) && operands.a.IsKnownSimple() && !operands.a.IsTrulySimple();
-        if (!isWrongArea && operands.AreFarApart(tolerances.xy)) return CopyOf(operands.a);
+        if (operands.AreFarApart(tolerances.xy)) return operands.a.Copy();
         if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
         const auto isShape = [](const OverlayOperand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);

@@ -118,6 +118,12 @@ TEST(Overlays, OfTwoGeometries) {
          "MULTILINESTRING M ((0 5 5, 5 5 10), (5 5 20, 10 5 25))"},
         {"a jump at each end", Union, "LINESTRING M (0 0 9, 0 0 0, 9 0 9, 9 0 5)", "LINESTRING M (0 0 0, 0 5 5)", kAny,
          "MULTILINESTRING M ((0 0 0, 9 0 9), (0 0 0, 0 5 5))"},
+        {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,
+         "MULTILINESTRING Z ((10 5 9, 20 5 9), (20 5 4, 30 5 4))"},
+        {"a drop at a corner", Union, "LINESTRING Z (0 0 9, 20 0 9, 20 0 4, 20 9 4)", "LINESTRING Z (1 5 0, 9 5 0)", kAny,
+         "MULTILINESTRING Z ((0 0 9, 20 0 9), (20 0 4, 20 9 4), (1 5 0, 9 5 0))"},
+        {"a well that stays within its field", Intersection, "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)", square, kAny,
+         "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)"},
         {"heights only where both have them", Union, "POLYGON Z ((0 0 1, 0 1 1, 1 1 1, 0 0 1))",
          "POLYGON ((5 0, 5 1, 6 1, 5 0))", kAny,
          "MULTIPOLYGON (((0 0, 0 1, 1 1, 0 0)), ((5 0, 5 1, 6 1, 5 0)))"},
@@ -260,15 +266,16 @@ TEST(Overlays, OfManyGeometriesInSeveralSystemsAreRefused) {
     EXPECT_EQ(operators::Integrate(lines.Get(), polygons.Get(), true, false), GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES);
 }
 
-// Files say of all areas that they are simple, also of those drawn anticlockwise.
-TEST(Overlays, AreasFromFilesMayRunTheWrongWay) {
+// Files say of all areas that they are simple, also of those drawn anticlockwise. Of new ones nobody has said anything.
+TEST(Overlays, AreasMayRunTheWrongWay) {
     const char *const near = "POLYGON ((2 -9, 2 9, 9 9, 9 -9, 2 -9))", *const far =
                                                                            "POLYGON ((90 0, 90 9, 99 9, 90 0))";
-    const auto loaded = [] {
+    const auto drawn = [](PolyBase::Simplicity simplicity) {
         auto area = FromText("POLYGON ((0 0, 4 0, 4 4, 0 4, 0 0))");
-        OwnPolycurve(area.Get())->Parts().PutSimplicity(PolyBase::Simplicity::Assumed);
+        OwnPolycurve(area.Get())->Parts().PutSimplicity(simplicity);
         return RequiredInterface<ITopologicalOperator>(area);
     };
+    const auto loaded = [&] { return drawn(PolyBase::Simplicity::Assumed); };
     ComPtr<IGeometry> common, rest, whole, shrunk;
     Check(loaded()->Intersect(Simple(near).Get(), GeometryDimension::Areas, common.Receive()));
     Check(loaded()->Difference(Simple(near).Get(), rest.Receive()));
@@ -278,6 +285,10 @@ TEST(Overlays, AreasFromFilesMayRunTheWrongWay) {
     EXPECT_EQ(Area(ViewOf(*rest)), 8);
     EXPECT_EQ(Area(ViewOf(*whole)), 16);
     EXPECT_EQ(Area(ViewOf(*shrunk)), 4);
+    for (const char* const nowhere : {far, "POLYGON EMPTY"}) {
+        Check(drawn(PolyBase::Simplicity::Unknown)->Difference(Simple(nowhere).Get(), whole.Receive()));
+        EXPECT_EQ(Area(ViewOf(*whole)), 16) << nowhere;
+    }
 }
 
 TEST(Overlays, EqualIsWhatCoversTheSamePositions) {

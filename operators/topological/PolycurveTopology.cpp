@@ -39,16 +39,18 @@ static PolycurveData Completed(const PolycurveView& view) {
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialReference* reference) {
     PolycurveView view = given;
     std::vector<int32_t> partStarts;
-    if (!view.areas && !view.ms.empty()) {  // a place on a part of the simple form has one measure
+    constexpr uint32_t kJumping = kVertexZ | kVertexM;
+    if (!view.areas && view.Attributes() & kJumping) {  // a place on a part of the simple form has one of each
         const WKSEnvelope extent = EnvelopeOf(view);
         const double size = std::hypot(Width(extent), Height(extent));
-        partStarts = PartStartsWithJumps(view, ToleranceScope(reference, size, kVertexM));
+        partStarts = PartStartsWithJumps(view, kJumping, ToleranceScope(reference, size, kJumping));
         view.partStarts = partStarts;
     }
     const auto simplify = [&](const PolycurveView& shape) {
         return InTopology<ITopologicalOperator>([&] { return TopologySimplifyShape(shape, reference); });
     };
-    if (!HasEmptyPart(view) && (!view.areas || AllPartsClosed(view))) return simplify(view);
+    const bool isDivided = view.PartCount() > given.PartCount();
+    if (!isDivided && !HasEmptyPart(view) && (!view.areas || AllPartsClosed(view))) return simplify(view);
     // Once only: a vertex without coordinates leaves its ring open for good.
     PolycurveData completed = Completed(view);
     std::optional<PolycurveData> simple = simplify(completed.View());
@@ -59,7 +61,7 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialRe
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {
     const bool isNone = distance == 0 || PrecisionOf(reference).Tolerance(Ordinate::XY) >= std::fabs(distance);
     if (isNone) return view.areas ? CopyOf(view) : PolycurveData{.areas = true};
-    const TopologyOperand operand(view, true);
+    const topology::Operand operand(view, true);
     return InTopology<ITopologicalOperator>([&] {
         return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
     });
@@ -67,7 +69,7 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
 
 PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference) {
     std::vector<PolycurveData> discs;
-    std::vector<TopologyOperand> operands;
+    std::vector<topology::Operand> operands;
     for (const WKSPoint& center : centers) {
         PolycurveData& disc = discs.emplace_back(PolycurveData{.areas = true});
         disc.StartPart();
@@ -82,7 +84,7 @@ bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialRefere
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
         const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
-        return OverlayOf(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
+        return OverlayOf(rest, reference, topology::Operand(a), topology::Operand(b)).IsEmpty();
     });
 }
 

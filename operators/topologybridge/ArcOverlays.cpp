@@ -9,39 +9,39 @@ namespace ZEPH::operators {
 using topology::Cover;
 using topology::Operation;
 
-bool HaveManyCurves(std::span<const TopologyOperand> operands) {
+bool HaveManyCurves(std::span<const topology::Operand> operands) {
     constexpr size_t kFewLines = 16;  // for each curve
     size_t curves = 0, segments = 0;
-    for (const TopologyOperand& operand : operands) {
+    for (const topology::Operand& operand : operands) {
         curves += operand.view.curves.size();
         segments += operand.view.points.size();
     }
     return curves > 0 && kFewLines * curves >= segments;
 }
 
-static topology::Frame FrameOf(std::span<const TopologyOperand> operands, ISpatialReference* reference) {
+static topology::Frame FrameOf(std::span<const topology::Operand> operands, ISpatialReference* reference) {
     WKSEnvelope extent = kEmptyEnvelope;
-    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
+    for (const topology::Operand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
     return TopologyFrame(PrecisionOf(reference), extent);
 }
 
-ArcOverlays::ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference,
+ArcOverlays::ArcOverlays(std::span<const topology::Operand> all, ISpatialReference* reference,
                          topology::Progress progress)
     : ArcOverlays(FrameOf(all, reference), reference, std::move(progress)) {}
 ArcOverlays::ArcOverlays(const topology::Frame& frame, ISpatialReference* reference, topology::Progress progress)
     : reference_(reference), progress_(std::move(progress)), graph_(frame, topology::Watch(progress_)) {}
 
-bool ArcOverlays::Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second) {
+bool ArcOverlays::Build(std::span<const topology::Operand> first, std::span<const topology::Operand> second) {
     graph_.Clear();
     for (const int operand : {0, 1}) {
-        for (const TopologyOperand& area : operand ? second : first) {
+        for (const topology::Operand& area : operand ? second : first) {
             if (!area.isSimple || !graph_.Add(area.view, operand)) return false;
         }
     }
     return graph_.Build();
 }
 
-std::optional<topology::Matrix> ArcOverlays::Relate(const TopologyOperand& first, const TopologyOperand& second) {
+std::optional<topology::Matrix> ArcOverlays::Relate(const topology::Operand& first, const topology::Operand& second) {
     if (!Build({&first, 1}, {&second, 1}) || !graph_.DoBoundariesMeet()) return std::nullopt;
     return graph_.Relate();
 }
@@ -59,8 +59,8 @@ std::optional<PolycurveData> ArcOverlays::Outline(Operation operation) {
     return std::nullopt;
 }
 
-std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<const TopologyOperand> first,
-                                               std::span<const TopologyOperand> second) {
+std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<const topology::Operand> first,
+                                               std::span<const topology::Operand> second) {
     if (!Build(first, second)) return std::nullopt;
     std::optional<PolycurveData> areas = Outline(operation);
     // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other.

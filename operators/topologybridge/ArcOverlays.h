@@ -6,30 +6,31 @@
 
 #include "operators/topologybridge/TopologyJob.h"
 #include "topology/curves/CurveGraph.h"
+#include "topology/curves/Operand.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
 // Among very many lines a few arcs are no reason to leave the arrangement, which is quicker with lines.
-bool HaveManyCurves(std::span<const TopologyOperand> operands);
+bool HaveManyCurves(std::span<const topology::Operand> operands);
 
 // For one overlay after another: it keeps its memory in between. There is no answer where lines have to take the place of
 // arcs: for polygons that are not known to be simple, for those with other curves, and in doubt.
 class ArcOverlays {
 public:
     // `all` of the polygons that it will be asked about.
-    ArcOverlays(std::span<const TopologyOperand> all, ISpatialReference* reference,
+    ArcOverlays(std::span<const topology::Operand> all, ISpatialReference* reference,
                 topology::Progress progress = TopologyProgress());
 
     // Each list counts as its union. The result has no attributes, and its rings are in no order; see InRingOrder.
-    std::optional<PolycurveData> Make(topology::Operation operation, std::span<const TopologyOperand> first,
-                                      std::span<const TopologyOperand> second);
+    std::optional<PolycurveData> Make(topology::Operation operation, std::span<const topology::Operand> first,
+                                      std::span<const topology::Operand> second);
 
-    std::optional<topology::Matrix> Relate(const TopologyOperand& first, const TopologyOperand& second);
+    std::optional<topology::Matrix> Relate(const topology::Operand& first, const topology::Operand& second);
 
 private:
     ArcOverlays(const topology::Frame& frame, ISpatialReference* reference, topology::Progress progress);
-    bool Build(std::span<const TopologyOperand> first, std::span<const TopologyOperand> second);
+    bool Build(std::span<const topology::Operand> first, std::span<const topology::Operand> second);
     std::optional<PolycurveData> Outline(topology::Operation operation);
 
     ISpatialReference* reference_;

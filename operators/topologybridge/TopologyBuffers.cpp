@@ -1,7 +1,6 @@
 // Buffers come back from the topology engine with their arcs. Nearly always these end where the curves themselves cross, and
-// nothing is left to do. Results of an arrangement, 1 in 60,000 and all unions, need more: of 2,000 unions of some twenty buffers
-// that overlap, 5 in 6 had ends of arcs to move, 1 in 60 an arc that would not have it and stayed lines, 1 in 20 an arc that
-// leads nearly all round, and 1 in 700 was not simple after that.
+// nothing is left to do. Results of an arrangement, 1 in 60,000, need more: most have ends of arcs to move. Some have an arc that
+// will not have it and stays lines, or one that leads nearly all round, and a few are not simple after that.
 
 #include "operators/topologybridge/TopologyBuffers.h"
 
@@ -205,7 +204,7 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
 
 // Whether there are points, lines or polygons that can be buffered one by one. The band beside an area is not the union of those
 // beside its polygons.
-static bool IsDivisible(const TopologyOperand& input, const topology::BufferStyle& style) {
+static bool IsDivisible(const topology::Operand& input, const topology::BufferStyle& style) {
     const PolycurveView& view = input.view;
     if (input.kind == topology::Kind::Points) return view.points.size() > 1;
     if (input.kind == topology::Kind::Lines || view.PartCount() < 2) return view.PartCount() > 1;
@@ -214,7 +213,7 @@ static bool IsDivisible(const TopologyOperand& input, const topology::BufferStyl
     return shells > 1 && input.isSimple && !style.outsideOnly;
 }
 
-static std::vector<PolycurveData> Divide(const TopologyOperand& input) {
+static std::vector<PolycurveData> Divide(const topology::Operand& input) {
     const PolycurveView& view = input.view;
     std::vector<PolycurveData> pieces;
     if (input.kind == topology::Kind::Points) {
@@ -233,7 +232,7 @@ static std::vector<PolycurveData> Divide(const TopologyOperand& input) {
 }
 
 // Nothing where it takes an arrangement, and that may not be.
-static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, double distance,
+static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input, double distance,
                                                  ISpatialReference* reference, const topology::BufferStyle& style,
                                                  const topology::Progress& progress, bool mayArrange) {
     const double reach = std::fabs(distance);
@@ -263,11 +262,11 @@ static std::optional<PolycurveData> BufferAtOnce(const TopologyOperand& input, d
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
 // the arcs afterwards. The same goes for the pieces of one input where these touch: then no walk finds a common outline.
-PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
     if (inputs.size() == 1) {
-        const TopologyOperand& input = inputs[0];
+        const topology::Operand& input = inputs[0];
         const auto atOnce = [&](bool mayArrange) {
             return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
         };
@@ -277,9 +276,9 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
         }
         const std::vector<PolycurveData> pieces = Divide(input);
         if (pieces.size() < 2) return *atOnce(true);
-        std::vector<TopologyOperand> operands;
+        std::vector<topology::Operand> operands;
         for (const PolycurveData& piece : pieces) {
-            TopologyOperand& operand = operands.emplace_back(piece.View(), input.kind);
+            topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
             operand.isSimple = input.isSimple;
         }
         return TopologyBuffer(operands, distances, reference, style, progress);
@@ -292,7 +291,7 @@ PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<
     topology::Progress ofAll;
     if (progress) ofAll = [&](double part) { return told(done + part * share); };
     std::vector<PolycurveData> buffers;
-    std::vector<TopologyOperand> areas;
+    std::vector<topology::Operand> areas;
     buffers.reserve(inputs.size());
     double farthest = 0;
     for (size_t i = 0; i < inputs.size(); ++i, done += share) {

@@ -8,7 +8,7 @@
 namespace ZEPH::operators {
 
 // Of one operand, or the union of all: each at its own distance, or at one for all. With `style.arcs` it keeps its circular arcs.
-PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress = TopologyProgress());
 

@@ -31,19 +31,19 @@ topology::Progress TopologyProgress() {
     return [&limits](double) { return !limits.IsTimeUp(); };
 }
 
-static WKSEnvelope ExtentOf(std::span<const TopologyOperand> operands) {
+static WKSEnvelope ExtentOf(std::span<const topology::Operand> operands) {
     WKSEnvelope extent = kEmptyEnvelope;
-    for (const TopologyOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
+    for (const topology::Operand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
     return extent;
 }
 
-TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
+TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
     : attributes_(attributes), frame_(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     frame_.mostNodes = WorkLimits::Current().mostVertices;
     progress_ = TopologyProgress();
     topology::CurveVertices lines(operands.size());
-    if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
+    if (std::ranges::any_of(operands, [](const topology::Operand& operand) { return operand.view.HasCurves(); })) {
         lines = topology::DivideCurves(frame_, operands, topology::Watch(progress_),
                                        std::max(mostDeviation, frame_.tolerance), 1.25 * margin);
         for (const auto& own : lines) WorkLimits::Current().Add(static_cast<double>(own.size()));

@@ -3,9 +3,9 @@
 
 #pragma once
 
-#include "operators/topologybridge/TopologyOperand.h"
 #include "operators/topologybridge/TopologyShapes.h"
 #include "spatialref/precision/Precision.h"
+#include "topology/curves/Operand.h"
 
 namespace ZEPH::operators {
 
@@ -26,13 +26,13 @@ topology::Progress TopologyProgress();
 class TopologyJob {
 public:
     // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null.
-    TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes)
+    TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes)
         : TopologyJob(reference, operands, attributes, 0, HUGE_VAL) {}
 
     // For buffers, which reach out beyond the operands by a margin and do not get their curves back: the lines in the place of
     // these stray from them by no more than a deviation, or the tolerance. Circular arcs clearly wider than the margin are followed
     // themselves.
-    TopologyJob(ISpatialReference* reference, std::span<const TopologyOperand> operands, uint32_t attributes,
+    TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                 double margin, double mostDeviation);
 
     const topology::Frame& Frame() const { return frame_; }

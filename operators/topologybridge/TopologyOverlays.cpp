@@ -13,7 +13,7 @@ using topology::Kind;
 using topology::Operation;
 
 // Simple polygons that lie apart stand side by side as they are.
-static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
+static bool AreApart(ISpatialReference* reference, const topology::Operand& a, const topology::Operand& b) {
     constexpr double kMargin = 8;  // in tolerances: as far as points may move
     if (!a.isSimple || !b.isSimple) return false;
     const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
@@ -22,34 +22,34 @@ static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, con
 }
 
 // Where curves have hardly the tolerance between them, what came back in the place of lines may need another pass.
-static PolycurveData MadeSimple(PolycurveData&& result, std::span<const TopologyOperand> operands,
+static PolycurveData MadeSimple(PolycurveData&& result, std::span<const topology::Operand> operands,
                                 ISpatialReference* reference, topology::Joining joining) {
-    const auto hasCurves = [](const TopologyOperand& operand) { return operand.view.HasCurves(); };
+    const auto hasCurves = [](const topology::Operand& operand) { return operand.view.HasCurves(); };
     if (std::ranges::none_of(operands, hasCurves)) return std::move(result);
     std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference, joining);
     return simple ? std::move(*simple) : std::move(result);
 }
 
-static PolycurveData UniteAtOnce(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
+static PolycurveData UniteAtOnce(std::span<const topology::Operand> polygons, ISpatialReference* reference,
                                  uint32_t attributes, const topology::Progress& progress) {
     const TopologyJob job(reference, polygons, attributes);
     return MadeSimple(job.Take(topology::Unite(job.Frame(), job.Features(), progress), Kind::Area, attributes),
                       polygons, reference, topology::Joining::AlongSources);
 }
 
-static std::vector<TopologyOperand> SortedByPosition(std::span<const TopologyOperand> polygons) {
+static std::vector<topology::Operand> SortedByPosition(std::span<const topology::Operand> polygons) {
     std::vector<WKSPoint> positions;
-    for (const TopologyOperand& polygon : polygons) {
+    for (const topology::Operand& polygon : polygons) {
         positions.push_back(polygon.view.IsEmpty() ? WKSPoint{0, 0} : polygon.view.points.front());
     }
-    std::vector<TopologyOperand> sorted;
+    std::vector<topology::Operand> sorted;
     for (uint32_t i : topology::ZOrderOf(positions)) sorted.push_back(polygons[i]);
     return sorted;
 }
 
 // Unites neighbours first, so that whatever lies inside of the union is dropped early. Where arcs cannot stay whole, it is
 // only for the few areas of one group that lines take their place.
-static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, ISpatialReference* reference,
+static PolycurveData UniteNeighbours(std::span<const topology::Operand> polygons, ISpatialReference* reference,
                                      const topology::Progress& progress) {
     constexpr size_t kGroup = 8;
     size_t done = 0, toDo = 1;  // groups
@@ -57,7 +57,7 @@ static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, 
     topology::Progress ofAll;
     if (progress) ofAll = [&](double) { return progress(static_cast<double>(done) / static_cast<double>(toDo)); };
     ArcOverlays overlays(polygons, reference, ofAll);
-    std::vector<TopologyOperand> areas = SortedByPosition(polygons);
+    std::vector<topology::Operand> areas = SortedByPosition(polygons);
     std::vector<PolycurveData> united;
     do {
         std::vector<PolycurveData> next;
@@ -74,7 +74,7 @@ static PolycurveData UniteNeighbours(std::span<const TopologyOperand> polygons, 
     return InRingOrder(std::move(united.front()));
 }
 
-PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes,
+PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialReference* reference, uint32_t attributes,
                       const topology::Progress& progress) {
     if (polygons.size() == 2) {
         return OverlayOf({.operation = topology::Operation::Union,
@@ -87,16 +87,16 @@ PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReferen
     return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
-PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
-                        const TopologyOperand& second, const topology::Progress& progress) {
+PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
+                        const topology::Operand& second, const topology::Progress& progress) {
     const bool unites = overlay.operation == Operation::Union || overlay.operation == Operation::SymmetricDifference;
     if (unites && overlay.dimension == GeometryDimension::Areas && AreApart(reference, first, second)) {
         PolycurveData both{.attributes = overlay.kept, .areas = true};
-        for (const TopologyOperand* polygon : {&first, &second}) both.Append(polygon->view);
+        for (const topology::Operand* polygon : {&first, &second}) both.Append(polygon->view);
         both.PutAttributes(overlay.kept);
         return both;
     }
-    const TopologyOperand operands[] = {first, second};
+    const topology::Operand operands[] = {first, second};
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
             ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});

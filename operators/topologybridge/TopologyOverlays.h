@@ -18,11 +18,11 @@ struct TopologyOverlay {
 };
 
 // Points come as one part. Where the result is of a lower dimension than areas, these count as the lines round them.
-PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const TopologyOperand& first,
-                        const TopologyOperand& second, const topology::Progress& progress = TopologyProgress());
+PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
+                        const topology::Operand& second, const topology::Progress& progress = TopologyProgress());
 
 // Of any number of polygons.
-PolycurveData UnionOf(std::span<const TopologyOperand> polygons, ISpatialReference* reference, uint32_t attributes,
+PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialReference* reference, uint32_t attributes,
                       const topology::Progress& progress = TopologyProgress());
 
 }  // namespace ZEPH::operators

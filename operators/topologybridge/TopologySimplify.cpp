@@ -178,14 +178,14 @@ static NonSimpleReason ValidateWithCurves(const PolycurveView& shape, const topo
 
 NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialReference* reference) {
     if (shape.HasCurves()) return ValidateWithCurves(shape, TopologyFrame(PrecisionOf(reference), EnvelopeOf(shape)));
-    const TopologyOperand operand(shape);
+    const topology::Operand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, 0);
     return ReasonOf(topology::Validate(job.Frame(), job.Features()[0], job.Progress()));
 }
 
 static std::optional<PolycurveData> SimplifyOnce(const PolycurveView& shape, ISpatialReference* reference,
                                                  topology::Joining joining) {
-    const TopologyOperand operand(shape);
+    const topology::Operand operand(shape);
     const TopologyJob job(reference, {&operand, 1}, shape.Attributes());
     // With curves it is for them to say whether the shape is simple, not for the lines in their place.
     std::optional<topology::Shape> simple =
@@ -198,7 +198,7 @@ std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, I
                                                    topology::Joining joining) {
     if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining);
     // Between two curves that have hardly the tolerance between them, the lines in their place may lie the other way round.
-    constexpr int kMostRounds = 3;
+    constexpr int kMostRounds = 8;
     std::optional<PolycurveData> simple;
     for (int round = 0; round < kMostRounds; ++round) {
         const PolycurveView last = simple ? simple->View() : shape;

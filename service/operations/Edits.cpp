@@ -228,7 +228,7 @@ static Geometries Completed(const PreparedReference& reference, const Geometries
     }
     uint32_t attributes = 0;
     for (const GeometryView& view : views) attributes |= view.Attributes();
-    const std::vector<operators::TopologyOperand> operands(views.begin(), views.end());
+    const std::vector<topology::Operand> operands(views.begin(), views.end());
     Geometries results;
     for (PolycurveData& polygon : operators::InTopology<IGeometryServer2>(
              [&] { return operators::AutoComplete(operands, polygons.size(), reference, attributes); })) {

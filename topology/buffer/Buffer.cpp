@@ -355,11 +355,14 @@ auto Buffers::Work::BandBetween(Outline buffer, const Feature& area, bool shrink
             if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
         }
     }
+    // Those that stand for the arcs of the area are too few but for whole arcs.
+    bool isGivenAsLines = false;
     const auto takeAsLines = [&] {
         if (std::exchange(buffer.isTraced, false) && !wantsLines_) buffer.shape = AsLines(buffer.shape);
+        if (!std::exchange(isGivenAsLines, true)) given = AsLines(given);
     };
     // Arcs that an arrangement has been through may not be simple any more.
-    if (isArranged_) takeAsLines();
+    if (isArranged_ || wantsLines_ || !buffer.isTraced) takeAsLines();
     const double width = radius_ / Tolerance();
     if (width > (buffer.isTraced ? 4 : 8)) {
         Shape band = shrinks ? given : buffer.shape, rest = shrinks ? buffer.shape : given;

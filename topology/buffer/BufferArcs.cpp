@@ -126,6 +126,49 @@ std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle,
     return PlanePen::PointInLine(stop);
 }
 
+// At an inner corner with an arc, what the hub draws before it and after it may cross: how far from the stop, in radii. What is
+// left out between has to lie beside both lines, of which the next corners may need as much.
+std::optional<Direction> Buffers::Work::CrossingAt(std::span<const Stop> cycle, size_t i) const {
+    constexpr double kRightAngle = -1e-9, kMostOfLine = 0.45;  // a cosine, after rounding
+    const size_t count = cycle.size();
+    const Stop &stop = cycle[i], &before = cycle[(i + count - 1) % count];
+    double lengthBefore = stop.before, lengthAfter = stop.after;  // of the whole arcs
+    for (size_t k = i + count - 2; before.HasArc() && cycle[k % count].arc == before.arc && k > i; --k) {
+        lengthBefore += cycle[k % count].after;
+    }
+    for (size_t k = i + 1; stop.HasArc() && cycle[k % count].arc == stop.arc && k < i + count; ++k) {
+        lengthAfter += cycle[k % count].after;
+    }
+    double room = kMostOfLine * std::min(lengthBefore, lengthAfter) / radius_;
+    if (stop.corner != Corner::Inner || Dot(stop.in, stop.out) < kRightAngle || Cross(stop.in, stop.out) > room)
+        return {};
+    // By Newton's method, from where it would be between two lines.
+    Direction crossing = PlanePen::MitreOf(stop);
+    const auto asideOf = [&](const Stop& side, Direction through) {  // and in which direction that grows
+        if (!side.HasArc()) return std::pair(Dot(through, crossing) - 1, through);
+        const Circle& circle = offsetArcs_[side.arc].circle;
+        const WKSPoint fromCentre = stop.at + radius_ * crossing - circle.centre;
+        return std::pair((Length(fromCentre) - circle.radius) / radius_, Unit(fromCentre));
+    };
+    constexpr int kMostSteps = 8;
+    double moved = 1;
+    for (int step = 0; moved > 1e-12 && step < kMostSteps; ++step) {
+        const auto [asideBefore, a] = asideOf(before, stop.in);
+        const auto [asideAfter, b] = asideOf(stop, stop.out);
+        const WKSPoint way = 1 / Cross(a, b) * (asideBefore * LeftNormal(b) - asideAfter * LeftNormal(a));
+        crossing = crossing + way;
+        moved = Length(way);
+    }
+    for (const Stop* side : {&before, &stop}) {
+        if (!side->HasArc()) continue;
+        const auto& [circle, turn] = offsetArcs_[side->arc];
+        room = std::min(room, room * circle.radius / (circle.radius + turn * radius_));
+    }
+    const double lossBefore = Cross(stop.in, crossing), lossAfter = Cross(crossing, stop.out);
+    const bool isFound = moved <= 1e-9 && lossBefore > 0 && lossAfter > 0 && std::max(lossBefore, lossAfter) <= room;
+    return isFound ? std::optional(crossing) : std::nullopt;
+}
+
 // From one stop to another on the same arc of the source.
 void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last) {
     const auto& [circle, turn] = offsetArcs_[cycle[first].arc];
@@ -133,8 +176,8 @@ void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, siz
     const auto through = [&, centre = circle.centre](const Stop& stop, Direction vector) {
         return Unit(stop.at + radius_ * vector - centre);
     };
-    const Direction from = through(start, PointInLine(cycle, first).value_or(start.out)),
-                    to = through(end, PointInLine(cycle, last % cycle.size()).value_or(end.in));
+    const Direction from = through(start, PointBetween(cycle, first).value_or(start.out)),
+                    to = through(end, PointBetween(cycle, last % cycle.size()).value_or(end.in));
     double length = 0;  // of the source's arc
     for (const Stop& stop : cycle.subspan(first, last - first)) length += stop.after;
     Pen().Follow(circle, turn, from, to, length / (circle.radius + turn * radius_));
@@ -143,7 +186,7 @@ void Buffers::Work::DrawOffsetArc(std::span<const Stop> cycle, size_t first, siz
 // Where an arc begins or ends.
 void Buffers::Work::DrawArcEnd(std::span<const Stop> cycle, size_t i) {
     const Stop& stop = cycle[i];
-    if (const auto point = PointInLine(cycle, i)) return Pen().Add(stop.at, *point);
+    if (const auto point = PointBetween(cycle, i)) return Pen().Add(stop.at, *point);
     if (PlanePen::AreOne(stop.in, stop.out)) return Pen().Add(stop.at, stop.out);
     if (stop.corner == Corner::FlatEnd) return Pen().Turn(stop);
     if (stop.corner != Corner::Inner) return Pen().Arc(stop.at, stop.in, stop.out);

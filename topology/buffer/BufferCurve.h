@@ -31,7 +31,7 @@ public:
     // The same for arcs that are followed as such: their lines only tell which way they lead.
     ArcSteps ForWholeArcs() const {
         ArcSteps steps = *this;
-        steps.stride_ = steps_.size() / 4;
+        steps.areWhole_ = true;
         return steps;
     }
 
@@ -39,7 +39,7 @@ public:
     // their lines are as good as the arc.
     template <class Visit>
     bool Between(Direction from, Direction to, Visit&& visit) const {
-        if (stride_ > 1) return AxesBetween(from, to, visit);
+        if (areWhole_) return AxesBetween(from, to, visit);
         const double count = static_cast<double>(steps_.size()), perRadian = count / (2 * std::numbers::pi);
         const double first = Angle(from) * perRadian;
         double last = Angle(to) * perRadian;
@@ -58,7 +58,7 @@ public:
         if (radius == radius_ && turn < 0) return Between(from, to, visit);
         double sweep = turn * (Angle(to) - Angle(from));
         if (sweep <= 0) sweep += 2 * std::numbers::pi;
-        const double widest = static_cast<double>(stride_) * WidestStep(radius, deviation_);
+        const double widest = static_cast<double>(Stride()) * WidestStep(radius, deviation_);
         const double lines = std::max(std::ceil(sweep / widest), double{kFewestArcLines});
         for (double i = 1; i < lines; ++i) visit(Rotate(from, turn * sweep * i / lines));
         return true;
@@ -67,7 +67,7 @@ public:
     // Clockwise.
     template <class Visit>
     void All(Visit&& visit) const {
-        for (size_t i = steps_.size(); i > 0; i -= stride_) visit(steps_[i - stride_]);
+        for (size_t i = steps_.size(); i > 0; i -= Stride()) visit(steps_[i - Stride()]);
     }
 
     // Of half a step. A corner that turns less is as good as its mitre.
@@ -84,6 +84,8 @@ public:
 
 private:
     static constexpr double kClose = 0.05;  // in steps
+
+    size_t Stride() const { return areWhole_ ? steps_.size() / 4 : 1; }  // of those that are visited
 
     // The same where whole arcs are followed. These are most of a buffer, and do without trigonometry. One that turns by less
     // than a step is as good as its chord.
@@ -106,7 +108,7 @@ private:
     }
 
     std::vector<Direction> steps_;  // counterclockwise
-    size_t stride_ = 1;             // of those that are visited
+    bool areWhole_ = false;         // arcs are followed as such
     double radius_ = 0, deviation_ = 0;
     double halfCosine_ = 1, sag_ = 0, dip_ = 0;
     double close_ = 0;  // 1 - the cosine of a step
@@ -254,6 +256,10 @@ public:
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
 
+    // To where the far sides of the two strips cross.
+    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
+    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
+
     // Where the curve goes on nearly in line across an inner corner: the one point between. Where the hub rests in a pit,
     // that is where it goes on from.
     static Direction PointInLine(const Stop& stop) {
@@ -350,10 +356,6 @@ private:
     bool IsFlat(Direction from, Direction to) const {
         return Dot(from, to) > 0 && SquaredDistance(from, to) / 8 < 0.01 * steps_.Sag();
     }
-
-    // To where the far sides of the two strips cross.
-    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
-    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
 
     // What a short cut takes from each of the far sides.
     double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }

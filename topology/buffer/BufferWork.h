@@ -96,6 +96,11 @@ private:
     void ShortenLinesAtEnds();
     void DivideArcs();
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
+    std::optional<Direction> CrossingAt(std::span<const Stop> cycle, size_t) const;
+    std::optional<Direction> PointBetween(std::span<const Stop> cycle, size_t i) const {
+        const std::optional<Direction> inLine = PointInLine(cycle, i);
+        return inLine ? inLine : CrossingAt(cycle, i);
+    }
     void DrawOffsetArc(std::span<const Stop> cycle, size_t first, size_t last);
     void DrawArcEnd(std::span<const Stop> cycle, size_t);
     void DrawStops(std::span<const Stop> cycle);

@@ -1,6 +1,7 @@
 #include "topology/curves/CurveLines.h"
 
 #include <algorithm>
+#include <numbers>
 #include <numeric>
 
 #include "math/curves/BezierBends.h"
@@ -51,6 +52,11 @@ CurveVertices CurveDivision::Lines() {
         });
         pairs.assign(divided, beside_.end());
         beside_.erase(divided, beside_.end());
+    }
+    // Steps that are even along an ellipse are too coarse where it bends most.
+    for (const uint32_t root : roots_) {
+        const DividedSegment& segment = SegmentOf(pieces_[root]);
+        if (segment.IsEllipticArc()) DivideWithin(segment.deviation, root);
     }
     std::vector<double> ends(operands_.size());
     for (uint32_t i = 0; i < pieces_.size(); ++i) {
@@ -291,8 +297,17 @@ static double StrayOf(const EllipticArcCore& arc, const SegmentPosition& start, 
     const bool leadsOn = Dot(arc.DirectionAt(start.parameter), chord) > 0 &&
                          Dot(arc.DirectionAt(end.parameter), chord) > 0 && Dot(middle - start.point, chord) > 0 &&
                          Dot(end.point - middle, chord) > 0;
-    return leadsOn ? std::fabs(Cross(chord, middle - start.point)) / Length(chord)
-                   : Distance(middle, Midpoint(start.point, end.point));
+    if (leadsOn) return std::fabs(Cross(chord, middle - start.point)) / Length(chord);
+    const WKSPoint between = Midpoint(start.point, end.point);
+    double stray = Distance(middle, between);
+    if (std::abs(arc.sweep) * (end.parameter - start.parameter) > std::numbers::pi) {
+        // All round a flat ellipse, from the middle of a side, half the way leads back to where it began.
+        for (const double share : {0.25, 0.75}) {
+            const double parameter = std::lerp(start.parameter, end.parameter, share);
+            stray = std::max(stray, Distance(arc.PointAt(parameter), between));
+        }
+    }
+    return stray;
 }
 
 double StrayOf(const AnySegment& segment, const SegmentPosition& start, const SegmentPosition& end) {

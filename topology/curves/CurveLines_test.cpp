@@ -43,6 +43,25 @@ TEST(CurveLines, AreFineOnlyWhereCurvesComeNear) {
     }
 }
 
+// It bends most at its ends, where even steps would stray by five times as much.
+TEST(CurveLines, FollowAVeryFlatEllipse) {
+    const EllipticArcCore lintel = ArcOfEllipse({{0, 0}, 10, 0.005, 0}, 0, std::numbers::pi);
+    PolycurveData way;
+    way.StartPart();
+    way.Add(lintel.from);
+    way.AddCurve(lintel);
+    const Operand operand(way.View());
+    const CurveVertices vertices = DivideCurves({0, 0, 1e6, 0.001}, {&operand, 1}, {}, 0.001);
+    double before = 0;
+    for (const CurveVertex& vertex : vertices[0]) {
+        const LineCore line{lintel.PointAt(before), vertex.point};
+        const WKSPoint middle = lintel.PointAt(std::midpoint(before, vertex.parameter));
+        EXPECT_LE(line.Nearest(middle, ExtendNowhere, {}).distance, 0.001) << vertex.parameter;
+        before = vertex.parameter;
+    }
+    EXPECT_GT(before, 0);
+}
+
 // One corner lies ten centimetres from the circle, and the arcs there do not follow it.
 TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const WKSPoint corner{955.3009, 295.2967}, other{519, 567};

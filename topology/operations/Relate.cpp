@@ -149,8 +149,40 @@ std::vector<WKSPoint> PointsFor(const WKSEnvelope& window, double margin, const 
     return points;
 }
 
+// Whether an area reaches out of the window by more than a spur, whose sides cancel each other out.
+bool HasAreaBeyond(const WKSEnvelope& window, const Feature& area, double tolerance) {
+    const auto isBroad = [&](auto&& positionOf) {  // .x: how far beyond a side of the window, .y: where along it
+        double surplus = 0, length = 0;
+        for (const Path& ring : area.paths) {
+            for (size_t i = 0; i < ring.points.size(); ++i) {
+                WKSPoint from = positionOf(ring.points[i ? i - 1 : ring.points.size() - 1]),
+                         to = positionOf(ring.points[i]);
+                if (!(from.x > 0 || to.x > 0)) continue;
+                const WKSPoint onSide{0, from.y + from.x / (from.x - to.x) * (to.y - from.y)};
+                if (from.x < 0) from = onSide;
+                if (to.x < 0) to = onSide;
+                surplus += (from.x + to.x) / 2 * (to.y - from.y);
+                length += Distance(from, to);
+            }
+        }
+        return std::fabs(surplus) > tolerance * length;
+    };
+    return isBroad([&](const WKSPoint& p) {
+               return WKSPoint{p.x - window.xMax, p.y};
+           }) ||
+           isBroad([&](const WKSPoint& p) {
+               return WKSPoint{window.xMin - p.x, p.y};
+           }) ||
+           isBroad([&](const WKSPoint& p) {
+               return WKSPoint{p.y - window.yMax, p.x};
+           }) ||
+           isBroad([&](const WKSPoint& p) {
+               return WKSPoint{window.yMin - p.y, p.x};
+           });
+}
+
 // Where the extents of both have little in common, their lines elsewhere are drawn more simply. That an operand reaches
-// out beyond the other is known beforehand. None when one could not be told from what is thinner than the tolerance.
+// out beyond the other is known beforehand. None when that could not be told from what is thinner than the tolerance.
 std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std::span<const Feature> first,
                                      std::span<const Feature> second, const Watch& watch) {
     if (first.size() != 1 || second.size() != 1) return std::nullopt;
@@ -178,6 +210,8 @@ std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std:
         const bool reachesOut = extent.x0 < window.xMin - margin || extent.x1 > window.xMax + margin ||
                                 extent.y0 < window.yMin - margin || extent.y1 > window.yMax + margin;
         if (!isElsewhere && !reachesOut) continue;
+        const bool isCertain = feature.kind != Kind::Area || isElsewhere || feature.simple;
+        if (!isCertain && !HasAreaBeyond(window, feature, Grid(frame).Tolerance() / frame.units)) return std::nullopt;
         matrix.dimensions[operand ? 6 : 2] = static_cast<int8_t>(feature.kind);
         if (feature.kind == Kind::Area) matrix.dimensions[operand ? 7 : 5] = 1;
     }

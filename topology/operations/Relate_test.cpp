@@ -57,6 +57,14 @@ TEST(Relate, AnAreaThinnerThanTheToleranceIsALine) {
     EXPECT_TRUE(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Matches("1FF*FF212"));
 }
 
+TEST(Relate, ASpurOfAnAreaIsNoArea) {
+    const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}},
+        house{{2, 2}, {2, 8}, {8, 8}, {8, 5}, {20, 5}, {8, 5}, {8, 2}};
+    const Path paths[] = {{house}, {square}};
+    const Feature first{Kind::Area, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
+    EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), "2FF1FF212");
+}
+
 // Too many points for one tile. Each parcel meets itself and the eight round it.
 TEST(Relate, NoPairIsLostOrDoubledBetweenTiles) {
     constexpr uint32_t kSide = 40;

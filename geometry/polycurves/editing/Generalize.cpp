@@ -4,6 +4,7 @@
 
 #include "geometry/segments/LineApproximation.h"
 #include "math/base/Envelopes.h"
+#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/KeptVertices.h"
 
 namespace ZEPH {
@@ -47,6 +48,13 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
     return result;
 }
 
+// A well, which is a mere point from above.
+static bool IsUpright(const PolycurveView& part, const Tolerances& tolerances) {
+    const size_t last = part.points.size() - 1;
+    return !part.areas && JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances) & kVertexZ &&
+           std::fmax(tolerances.xy, 0) >= MaxDimension(EnvelopeOf(part.points));
+}
+
 Generalized GeneralizePart(const PolycurveView& all, size_t part, const GeneralizeRules& rules,
                            const Tolerances& tolerances) {
     const PolycurveView view = all.PartView(part);
@@ -54,7 +62,8 @@ Generalized GeneralizePart(const PolycurveView& all, size_t part, const Generali
     if (view.HasCurves() || (rules.inSpace && !view.zs.empty())) return FollowCurves(view, rules, tolerances);
 
     Generalized result{EmptyLike(view)};
-    const std::vector<uint32_t> kept = KeptVertices(view.points, rules.maxOffset);
+    std::vector<uint32_t> kept = KeptVertices(view.points, rules.maxOffset);
+    if (kept.empty() && IsUpright(view, tolerances)) kept = {0, static_cast<uint32_t>(view.points.size()) - 1};
     if (kept.empty()) return result;
     result.data.StartPart();
     result.data.points.reserve(kept.size());

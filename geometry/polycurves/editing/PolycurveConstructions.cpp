@@ -50,15 +50,9 @@ ComPtr<ISpatialReference> ReferenceFor(IGeometry& source) {
     return own ? std::move(own) : ComPtr<ISpatialReference>(DefaultSpatialReference(ExtentOf(&source)));
 }
 
-// The source as areas or as lines, whichever the result is to be. What has no parallel of its kind becomes lines within the
-// deviation.
-PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, OffsetStyle style, double deviation,
+// The source as areas or as lines, whichever the result is to be.
+PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, OffsetStyle style,
                             const Tolerances& tolerances, ISpatialReference* reference) {
-    PolycurveData lines;
-    if (source.HasCurves()) {
-        lines = LinesForParallel(source, style.distance, deviation, tolerances);
-        source = lines.View();
-    }
     const bool wasLine = !std::exchange(source.areas, areas);
     if (!withoutLoops) return OffsetOf(source, style, tolerances);
     std::optional<PolycurveData> simple;
@@ -89,11 +83,10 @@ HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARI
         const GeometryView view = ViewOf(*source);
         if (isPolygon_ && !view.areas && !AllPartsClosed(view, tolerance)) return E_INVALIDARG;
         const auto reference = SpatialReferenceOf(*source);
-        const double deviation = 0.01 * std::abs(distance);
-        PolycurveData offset = tolerance >= std::abs(distance)
-                                   ? CopyOf(view)
-                                   : OffsetOfCurve(view, isPolygon_, order.how & OffsetWithoutLoops, *style, deviation,
-                                                   tolerances, reference.Get());
+        PolycurveData offset =
+            tolerance >= std::abs(distance)
+                ? CopyOf(view)
+                : OffsetOfCurve(view, isPolygon_, order.how & OffsetWithoutLoops, *style, tolerances, reference.Get());
         offset.areas = isPolygon_;
         Check(PutSpatialReference(reference.Get()));
         Become(std::move(offset));
@@ -122,8 +115,8 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
         const bool hasLength = lines.View().SegmentCount() != 1 || ZEPH::Length(lines.View(), tolerances) > tolerance;
         if (hasLength && !(tolerance >= std::abs(distance))) {
             const std::optional<OffsetStyle> style = StyleOf({distance, join, ratio}, tolerance);
-            lines =
-                OffsetOfCurve(lines.View(), isPolygon_, simplify != 0, *style, deviation, tolerances, reference.Get());
+            if (lines.View().HasCurves()) lines = LinesForParallel(lines.View(), distance, deviation, tolerances);
+            lines = OffsetOfCurve(lines.View(), isPolygon_, simplify != 0, *style, tolerances, reference.Get());
         }
         if (lines.View().HasCurves()) lines = CurvesAsLines(lines.View(), {.maxDeviation = deviation}, tolerances);
         lines.areas = isPolygon_;

@@ -15,6 +15,12 @@ namespace ZEPH {
 static ComPtr<PolyBase> Polycurve(const char* text) { return OwnPolycurve(FromText(text).Get()); }
 static std::string TextOf(const ComPtr<PolyBase>& polycurve) { return ToText(ComPtr<IGeometry>(polycurve->This())); }
 
+TEST(Polycurve, GeneralizesButKeepsWells) {
+    const auto lines = Polycurve("MULTILINESTRING Z ((0 0 0, 5 1 0, 9 0 0), (5 5 0, 5 5 -100, 5 5 -300))");
+    ASSERT_EQ(lines->Generalize(2), S_OK);
+    EXPECT_EQ(TextOf(lines), "MULTILINESTRING Z ((0 0 0, 9 0 0), (5 5 0, 5 5 -300))");
+}
+
 static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
 
 TEST(Polycurve, Splits) {

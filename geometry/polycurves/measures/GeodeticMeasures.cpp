@@ -124,6 +124,16 @@ double AreaOnSphere(std::span<const WKSPoint> ring) {
     return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
 }
 
+// The same of a whole polygon in the units of the globe, whichever way its rings run.
+double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const GeodeticFrame& frame) {
+    FoldIntoTurn(polygon, globe, nullptr, 0);
+    KahanSum area;
+    for (size_t part = 0; part < polygon.partStarts.size(); ++part) {
+        area += AreaOnSphere(RingOnGlobe(frame, polygon.View().Part(part)));
+    }
+    return area.Value();
+}
+
 // The rings of a polygon that run round a pole in longitude and latitude, where they do not close. Between two lies what is
 // to the right of both. Of one alone, no plane tells which side is meant: the smaller one counts.
 class PolarRings {
@@ -197,12 +207,14 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
         KahanSum byPlane, byGlobe;
         PolarRings polar(surface);
+        PolycurveData ringsRoundPole{.areas = true};
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
             const double onSphere = AreaOnSphere(ring);
             if (!isOnMap && !HasValue(onSphere)) {
                 constexpr auto kRight = projection::RingRun::Clockwise;
                 polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
+                ringsRoundPole.AppendParts(data.View(), part, part + 1);
                 continue;
             }
             const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
@@ -220,7 +232,14 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
             byPlane += isClockwiseInPlane ? held : -held;
             byGlobe += isClockwise ? held : -held;
         }
-        const double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
+        double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
+        // Without their shell among them, the larger sum would take holes for islands.
+        if (!ringsRoundPole.IsEmpty() && byPlane.Value() != byGlobe.Value()) {
+            const double added = AreaOnSphere(data, *globe, frame) - AreaOnSphere(ringsRoundPole, *globe, frame);
+            const double expected = added / (4 * std::numbers::pi) * surface;
+            const auto isNearer = [&](double a, double b) { return std::abs(a - expected) < std::abs(b - expected); };
+            held = isNearer(byPlane.Value(), byGlobe.Value()) ? byPlane.Value() : byGlobe.Value();
+        }
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, (held + polar.Area()) / (meters * meters));
     });

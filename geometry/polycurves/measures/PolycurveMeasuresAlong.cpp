@@ -8,6 +8,7 @@
 #include "geometry/segments/Line.h"
 #include "math/attributes/MeasureIndex.h"
 #include "math/attributes/MeasureSteps.h"
+#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/attributes/ValuesAlong.h"
 #include "platform/com/Holders.h"
@@ -275,10 +276,9 @@ struct PointWithM {
 
 // A doubled vertex: such a segment is one position, and has no direction.
 static bool IsDoubledVertex(const PolycurveView& view, const PolySegment& segment, const Tolerances& tolerances) {
-    const auto heightOf = [&](size_t vertex) { return view.zs.empty() ? 0 : view.zs[vertex]; };
-    const double rise = std::abs(heightOf(segment.vertex + 1) - heightOf(segment.vertex));
+    const SegmentAttributeBlock ends = AttributesOf(view, segment);
     return segment.IsLine() && std::fmax(tolerances.xy, 0) >= Distance(segment.from, segment.to) &&
-           !(rise > std::fmax(tolerances.z, 0));
+           !(JumpsBetween(ends.from, ends.to, tolerances) & kVertexZ);
 }
 
 static WKSPoint RightAt(const PolycurveView& view, const PolySegment& segment, double parameter,
