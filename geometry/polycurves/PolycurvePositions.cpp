@@ -312,11 +312,21 @@ HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint*
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
         const WKSPointZ from = PositionZOf(query, reference_.Get());
-        if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
+        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
+        const bool hasNoPlace = store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z);
+        if (hasNoPlace || (!isPolygon_ && ratio == 1)) {
             return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
         }
         Check(CheckFor3D());
-        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
+        if (!isPolygon_) {  // heights in another unit, as distances take them
+            const auto scaled = NewPolycurve(CopyOf(View()), nullptr);
+            Check(scaled->MultiplyZs(ratio));
+            const auto place = Create<Point>(WKSPoint{from.x, from.y},
+                                             VertexAttributeRecord{.z = ratio * from.z, .presence = kVertexZ}, nullptr);
+            Check(scaled->QueryPointAndDistance3D(extension, place.Get(), VARIANT_FALSE, nearest, nullptr, nullptr));
+            PutPositionZ(*nearest, ScaledZ(PositionZOf(nearest), 1 / ratio));
+            return nearest->PutSpatialReference(reference_.Get());
+        }
         std::optional<Distance3D> found;
         if (ratio == 1) {
             found = NearestOn(IndexedSurface(*This()).Tree(), from);
