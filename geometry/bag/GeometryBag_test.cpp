@@ -207,6 +207,14 @@ TEST(GeometryBag, KeepsRelatedMembersAndNumbersThePairsAnew) {
     EXPECT_EQ(PairsOf(*pairs), (std::vector<RelationPair>{{0, 1}, {1, 0}, {1, 5}}));
 }
 
+TEST(RelationResult, SortsWhatCallersHavePut) {
+    const auto result = Create<RelationResult>();
+    const RelationPair pairs[] = {{3, 1}, {1, 2}, {1, 1}};
+    EXPECT_EQ(result->SetPairs(3, pairs), S_OK);
+    EXPECT_EQ(result->SortByLeft(), S_OK);
+    EXPECT_EQ(PairsOf(*result), (std::vector<RelationPair>{{1, 1}, {1, 2}, {3, 1}}));
+}
+
 TEST(RelationResult, CombinesSetsInAnyOrder) {
     const auto result = [](std::vector<RelationPair> pairs) { return Create<RelationResult>(std::move(pairs)); };
     const std::vector<RelationPair> left{{1, 1}, {0, 1}, {0, 2}}, right{{2, 0}, {0, 2}};

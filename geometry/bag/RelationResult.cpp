@@ -44,15 +44,19 @@ HRESULT RelationResult::SetPairs(int32_t count, const RelationPair* pairs) {
 
 // Orders
 
-void RelationResult::Sort() { std::ranges::sort(pairs_, byLeft_ ? ByLeft : ByRight); }
+void RelationResult::Sort(bool byLeft) {
+    byLeft_ = byLeft;
+    const auto order = byLeft ? ByLeft : ByRight;
+    if (!std::ranges::is_sorted(pairs_, order)) std::ranges::sort(pairs_, order);
+}
 
 HRESULT RelationResult::SortByRight() {
-    if (std::exchange(byLeft_, false)) Sort();
+    Sort(false);
     return S_OK;
 }
 
 HRESULT RelationResult::SortByLeft() {
-    if (!std::exchange(byLeft_, true)) Sort();
+    Sort(true);
     return S_OK;
 }
 
@@ -82,7 +86,7 @@ HRESULT RelationResult::CombineWith(IRelationResult* other, Combine&& combine) {
         std::vector<RelationPair> theirs = PairsOf(*other), combined;
         const auto order = byLeft_ ? ByLeft : ByRight;
         std::ranges::sort(theirs, order);
-        if (!std::ranges::is_sorted(pairs_, order)) Sort();
+        Sort(byLeft_);
         combine(pairs_, theirs, std::back_inserter(combined), order);
         pairs_ = std::move(combined);
         return S_OK;
@@ -93,7 +97,7 @@ HRESULT RelationResult::Subtract(IRelationResult* other) { return CombineWith(ot
 HRESULT RelationResult::Intersect(IRelationResult* other) { return CombineWith(other, std::ranges::set_intersection); }
 HRESULT RelationResult::Union(IRelationResult* other) {
     // The result takes over the other's order.
-    if (auto* const own = Own<RelationResult>(other)) own->byLeft_ ? SortByLeft() : SortByRight();
+    if (auto* const own = Own<RelationResult>(other)) Sort(own->byLeft_);
     return CombineWith(other, std::ranges::set_union);
 }
 

@@ -31,7 +31,7 @@ public:
     HRESULT Union(IRelationResult* other) override;
 
 private:
-    void Sort();
+    void Sort(bool byLeft);
     template <class Combine>
     HRESULT CombineWith(IRelationResult* other, Combine&& combine);
 

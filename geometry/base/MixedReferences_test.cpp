@@ -146,6 +146,12 @@ TEST(MixedReferences, PointsInDegreesAreTakenForThePlacesThatTheyAre) {
              Check(RequiredInterface<ISegmentCollection>(&geometry)->SetCircle(&place, 7));
              return SumOf(geometry);
          }},
+        {"ConstructRigidStretch",
+         [](IGeometry& geometry, IPoint& place) {
+             const auto path = RequiredInterface<IConstructPath>(&geometry);
+             Check(path->ConstructRigidStretch(RequiredInterface<IPath>(&geometry).Get(), 1, 0, 2, &place));
+             return SumOf(geometry);
+         }},
         {"CenterAt",
          [](IGeometry& geometry, IPoint& place) {
              Check(RequiredInterface<IEnvelope>(&geometry)->CenterAt(&place));

@@ -115,13 +115,14 @@ bool IsExtrudable(IGeometry& geometry) {
            type == GeometryTypeCode::Envelope;
 }
 
-PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* reference, bool trustsSimple) {
+PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* reference, HeightsFrom heights) {
     const bool isEnvelope = GeometryTypeOf(given) == GeometryTypeCode::Envelope;
     const ComPtr<IGeometry> geometry = isEnvelope ? AsPolygon(given) : ComPtr<IGeometry>(&given);
     const bool isElsewhere = reference && !SpatialReferencesEqual(SpatialReferenceOf(*geometry).Get(), reference);
     if (isEnvelope && !isElsewhere) return {geometry, false};
     VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
-    if (trustsSimple) Check(RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isSimple));
+    if (heights != HeightsFrom::Surfaces)
+        Check(RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isSimple));
     Check(RequiredInterface<ISegmentCollection>(geometry)->HasNonLinearSegments(&hasCurves));
     if (isSimple && !hasCurves && !isElsewhere) return {geometry, false};
     ComPtr<IClone> copy;
@@ -138,7 +139,8 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     if (!isSimple || isElsewhere || mayCross) {
         const auto topology = RequiredInterface<ITopologicalOperator2>(input);
         Check(topology->PutIsKnownSimple(VARIANT_FALSE));
-        Check(topology->Simplify());
+        const auto line = heights == HeightsFrom::Geometry ? Query<IPolyline>(input) : nullptr;
+        Check(line ? line->SimplifyNonPlanar() : topology->Simplify());
     }
     return {input, true};
 }
@@ -159,7 +161,9 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
     if (!settings.IsComplete()) return Report<IConstructMultiPatch>(kExtrusionWithoutValue);
     return AtBoundary([&] {
         if (!IsExtrudable(*geometry)) return Report<IConstructMultiPatch>(kWrongGeometryKind);
-        const auto [input, isCopy] = PreparedForExtrusion(*geometry, reference_.Get());
+        const bool hasOwn = settings.base == FloorAt::OwnHeights;
+        const auto [input, isCopy] =
+            PreparedForExtrusion(*geometry, reference_.Get(), hasOwn ? HeightsFrom::Geometry : HeightsFrom::Numbers);
         uint32_t attributes = 0;
         if (settings.base == FloorAt::OwnHeights) {
             attributes = AttributeAwareness(input.Get());

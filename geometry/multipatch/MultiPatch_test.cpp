@@ -212,6 +212,11 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     EXPECT_EQ(StartsOf(*body), "0 / 4");
     EXPECT_EQ(body->Vertices().PositionZ(0), (WKSPointZ{0, 0, 11}));
     EXPECT_EQ(body->Vertices().PositionZ(3), (WKSPointZ{3, 0, 2}));
+    // A rope that goes up and comes back above itself has two walls.
+    double area = 0;
+    EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING Z (0 0 1, 3 0 1, 3 0 50, 0 0 50)").Get()), S_OK);
+    EXPECT_EQ(body->GetArea3D(&area), S_OK);
+    EXPECT_NEAR(area, 60, 1e-9);
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("POINT Z (0 0 1)").Get()), GEOMETRY_E_WRONG_KIND);
 }

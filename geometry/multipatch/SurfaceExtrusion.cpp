@@ -248,7 +248,7 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
         const auto floor = Query<ISurfaceInterpolation>(base), roof = Query<ISurfaceInterpolation>(top);
         if (!floor || !roof) return E_NOTIMPL;  // by the caller's surfaces
 
-        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry, nullptr, false).geometry;
+        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry, nullptr, HeightsFrom::Surfaces).geometry;
         const auto reference = ReferenceFor(*input);
         for (IUnknown* const surface : {base, top}) input = Covered(*input, surface, reference.Get());
         const ToleranceScope tolerances(input.Get());

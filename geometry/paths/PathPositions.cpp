@@ -7,7 +7,7 @@
 #include "geometry/points/PointStore.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/search/NearestInPlane.h"
+#include "math/search/NearestIndexed.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -145,11 +145,12 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const PolycurveView view = View();
         const bool extends = extension && !isClosed;
         const NearestOnPolycurve found =
-            extends || measure == Measure::Space || !HasValue(p.x + p.y)
+            extends || !HasValue(p.x + p.y)
                 ? *NearestPointOn(view, p, extends ? extension : ExtendNowhere, measure, tolerances)
-                : NearestInPlane(view, index_, distances_, {p.x, p.y}, distanceAlong != nullptr, tolerances);
+                : NearestIndexed(view, index_, distances_, p, measure, distanceAlong != nullptr, tolerances);
         if (measure == Measure::Space && !HasValue(found.distance)) return Report<ICurve3D>(kMissingZ);
-        return answers.Tell(view, found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
+        const double length = asRatio ? Length(measure) : 0;
+        return answers.Tell(view, found, length > 0 ? length : 1, reference_.Get(), tolerances);
     });
 }
 HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,

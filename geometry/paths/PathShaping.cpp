@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/Generalize.h"
@@ -186,7 +187,7 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         const size_t low = std::min(anchor1, anchor2), high = std::max(anchor1, anchor2);
         VertexRecord goal = store_.VertexAt(moved);
         const VertexRecord lowVertex = store_.VertexAt(low), highVertex = store_.VertexAt(high), start = goal;
-        const WKSPointZ position = PositionZOf(&target);
+        const WKSPointZ position = PositionZOf(&target, reference_.Get());
         goal.x = position.x;
         goal.y = position.y;
         const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);

@@ -15,7 +15,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
-#include "math/search/NearestInPlane.h"
+#include "math/search/NearestIndexed.h"
 
 namespace ZEPH {
 
@@ -207,12 +207,8 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
         if (HasValue(p.x + p.y) && store_.SegmentCount() > 0) {
-            if (measure == Measure::Space) {
-                found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
-            } else {
-                found = NearestInPlane(view, store_.Index(), store_.Distances(), {p.x, p.y}, answers.distanceAlong,
-                                       tolerances);
-            }
+            found =
+                NearestIndexed(view, store_.Index(), store_.Distances(), p, measure, answers.distanceAlong, tolerances);
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
         if (!HasValue(found->distance)) return Report<ICurve3D>(kMissingZ);
@@ -316,16 +312,31 @@ HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint*
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
         const WKSPointZ from = PositionZOf(query, reference_.Get());
-        if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
+        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
+        const bool hasNoPlace = store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z);
+        if (hasNoPlace || (!isPolygon_ && ratio == 1)) {
             return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
         }
         Check(CheckFor3D());
-        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
-        std::vector<TriangleZ> triangles = SurfaceOf(*This());
-        for (auto& [corners] : triangles) {
-            for (WKSPointZ& corner : corners) corner.z *= ratio;
+        if (!isPolygon_) {  // heights in another unit, as distances take them
+            const auto scaled = NewPolycurve(CopyOf(View()), nullptr);
+            Check(scaled->MultiplyZs(ratio));
+            const auto place = Create<Point>(WKSPoint{from.x, from.y},
+                                             VertexAttributeRecord{.z = ratio * from.z, .presence = kVertexZ}, nullptr);
+            Check(scaled->QueryPointAndDistance3D(extension, place.Get(), VARIANT_FALSE, nearest, nullptr, nullptr));
+            PutPositionZ(*nearest, ScaledZ(PositionZOf(nearest), 1 / ratio));
+            return nearest->PutSpatialReference(reference_.Get());
         }
-        const auto found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
+        std::optional<Distance3D> found;
+        if (ratio == 1) {
+            found = NearestOn(IndexedSurface(*This()).Tree(), from);
+        } else {
+            std::vector<TriangleZ> triangles = SurfaceOf(*This());
+            for (auto& [corners] : triangles) {
+                for (WKSPointZ& corner : corners) corner.z *= ratio;
+            }
+            found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
+        }
         if (!found) return S_OK;
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
@@ -391,7 +402,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             }
             const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
             if (const NearestElement nearest = FindNearest(shape, position, radius, tolerances)) {
-                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, position, false, tolerances),
+                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances),
                                       tolerances);
             }
             return found;

@@ -50,7 +50,7 @@ struct ICurve3 : Interface<ICurve3, ICurve2> {
                                             IEnumPointAndDistance** nearest) = 0;
 };
 
-// Distances are measured in space. Needs heights at every vertex and straight segments.
+// Distances are measured in space, heights in the unit of x and y. Needs heights everywhere and straight segments.
 struct ICurve3D : Interface<ICurve3D> {
     static constexpr GUID Id = Uuid("AC4D3DA2-4B76-48DD-B393-2468452CA30D");
 

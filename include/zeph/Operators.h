@@ -23,7 +23,7 @@ enum class ContainsMode : int32_t {
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
-    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X and Y
+    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X, Y and spatial reference
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;  // every empty one, too
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;

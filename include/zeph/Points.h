@@ -63,7 +63,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
     virtual HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle,
                                             VARIANT_BOOL otherSide) = 0;
     // Where a and b appear under one angle, b and c under the other, both clockwise from a to b to c. `quality` is the
-    // angle between the two circles.
+    // angle between the two circles. Angles lie between -pi and pi.
     virtual HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
                                        double* quality) = 0;
     virtual HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,

@@ -242,7 +242,7 @@ struct IConstructCurve4 : Interface<IConstructCurve4> {
 
 // On the spheroid of the geometry's coordinate system. Azimuths and rotations are in its angular unit, clockwise from
 // north; lengths in the unit given, or in metres. Results run on beyond the antimeridian: what lies there is in a
-// circle only after NormalizeLongitude.
+// circle only after NormalizeLongitude. The geometry takes over the reference of the point that it starts from.
 struct IConstructGeodetic : Interface<IConstructGeodetic> {
     static constexpr GUID Id = Uuid("BDA1EEF8-15A0-47CF-91A8-06D4287086CE");
 

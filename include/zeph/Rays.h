@@ -21,7 +21,7 @@ struct IRay : Interface<IRay, IGeometry> {
     virtual HRESULT PutVector(IVector3D* direction) = 0;
     virtual HRESULT QueryPointByDistance(double distance, IPoint* point) = 0;  // behind the origin when negative
     virtual HRESULT GetPointByDistance(double distance, IPoint** point) = 0;
-    // With points, multipoints, polylines, envelopes, and all that has triangles.
+    // With points, multipoints, polylines (met within 0.002 of their distance), envelopes, and all that has triangles.
     virtual HRESULT Intersects(IGeometry* geometry, VARIANT_BOOL* intersects) = 0;
     virtual HRESULT QueryFirstIntersection(IGeometry* geometry, IPoint* point) = 0;
     virtual HRESULT Intersect(IGeometry* geometry, IPointCollection* points) = 0;  // all, from the origin on

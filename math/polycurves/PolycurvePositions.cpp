@@ -99,15 +99,14 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
     return best;
 }
 
-NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPointZ& p, Measure measure,
                                          bool wantsDistanceAlong, const Tolerances& tolerances) {
     const size_t part = view.PartOfVertex(vertex);
     const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
-    const WKSPointZ asking{p.x, p.y, kNoValue};
-    const NearestPosition found = NearestOn(view, segment, asking, ExtendNowhere, Measure::Plane, tolerances);
-    const bool right = IsRightOf(view, segment, found, p, tolerances);
+    const NearestPosition found = NearestOn(view, segment, p, ExtendNowhere, measure, tolerances);
+    const bool right = IsRightOf(view, segment, found, {p.x, p.y}, tolerances);
     NearestOnPolycurve position{segment, found.point, found.parameter, {}, found.distance, right};
-    if (wantsDistanceAlong) position.span = SpanOf(view, segment, Measure::Plane, tolerances);
+    if (wantsDistanceAlong) position.span = SpanOf(view, segment, measure, tolerances);
     return position;
 }
 

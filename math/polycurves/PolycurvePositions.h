@@ -55,9 +55,9 @@ struct NearestOnPolycurve {
 std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances);
 
-// The same in the plane, for a caller who knows the nearest segment, by the vertex that it starts at. Without
+// The same without extensions, for a caller who knows the nearest segment, by the vertex that it starts at. Without
 // `wantsDistanceAlong` that stays 0, which saves the walk from the start.
-NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPointZ& p, Measure measure,
                                          bool wantsDistanceAlong, const Tolerances& tolerances);
 
 // Cuts a stretch out of segments that are brought one by one, in order along the way.

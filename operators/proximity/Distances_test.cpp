@@ -122,8 +122,19 @@ TEST(Distances, InSpace) {
                   S_OK);
         EXPECT_DOUBLE_EQ(Distance(PositionZOf(onA.Get()), PositionZOf(onB.Get())), c.distance);
     }
+    // Where heights count in another unit than x and y, the nearest point is that to which the distance was measured.
+    const auto globe = Reference(4326);
+    const auto lift = FromText("LINESTRING Z (9 50 0, 9.003 50 400)", globe.Get());
+    const auto place = FromText("POINT Z (9.003 50 0)", globe.Get());
+    const auto nearest = NewPoint();
+    double distance = 0, toNearest = -1;
+    EXPECT_EQ(Query<IProximityOperator3D>(lift)->QueryNearestPoint3D(Query<IPoint>(place).Get(), 0, nearest.Get()),
+              S_OK);
+    EXPECT_EQ(Query<IProximityOperator3D>(lift)->ReturnDistance3D(place.Get(), &distance), S_OK);
+    EXPECT_EQ(Query<IProximityOperator3D>(place)->ReturnDistance3D(nearest.Get(), &toNearest), S_OK);
+    EXPECT_NEAR(toNearest, distance, 1e-9);
+
     const auto pipe = FromText("LINESTRING Z (0 0 3, 9 0 nan, 18 0 3)");  // no side of it has both heights
-    double distance = 0;
     EXPECT_EQ(operators::Distance(pipe.Get(), FromText("POINT Z (5 0 4)").Get(), operators::Space::ThreeDimensions,
                                   &distance),
               GEOMETRY_E_MISSING_Z);

@@ -8,8 +8,12 @@ using boost::beast::iequals;
 using boost::beast::string_view;
 
 std::string RequestRules::PathOf(const http::request_header<>& head) {
-    const string_view target = head.target();
-    return std::string(target.substr(0, target.find('?')));
+    string_view target = head.target();
+    // Clients that believe in a proxy send the whole address.
+    const size_t host = target.starts_with('/') ? target.npos : target.find("://");
+    if (host != target.npos) target.remove_prefix(std::min(target.find('/', host + 3), target.size()));
+    const std::string path(target.substr(0, target.find('?')));
+    return path.empty() ? "/" : path;
 }
 
 static string_view Trimmed(string_view text) {

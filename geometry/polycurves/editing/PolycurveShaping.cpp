@@ -14,7 +14,7 @@
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/polycurves/PolycurveSplits.h"
-#include "math/search/NearestInPlane.h"
+#include "math/search/NearestIndexed.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -260,16 +260,15 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             if (ZEPH::IsEmpty(p)) continue;
             if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
             const PolycurveView& view = View();
-            const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
-                                                                          {p.x, p.y}, true, tolerances)
-                                                         : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
-            if (found && !HasValue(found->distance)) return Report<IPolycurve3D>(kMissingZ);
-            if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
-            const double length = found->span.length, along = found->ratio == 0 ? 0 : found->ratio * length;
-            requests.push_back({found->segment.part, found->segment.index, along, length});
+            const NearestOnPolycurve found =
+                NearestIndexed(view, store_.Index(), store_.Distances(), p, measure, true, tolerances);
+            if (!HasValue(found.distance)) return Report<IPolycurve3D>(kMissingZ);
+            if (cutoffDistance >= 0 && !(found.distance <= cutoffDistance)) continue;
+            const double length = found.span.length, along = found.ratio == 0 ? 0 : found.ratio * length;
+            requests.push_back({found.segment.part, found.segment.index, along, length});
             positions.push_back({.point = point,
-                                 .distance = found->DistanceAlong(),
-                                 .attributes = Interpolate(AttributesOf(view, found->segment), found->ratio,
+                                 .distance = found.DistanceAlong(),
+                                 .attributes = Interpolate(AttributesOf(view, found.segment), found.ratio,
                                                            view.Attributes(), tolerances)});
         }
         const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);

@@ -9,9 +9,10 @@
 
 namespace ZEPH {
 
-// As NearestPointOn in the plane, without extensions. There are segments. Without `wantsDistanceAlong` that stays 0.
-NearestOnPolycurve NearestInPlane(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                  const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances);
+// As NearestPointOn, without extensions. There are segments. Without `wantsDistanceAlong` that stays 0.
+NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
+                                  const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                  const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

@@ -1,0 +1,63 @@
+#include "math/search/NearestIndexed.h"
+
+#include "math/base/Envelopes.h"
+#include "math/search/IndexedShape.h"
+
+namespace ZEPH {
+
+// The segment that is nearest in space, by the vertex that it starts at; `below` is the nearest one in the plane. What is
+// nearer than that in space is nearer in the plane too.
+static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& view, const WKSPointZ& p, uint32_t below,
+                               const Tolerances& tolerances) {
+    const auto distanceTo = [&](uint32_t vertex) {
+        return NearestPointOnSegment(view, vertex, p, Measure::Space, false, tolerances).distance;
+    };
+    const double reach = distanceTo(below);
+    const WKSPoint position{p.x, p.y};
+    const WKSEnvelope everywhere{-kNoLimit, -kNoLimit, kNoLimit, kNoLimit};
+    const WKSEnvelope window = HasValue(reach) ? Expanded(EnvelopeOf({&position, 1}), reach) : everywhere;
+    uint32_t nearest = below;
+    double least = kNoLimit;
+    for (const uint32_t vertex : ElementsNear(shape, window)) {
+        if (const double distance = distanceTo(vertex); distance < least) {
+            least = distance;
+            nearest = vertex;
+        }
+    }
+    return nearest;
+}
+
+NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
+                                  const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                  const Tolerances& tolerances) {
+    const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
+    uint32_t nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances).element;
+    if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest, tolerances);
+    const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
+    NearestOnPolycurve found =
+        NearestPointOnSegment(view, nearest, p, measure, wantsDistanceAlong && !along, tolerances);
+    if (along) {
+        found.span = {along->OfVertex(nearest), along->OfVertex(nearest + 1),
+                      LengthOf(view, found.segment, measure, tolerances)};
+    }
+    return found;
+}
+
+std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,
+                                             double radius, const Tolerances& tolerances) {
+    // Nearly every vertex starts a segment, and so is an element of the index.
+    const IndexedShape starts(view, index.For(view, tolerances), IndexedShape::Kind::Points);
+    std::optional<uint32_t> nearest;
+    if (const NearestElement start = FindNearest(starts, p, radius, tolerances)) nearest = start.element;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.PartStart(part) == view.PartEnd(part)) continue;
+        const auto last = static_cast<uint32_t>(view.PartEnd(part) - 1);
+        const double distance = Distance(view.points[last], p);
+        if (!(distance <= radius)) continue;
+        const double least = nearest ? Distance(view.points[*nearest], p) : kNoLimit;
+        if (distance < least || (distance == least && last < *nearest)) nearest = last;
+    }
+    return nearest;
+}
+
+}  // namespace ZEPH
