@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 #include "math/lines/VertexAttributes.h"
 
 namespace ZEPH {
@@ -78,6 +79,33 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
         shift += shifts[i];
         part[i].x += shift;
     }
+}
+
+void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle, RingPole which) {
+    if (!(Width(EnvelopeOf(data.points)) > halfCircle)) return;
+    const PolycurveView view = data.View();
+    const bool mayTurn = data.areas && which == RingPole::OfTheSmallerSide;
+    bool allClose = true;
+    std::vector<bool> turns;
+    double before = 0, now = 0;  // the sum of areas, with one direction and with the other
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
+        const double inPlane = mayTurn ? RingArea(points) : 0;
+        RunOnAcrossAntimeridian(points, halfCircle);
+        if (!mayTurn) continue;
+        allClose &= points.empty() || std::abs(points.back().x - points.front().x) < halfCircle;
+        const double area = RingArea(points);
+        before += std::copysign(area, inPlane);
+        now += area;
+        turns.push_back(area * inPlane < 0);
+    }
+    if (!allClose || !(before > now)) return;
+    PolycurveData turned{.attributes = data.attributes, .areas = true};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (turns[part]) turned.AppendReversedPart(view, part, {});
+        else turned.AppendParts(view, part, part + 1);
+    }
+    data = std::move(turned);
 }
 
 // A ring that runs round a pole, as one that starts and ends on the meridian: where it crosses this nearest to the pole, as the

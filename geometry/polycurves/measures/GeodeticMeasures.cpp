@@ -232,16 +232,24 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
             byPlane += isClockwiseInPlane ? held : -held;
             byGlobe += isClockwise ? held : -held;
         }
-        double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
-        // Without their shell among them, the larger sum would take holes for islands.
-        if (!ringsRoundPole.IsEmpty() && byPlane.Value() != byGlobe.Value()) {
-            const double added = AreaOnSphere(data, *globe, frame) - AreaOnSphere(ringsRoundPole, *globe, frame);
-            const double expected = added / (4 * std::numbers::pi) * surface;
-            const auto isNearer = [&](double a, double b) { return std::abs(a - expected) < std::abs(b - expected); };
-            held = isNearer(byPlane.Value(), byGlobe.Value()) ? byPlane.Value() : byGlobe.Value();
+        double held =
+            polar.Area() + (store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
+        // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
+        if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
+            const double share = surface / (4 * std::numbers::pi);
+            const double all = share * AreaOnSphere(data, *globe, frame);
+            const double round = share * AreaOnSphere(ringsRoundPole, *globe, frame);
+            double least = HUGE_VAL;
+            for (const double others : {byPlane.Value(), byGlobe.Value()}) {
+                for (const double sign : {1, -1}) {
+                    const double off = std::abs(others + sign * round - all);
+                    if (off < least) held = others + sign * polar.Area();
+                    least = std::min(least, off);
+                }
+            }
         }
         const double meters = MetersIn(unit, reference_.Get());
-        return Give(area, (held + polar.Area()) / (meters * meters));
+        return Give(area, held / (meters * meters));
     });
 }
 
