@@ -158,15 +158,15 @@ static double MeanHeight(std::span<const WKSPoint> ring, double halfCircle) {
     return sum / 2 / (ring.back().x - ring.front().x);
 }
 
-// Of what an odd number of rings round the world divides, and takes in turn: above zero where the part with the north pole
-// is smaller than that with the south pole.
-static double SmallerPart(const PolycurveView& areas, std::span<const size_t> rings, double halfCircle) {
+// An odd number of rings round the world parts it in zones. How much the polygon has of it, if the south pole is in the first of
+// these and every other one counts.
+static double ShareWithSouthPole(const PolycurveView& areas, std::span<const size_t> rings, double halfCircle) {
     std::vector<double> heights;
     for (const size_t ring : rings) heights.push_back(MeanHeight(areas.Part(ring), halfCircle));
     std::ranges::sort(heights);
     double sum = 0;
     for (const double height : heights) sum = height - sum;
-    return sum;
+    return (1 + sum) / 2;
 }
 
 size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, RingPole which,
@@ -184,9 +184,12 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
         sum += turnsOf(part);
     }
     if (rounds.empty()) return 0;
-    const bool isOdd = rounds.size() % 2 == 1;  // else either pole will do
-    if (which == RingPole::OfTheSmallerSide && isOdd &&
-        static_cast<double>(sum) * SmallerPart(view, rounds, halfCircle) > 0) {
+    const auto rightSide = [&] {
+        const double south = ShareWithSouthPole(view, rounds, halfCircle);
+        return sum > 0 ? south : 1 - south;
+    };
+    // Of an even number, either pole will do.
+    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kLargestSide) {
         PolycurveData turned{.attributes = areas.attributes, .areas = true};
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (turnsOf(part) != 0) turned.AppendReversedPart(view, part, {});

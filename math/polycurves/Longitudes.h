@@ -24,6 +24,9 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 // that jump at the antimeridian are such, once somebody has turned them by their area in the plane.
 enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 
+// Of the world. Up to there, the right side counts all the same: day and night are about equal.
+inline constexpr double kLargestSide = 0.55;
+
 // Of all parts. Where the direction of rings means nothing, a shell that jumps looks like a hole once it runs on: then rings are
 // turned round if that makes the polygon larger. Beside a ring round a pole, it stays open which are holes.
 void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle, RingPole which);
