@@ -7,6 +7,7 @@
 #include "math/base/Rings.h"
 #include "math/polycurves/Longitudes.h"
 #include "operators/projection/GlobeCuts.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/SharedSystems.h"
 #include "zeph/CoordinateSystems.h"
@@ -30,28 +31,23 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
     return left + half;
 }
 
-static std::vector<size_t> RingsRoundWorld(const PolycurveView& areas, double turn) {
-    std::vector<size_t> rings;
-    for (size_t part = 0; part < areas.PartCount(); ++part) {
-        if (Width(EnvelopeOf(areas.Part(part))) >= turn) rings.push_back(part);
-    }
-    return rings;
-}
-
-// Whether one of the rings round the world holds another ring that the window cuts, or that may be a hole though it runs like a
-// shell.
-static bool HoldsDoubtfulRing(const PolycurveView& areas, std::span<const size_t> roundRings, const WKSEnvelope& window,
-                              double turn) {
-    for (const size_t outer : roundRings) {
-        const double west = EnvelopeOf(areas.Part(outer)).xMin;
+// Whether a ring round the world holds another one that the window cuts, or that may be a hole though it runs like a shell.
+static bool HoldsDoubtfulRing(const PolycurveView& areas, std::span<const WKSEnvelope> extents,
+                              const WKSEnvelope& window, double gap) {
+    const double turn = Width(window);
+    for (size_t outer = 0; outer < areas.PartCount(); ++outer) {
+        const WKSEnvelope& around = extents[outer];
+        if (!(Width(around) >= turn - gap)) continue;
+        WorkLimits::Current().GoOn();
         std::optional<RingIndex> sides;
         for (size_t part = 0; part < areas.PartCount(); ++part) {
+            const WKSEnvelope& own = extents[part];
+            if (part == outer || !(own.yMin >= around.yMin && own.yMax <= around.yMax)) continue;
             const std::span<const WKSPoint> ring = areas.Part(part);
-            if (part == outer || ring.empty()) continue;
-            if (Contains(window, EnvelopeOf(ring)) && RingArea(ring) < 0) continue;
+            if (ring.size() < 2 || (Contains(Expanded(window, gap), own) && RingArea(ring) < 0)) continue;
             if (!sides) sides.emplace(areas.Part(outer));
             WKSPoint p = Midpoint(ring[0], ring[1]);
-            p.x -= turn * std::floor((p.x - west) / turn);
+            p.x -= turn * std::floor((p.x - around.xMin) / turn);
             if (sides->Locate(p) != RingSide::Outside) return true;
         }
     }
@@ -95,15 +91,15 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     }
     const size_t ringsRoundPole = CloseOverPole(data, half, middle - half, which);
     const WKSEnvelope window{middle - half, -half / 2, middle + half, half / 2};
-    const WKSEnvelope nearWindow = Expanded(window, gap);
+    std::vector<WKSEnvelope> extents;
+    for (size_t part = 0; part < data.partStarts.size(); ++part) extents.push_back(EnvelopeOf(data.View().Part(part)));
     // What reaches round the world begins and ends at the edges of the window, and a hole can lie across these.
-    const std::vector<size_t> roundRings = RingsRoundWorld(data.View(), turn - gap);
-    const bool byOddRule = ringsRoundPole > 1 || HoldsDoubtfulRing(data.View(), roundRings, nearWindow, turn);
+    const bool byOddRule = ringsRoundPole > 1 || HoldsDoubtfulRing(data.View(), extents, window, gap);
     // Data from 0 to 360 must not stay cut open at 0.
-    const bool isOpenElsewhere = (std::abs(Width(extent) - turn) <= gap && !Contains(nearWindow, extent)) ||
-                                 std::ranges::any_of(roundRings, [&](size_t ring) {
-                                     return !Contains(nearWindow, EnvelopeOf(data.View().Part(ring)));
-                                 });
+    const auto isOpenElsewhere = [&](const WKSEnvelope& own) {
+        return std::abs(Width(own) - turn) <= gap && !Contains(Expanded(window, gap), own);
+    };
+    const bool mustClean = byOddRule || isOpenElsewhere(extent) || std::ranges::any_of(extents, isOpenElsewhere);
     if (byOddRule) {
         MoveRingsIntoWindow(data, window);
     } else {
@@ -111,7 +107,7 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
         if (Width(EnvelopeOf(data.points)) > turn) operators::MoveHolesIntoShells(data, turn);
         MoveIntoWindows(data, EnvelopeOf(data.points), {&window, 1}, turn);
     }
-    if (byOddRule || isOpenElsewhere) CleanAreas(data, nullptr);
+    if (mustClean) CleanAreas(data, nullptr);
     if (step > 0) DensifyAlongSides(data, EnvelopeOf(data.points), window, gap, step);
 }
 
