@@ -261,28 +261,10 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
 }
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
-// the arcs afterwards. The same goes for the pieces of one input where these touch: then no walk finds a common outline.
-PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
-                             ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress) {
-    if (inputs.size() == 1) {
-        const topology::Operand& input = inputs[0];
-        const auto atOnce = [&](bool mayArrange) {
-            return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
-        };
-        if (!IsDivisible(input, style)) return *atOnce(true);
-        if (input.kind != topology::Kind::Points) {
-            if (auto traced = atOnce(false)) return std::move(*traced);
-        }
-        const std::vector<PolycurveData> pieces = Divide(input);
-        if (pieces.size() < 2) return *atOnce(true);
-        std::vector<topology::Operand> operands;
-        for (const PolycurveData& piece : pieces) {
-            topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
-            operand.isSimple = input.isSimple;
-        }
-        return TopologyBuffer(operands, distances, reference, style, progress);
-    }
+// the arcs afterwards.
+static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, std::span<const double> distances,
+                                    ISpatialReference* reference, const topology::BufferStyle& style,
+                                    const topology::Progress& progress) {
     topology::BufferStyle withArcs = style;
     withArcs.arcs = true;
     withArcs.deviation = 0;
@@ -305,6 +287,29 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
     PolycurveData all = UnionOf(areas, reference, 0, ofAll);
     if (style.arcs || !all.View().HasCurves()) return all;
     return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : farthest / 1000}, {});
+}
+
+// Where pieces of one input touch, no walk finds a common outline.
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
+    const topology::Operand& input = inputs[0];
+    const auto atOnce = [&](bool mayArrange) {
+        return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
+    };
+    if (!IsDivisible(input, style)) return *atOnce(true);
+    if (input.kind != topology::Kind::Points) {
+        if (auto traced = atOnce(false)) return std::move(*traced);
+    }
+    const std::vector<PolycurveData> pieces = Divide(input);
+    if (pieces.size() < 2) return *atOnce(true);
+    std::vector<topology::Operand> operands;
+    for (const PolycurveData& piece : pieces) {
+        topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
+        operand.isSimple = input.isSimple;
+    }
+    return UnionOfBuffers(operands, distances, reference, style, progress);
 }
 
 }  // namespace ZEPH::operators
