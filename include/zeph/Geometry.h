@@ -2,7 +2,7 @@
 // the vertex attributes Z (height), M (measure) and ID.
 //
 // Out-parameters hand over a reference, and arguments are only borrowed. Questions answer VARIANT_TRUE with S_OK and
-// VARIANT_FALSE with S_FALSE. Reading a value of an empty geometry fails with GEOMETRY_E_EMPTY and gives NaN.
+// VARIANT_FALSE mostly with S_FALSE: go by the answer. Most values of an empty geometry are NaN, with GEOMETRY_E_EMPTY.
 
 #pragma once
 

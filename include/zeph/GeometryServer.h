@@ -112,7 +112,7 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
     virtual HRESULT Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                         IIntegerList** indexes, IGeometryArray** pieces) = 0;
     // What lies left of the target stays. Polylines that end there, or have nothing there, are extended to it.
-    // `extendHow`: see ExtendHow.
+    // `extendHow`: see ExtendHow. What cannot be extended to it comes out empty.
     virtual HRESULT TrimExtend(ISpatialReference* reference, IPolylineArray* polylines, IPolyline* target,
                                int32_t extendHow, IPolylineArray** results) = 0;
     // Positive distances lie to the right. `offsetHow`: see OffsetHow; 1 is added to simplify the results.

@@ -71,7 +71,7 @@ struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     virtual HRESULT GetPartVertexCount(int32_t part, int32_t* count) = 0;
     virtual HRESULT GetPartType(int32_t part, MultiPatchPartType* type) = 0;
     virtual HRESULT GetPartPriority(int32_t part, int32_t* priority) = 0;
-    virtual HRESULT GetPartMaterial(int32_t part, int32_t* material) = 0;  // -1: none
+    virtual HRESULT GetPartMaterial(int32_t part, int32_t* material) = 0;  // -1: none; 0 if no part has any
     virtual HRESULT QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* position) = 0;
     virtual HRESULT GetPartVertexM(int32_t part, int32_t vertex, double* m) = 0;
     virtual HRESULT QueryPartNormal(int32_t part, int32_t vertex, IVector3D* normal) = 0;

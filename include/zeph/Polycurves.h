@@ -23,7 +23,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     static constexpr GUID Id = Uuid("4AFF82E0-F984-11D1-BCA7-0000F875BCCE");
 
     // Curves become lines. Straight segments are divided only for a positive length: Densify(0, 0.01) makes lines of curves
-    // that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, which is 10 cm on most maps.
+    // that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, mostly 10 cm. 100 m by 10 m make 11 pieces.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     // 0 or less stands for 10000 times the XY tolerance. Where there are curves, the offset is at least 100 times as large
     // as the tolerance.

@@ -68,7 +68,7 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
 };
 
 // What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads bytes
-// that come from outside. Put the spatial reference before you compare or combine what was read: without one, points
+// that come from outside. Put the spatial reference before you compare or combine what was read: without one, vertices
 // closer than four millionths of a unit are one, and in degrees that is 42 cm.
 struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");

@@ -64,7 +64,7 @@ struct IAreaUnitEdit : Interface<IAreaUnitEdit> {
                            const char16_t* remarks, const double* factor) = 0;
     virtual HRESULT DefineEx(const VARIANT* name, const VARIANT* alias, const VARIANT* abbreviation,
                              const VARIANT* remarks, const VARIANT* factor) = 0;
-    virtual HRESULT DefineFromLinearUnit(ILinearUnit* unit) = 0;
+    virtual HRESULT DefineFromLinearUnit(ILinearUnit* unit) = 0;  // one of the registry
 };
 
 struct IUnitDisplayNames : Interface<IUnitDisplayNames> {

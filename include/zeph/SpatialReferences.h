@@ -27,7 +27,7 @@ struct ISpatialReferenceInfo : Interface<ISpatialReferenceInfo> {
     static constexpr GUID Id = Uuid("4DA0FE00-1DD2-11B2-BF49-08002022F573");
 
     virtual HRESULT GetName(BSTR* name) = 0;
-    virtual HRESULT GetAlias(BSTR* alias) = 0;  // null when there is none, as the next two
+    virtual HRESULT GetAlias(BSTR* alias) = 0;  // null or empty when there is none, as the next two
     virtual HRESULT GetAbbreviation(BSTR* abbreviation) = 0;
     virtual HRESULT GetRemarks(BSTR* remarks) = 0;
     virtual HRESULT GetFactoryCode(int32_t* code) = 0;  // the registry's; 0 or -1 when it has none
