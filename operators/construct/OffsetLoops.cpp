@@ -72,6 +72,8 @@ private:
     std::vector<bool> isParallel_;
 };
 
+static constexpr size_t kFewSegments = 200;  // are noded as they are
+
 // Where a source is full of short segments, most of what these sweep over is covered many times, and noding it would
 // take the square of their number. So a plain buffer, a little narrower than the offset, stands for all segments whose
 // parallels lie well inside of it: whatever it leaves open of the offset lies on the way to a parallel that shows.
@@ -88,7 +90,6 @@ public:
 
     // False when too little is hidden to be worth it.
     bool AddWhatShows(Swept& swept) const {
-        constexpr size_t kFewSegments = 200;
         const size_t segments = source_.SegmentCount();
         if (segments < kFewSegments || slack_ > 0.05 || source_.HasCurves() || HasShortSegments(source_, tolerances_))
             return false;
@@ -345,7 +346,8 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
                                    ISpatialReference* reference) {
     // Parallels pass over short segments, and a crowded source must have none.
     PolycurveData withoutShort;
-    if (HasShortSegments(given, tolerances)) withoutShort = WithoutShortSegments(given, tolerances);
+    if (given.SegmentCount() >= kFewSegments && HasShortSegments(given, tolerances))
+        withoutShort = WithoutShortSegments(given, tolerances);
     const PolycurveView view = withoutShort.IsEmpty() ? given : withoutShort.View();
     return InTopology<IConstructCurve>([&] {
         const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
