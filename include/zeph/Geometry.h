@@ -82,8 +82,8 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
-    // and polygons are cut at the antimeridian. To cut lines too, then call ProjectWithHint with their own reference
-    // and ProjectionHintNormalize | ProjectionHintForce. Where longitudes count from 0 to 360, SnapEx keeps them so.
+    // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side. To cut lines too, then call
+    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. SnapEx can keep 0 to 360.
     virtual HRESULT NormalizeLongitude() = 0;
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };

@@ -25,7 +25,7 @@ struct IRelationalOperator : Interface<IRelationalOperator> {
 
     virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X, Y and spatial reference
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
-    virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;  // every empty one, too
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) = 0;
@@ -78,8 +78,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 // want geometries that are known to be simple: call Simplify first, or PutIsKnownSimple where it is certain.
 //
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
-// polygons, only if all are. Where a line runs back on itself, an overlay that cuts it keeps one of both passes.
-// Overlays see lines from above, and mostly drop upright pieces (shafts), where a new part begins. Clip and Cut keep them.
+// polygons, only if all are. Where a line runs back on itself, unions and overlays that cut it keep one of both passes.
+// They drop upright pieces such as shafts too, and begin a new part there. Clip and Cut keep both.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
@@ -117,7 +117,7 @@ struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOper
     virtual HRESULT BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) = 0;
     virtual HRESULT ClipToDomain() = 0;  // of the spatial reference
     virtual HRESULT PutIsKnownSimple(VARIANT_BOOL isKnownSimple) = 0;
-    // All that is shared: a bag of the common points and lines, or for points a multipoint.
+    // All that a line and an area share: a bag of common points and lines. With points, a multipoint.
     virtual HRESULT IntersectToBag(IGeometry* other, IGeometry** result) = 0;
 };
 
@@ -137,7 +137,7 @@ struct ITopologicalOperator3 : Interface<ITopologicalOperator3, ITopologicalOper
     static constexpr GUID Id = Uuid("D4DC3B12-88EA-42D8-87B7-4EB7460737C1");
 
     virtual HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
-    // To the reference's grid. Folds longitudes; refuses every projected reference.
+    // Folds longitudes into the turn that the reference shows. Refuses geometries that are projected themselves.
     virtual HRESULT SnapEx(ISpatialReference* reference, double distance) = 0;
 };
 

@@ -223,7 +223,7 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
 };
 
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
-// the end tangents meet. Where the measures leave no bend, the arc becomes a line.
+// the end tangents meet. Two lengths within the XY tolerance of each other make a line: for a flat arc, tell the radius.
 struct IConstructCircularArc : Interface<IConstructCircularArc> {
     static constexpr GUID Id = Uuid("28F31F23-3B91-5C7D-A40B-B70737B61496");
 

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 #include "math/lines/VertexAttributes.h"
 
 namespace ZEPH {
@@ -80,6 +81,33 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     }
 }
 
+void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle, RingPole which) {
+    if (!(Width(EnvelopeOf(data.points)) > halfCircle)) return;
+    const PolycurveView view = data.View();
+    const bool mayTurn = data.areas && which == RingPole::OfTheSmallerSide;
+    bool allClose = true;
+    std::vector<bool> turns;
+    double before = 0, now = 0;  // the sum of areas, with one direction and with the other
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
+        const double inPlane = mayTurn ? RingArea(points) : 0;
+        RunOnAcrossAntimeridian(points, halfCircle);
+        if (!mayTurn) continue;
+        allClose &= points.empty() || std::abs(points.back().x - points.front().x) < halfCircle;
+        const double area = RingArea(points);
+        before += std::copysign(area, inPlane);
+        now += area;
+        turns.push_back(area * inPlane < 0);
+    }
+    if (!allClose || !(before > now)) return;
+    PolycurveData turned{.attributes = data.attributes, .areas = true};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (turns[part]) turned.AppendReversedPart(view, part, {});
+        else turned.AppendParts(view, part, part + 1);
+    }
+    data = std::move(turned);
+}
+
 // A ring that runs round a pole, as one that starts and ends on the meridian: where it crosses this nearest to the pole, as the
 // way from there to the pole would else lead across the ring.
 static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double pole, double turn,
@@ -130,15 +158,15 @@ static double MeanHeight(std::span<const WKSPoint> ring, double halfCircle) {
     return sum / 2 / (ring.back().x - ring.front().x);
 }
 
-// Of what an odd number of rings round the world divides, and takes in turn: above zero where the part with the north pole
-// is smaller than that with the south pole.
-static double SmallerPart(const PolycurveView& areas, std::span<const size_t> rings, double halfCircle) {
+// An odd number of rings round the world parts it in zones. How much the polygon has of it, if the south pole is in the first of
+// these and every other one counts.
+static double ShareWithSouthPole(const PolycurveView& areas, std::span<const size_t> rings, double halfCircle) {
     std::vector<double> heights;
     for (const size_t ring : rings) heights.push_back(MeanHeight(areas.Part(ring), halfCircle));
     std::ranges::sort(heights);
     double sum = 0;
     for (const double height : heights) sum = height - sum;
-    return sum;
+    return (1 + sum) / 2;
 }
 
 size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, RingPole which,
@@ -156,9 +184,12 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
         sum += turnsOf(part);
     }
     if (rounds.empty()) return 0;
-    const bool isOdd = rounds.size() % 2 == 1;  // else either pole will do
-    if (which == RingPole::OfTheSmallerSide && isOdd &&
-        static_cast<double>(sum) * SmallerPart(view, rounds, halfCircle) > 0) {
+    const auto rightSide = [&] {
+        const double south = ShareWithSouthPole(view, rounds, halfCircle);
+        return sum > 0 ? south : 1 - south;
+    };
+    // Of an even number, either pole will do.
+    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kLargestSide) {
         PolycurveData turned{.attributes = areas.attributes, .areas = true};
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (turnsOf(part) != 0) turned.AppendReversedPart(view, part, {});

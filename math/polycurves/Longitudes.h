@@ -24,6 +24,13 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 // that jump at the antimeridian are such, once somebody has turned them by their area in the plane.
 enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 
+// Of the world. Up to there, the right side counts all the same: day and night are about equal.
+inline constexpr double kLargestSide = 0.55;
+
+// Of all parts. Where the direction of rings means nothing, a shell that jumps looks like a hole once it runs on: then rings are
+// turned round if that makes the polygon larger. Beside a ring round a pole, it stays open which are holes.
+void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle, RingPole which);
+
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.
 // Answers how many there are. Only for an odd number does it matter which pole that is.

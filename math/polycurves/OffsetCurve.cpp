@@ -113,13 +113,11 @@ private:
 
     template <class Core>
     void AddLines(const Core& curve, const SegmentAttributeBlock& ends) {
-        constexpr int kMostLines = 1 << 16;
         const size_t first = pieces_.size();
         WKSPoint from = curve.from;
         VertexAttributeRecord valuesAtFrom = ends.from;
-        const Fineness fineness{.maxDeviation = 0.01 * reach_, .mostLines = kMostLines};
-        Densify(curve, fineness, [&](const SegmentPosition& position) {
-            if (position.parameter == 0) return;
+        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, 0.01 * reach_)) {
+            if (position.parameter == 0) continue;
             const VertexAttributeRecord values =
                 position.parameter == 1
                     ? ends.to
@@ -127,7 +125,7 @@ private:
             AddPiece(LineCore{from, position.point}, valuesAtFrom, values);
             from = position.point;
             valuesAtFrom = values;
-        });
+        }
         if (pieces_.size() == first) return;
         LeanOnCurve(pieces_[first], 0, curve.DirectionAt(0));
         LeanOnCurve(pieces_.back(), 1, curve.DirectionAt(1));

@@ -121,17 +121,26 @@ TEST(Offset, OfCurvesStaysWithinTheDeviation) {
     }
 }
 
-TEST(Offset, OfALargeEllipseIsAsFineAsItsDistance) {
-    PolycurveData track{.areas = true};
-    track.StartPart();
-    const EllipticArcCore ellipse = ArcOfEllipse({{0, 0}, 300, 0.6, 0}, 0, -2 * std::numbers::pi);
-    track.Add(ellipse.from);
-    track.AddCurve(ellipse);
-    const auto source = NewPolycurve(std::move(track), nullptr), offset = NewPolycurve({.areas = true}, nullptr);
-    ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -0.1, nullptr, nullptr), S_OK);
-    for (const PolySegment& line : Segments(offset->View())) {
-        const WKSPoint middle = Midpoint(line.from, line.to);
-        EXPECT_NEAR(ellipse.Nearest(middle, ExtendNowhere, {}).distance, 0.1, 0.0011);
+// A running track, and the top of an arch at several times its size: half an ellipse and a line.
+TEST(Offset, OfEllipsesIsAsFineAsItsDistance) {
+    const struct {
+        double size, sweep, distance;
+    } cases[] = {{300, 2 * std::numbers::pi, 0.1}, {1.5, std::numbers::pi, 11}};
+    for (const auto& [size, sweep, distance] : cases) {
+        PolycurveData shape{.areas = true};
+        shape.StartPart();
+        const EllipticArcCore ellipse = ArcOfEllipse({{0, 0}, size, 0.6, 0}, std::numbers::pi, -sweep);
+        shape.Add(ellipse.from);
+        shape.AddCurve(ellipse);
+        shape.ClosePart();
+        const auto source = NewPolycurve(std::move(shape), nullptr), offset = NewPolycurve({.areas = true}, nullptr);
+        const VARIANT how = Variant(OffsetRounded);
+        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -distance, &how, nullptr), S_OK);
+        for (const PolySegment& segment : Segments(offset->View())) {
+            const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+            const auto nearest = NearestPointOn(source->View(), {middle.x, middle.y, kNoValue}, 0, Measure::Plane, {});
+            EXPECT_NEAR(nearest->distance, distance, 0.011 * distance);
+        }
     }
 }
 

@@ -7,6 +7,7 @@
 #include "math/base/Rings.h"
 #include "math/polycurves/Longitudes.h"
 #include "operators/projection/GlobeCuts.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/SharedSystems.h"
 #include "zeph/CoordinateSystems.h"
@@ -30,47 +31,40 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
     return left + half;
 }
 
-// Readers and Simplify turn rings by their area in the plane, where one that jumps at the antimeridian looks turned round. Once
-// its longitudes run on, a shell would then be a hole. Whichever area tells shells from holes, the larger sum is meant. `areas`
-// are those before, or none where nothing jumps. Answers which rings may be holes, by one of the two.
-static std::vector<bool> TurnRings(PolycurveData& data, std::span<const double> areas, double halfCircle) {
-    const PolycurveView view = data.View();
-    if (areas.empty()) return std::vector<bool>(view.PartCount());
-    std::vector<bool> mayBeHoles, turns;
-    double before = 0, now = 0;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const std::span<const WKSPoint> ring = view.Part(part);
-        const bool closes = !ring.empty() && std::abs(ring.back().x - ring.front().x) < halfCircle;
-        const double area = closes ? RingArea(ring) : 0;  // one round a pole has none yet
-        now += area;
-        before += std::copysign(area, areas[part]);
-        turns.push_back(area * areas[part] < 0);
-        mayBeHoles.push_back(area < 0 || turns.back());
+// Whether a ring round the world holds another one that the window cuts, or that may be a hole though it runs like a shell.
+static bool HoldsDoubtfulRing(const PolycurveView& areas, std::span<const WKSEnvelope> extents,
+                              const WKSEnvelope& window, double gap) {
+    const double turn = Width(window);
+    for (size_t outer = 0; outer < areas.PartCount(); ++outer) {
+        const WKSEnvelope& around = extents[outer];
+        if (!(Width(around) >= turn - gap)) continue;
+        WorkLimits::Current().GoOn();
+        std::optional<RingIndex> sides;
+        for (size_t part = 0; part < areas.PartCount(); ++part) {
+            const WKSEnvelope& own = extents[part];
+            if (part == outer || !(own.yMin >= around.yMin && own.yMax <= around.yMax)) continue;
+            const std::span<const WKSPoint> ring = areas.Part(part);
+            if (ring.size() < 2 || (Contains(Expanded(window, gap), own) && RingArea(ring) < 0)) continue;
+            if (!sides) sides.emplace(areas.Part(outer));
+            WKSPoint p = Midpoint(ring[0], ring[1]);
+            p.x -= turn * std::floor((p.x - around.xMin) / turn);
+            if (sides->Locate(p) != RingSide::Outside) return true;
+        }
     }
-    if (!(before > now)) return mayBeHoles;
-    PolycurveData turned{.attributes = data.attributes, .areas = true};
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (turns[part]) turned.AppendReversedPart(view, part, {});
-        else turned.AppendParts(view, part, part + 1);
-    }
-    data = std::move(turned);
-    return mayBeHoles;
+    return false;
 }
 
-// What reaches round the world begins and ends at the edges of the window, and a hole can lie across these. With each ring in the
-// window by itself, the odd rule tells what is left.
-static bool MoveRingsIntoWindow(PolycurveData& data, const WKSEnvelope& window) {
-    bool isMoved = false;
+// Holes are then what an odd number of rings leaves out.
+static void MoveRingsIntoWindow(PolycurveData& data, const WKSEnvelope& window) {
     PolycurveData moved{.attributes = data.attributes, .areas = true};
     for (size_t part = 0; part < data.partStarts.size(); ++part) {
         PolycurveData ring{.attributes = data.attributes, .areas = true};
         ring.AppendParts(data.View(), part, part + 1);
         if (ring.IsEmpty()) continue;
-        isMoved |= MoveIntoWindows(ring, EnvelopeOf(ring.points), {&window, 1}, Width(window));
+        MoveIntoWindows(ring, EnvelopeOf(ring.points), {&window, 1}, Width(window));
         moved.Append(ring.View());
     }
     data = std::move(moved);
-    return isMoved;
 }
 
 void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step,
@@ -81,37 +75,39 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     const WKSEnvelope extent = EnvelopeOf(data.points);
     operators::CheckFinite(extent);
 
-    const PolycurveView view = data.View();
-    std::vector<double> areas;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const auto points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
-        if (data.areas && Width(extent) > half) areas.push_back(RingArea(points));
-        RunOnAcrossAntimeridian(points, half);
-        if (data.areas) continue;
-        const WKSEnvelope own = EnvelopeOf(points);
-        double shift = 0;
-        if (own.xMin + gap >= middle + half) shift = -turn * (std::floor((own.xMin + gap - middle - half) / turn) + 1);
-        if (own.xMax <= middle - half + gap) shift = turn * (std::floor((middle - half + gap - own.xMax) / turn) + 1);
-        for (WKSPoint& p : points) p.x += shift;
+    RunOnAcrossAntimeridian(data, half, which);
+    if (!data.areas) {
+        const PolycurveView view = data.View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const WKSEnvelope own = EnvelopeOf(view.Part(part));
+            double shift = 0;
+            if (own.xMin + gap >= middle + half)
+                shift = -turn * (std::floor((own.xMin + gap - middle - half) / turn) + 1);
+            if (own.xMax <= middle - half + gap)
+                shift = turn * (std::floor((middle - half + gap - own.xMax) / turn) + 1);
+            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) data.points[i].x += shift;
+        }
+        return;
     }
-    if (!data.areas) return;
-    const std::vector<bool> mayBeHoles = TurnRings(data, areas, half);
     const size_t ringsRoundPole = CloseOverPole(data, half, middle - half, which);
     const WKSEnvelope window{middle - half, -half / 2, middle + half, half / 2};
-    bool reachesRound = false, isCutOpen = false;
-    for (size_t part = 0; part < data.View().PartCount(); ++part) {
-        const WKSEnvelope own = EnvelopeOf(data.View().Part(part));
-        reachesRound |= Width(own) >= turn - gap;
-        isCutOpen |= (ringsRoundPole > 1 || mayBeHoles[part]) && !Contains(Expanded(window, gap), own);
-    }
-    // Each ring has run on from its own first vertex, so a hole can stand a turn aside of its shell.
-    const bool isInOnePiece = !(reachesRound && isCutOpen);
-    if (isInOnePiece && Width(EnvelopeOf(data.points)) > turn) operators::MoveHolesIntoShells(data, turn);
-    const bool isMoved = isInOnePiece ? MoveIntoWindows(data, EnvelopeOf(data.points), {&window, 1}, turn)
-                                      : MoveRingsIntoWindow(data, window);
+    std::vector<WKSEnvelope> extents;
+    for (size_t part = 0; part < data.partStarts.size(); ++part) extents.push_back(EnvelopeOf(data.View().Part(part)));
+    // What reaches round the world begins and ends at the edges of the window, and a hole can lie across these.
+    const bool byOddRule = ringsRoundPole > 1 || HoldsDoubtfulRing(data.View(), extents, window, gap);
     // Data from 0 to 360 must not stay cut open at 0.
-    const bool isOneTurn = std::abs(Width(extent) - turn) <= gap;
-    if (ringsRoundPole > 1 || (isMoved && (reachesRound || isOneTurn))) CleanAreas(data, nullptr);
+    const auto isOpenElsewhere = [&](const WKSEnvelope& own) {
+        return std::abs(Width(own) - turn) <= gap && !Contains(Expanded(window, gap), own);
+    };
+    const bool mustClean = byOddRule || isOpenElsewhere(extent) || std::ranges::any_of(extents, isOpenElsewhere);
+    if (byOddRule) {
+        MoveRingsIntoWindow(data, window);
+    } else {
+        // Each ring has run on from its own first vertex, so a hole can stand a turn aside of its shell.
+        if (Width(EnvelopeOf(data.points)) > turn) operators::MoveHolesIntoShells(data, turn);
+        MoveIntoWindows(data, EnvelopeOf(data.points), {&window, 1}, turn);
+    }
+    if (mustClean) CleanAreas(data, nullptr);
     if (step > 0) DensifyAlongSides(data, EnvelopeOf(data.points), window, gap, step);
 }
 

@@ -49,8 +49,8 @@ public:
             return departure;
         }
         auto sides = dividesLines ? Sides::StraightOnMap : Sides::StraightOnGlobe;
-        if (target && target->ShowsPoleInside(Center(EnvelopeOf(data_.points)).y)) {
-            west = MeridianOfVertex();
+        if (target && target->MeetsItsFarSide()) {
+            if (Width(EnvelopeOf(data_.points)) > half_) west = MeridianOfVertex();  // else it holds no pole
             sides = Sides::StraightOnMap;
         }
         Unrolled state = Unroll(data_, positions_, map_.System(), west, sides);
@@ -74,14 +74,37 @@ private:
         touchesPole_ = SpreadPoles(data_, positions_, map_);
     }
 
-    // Of one whose sides leave that meridian.
+    // Of one whose sides leave that meridian, and where it crosses the fewest others: each of these gets a vertex there.
     double MeridianOfVertex() const {
-        const std::span<const WKSPoint> points = data_.points;
-        for (size_t i = 1; i + 1 < points.size(); ++i) {
-            const double x = points[i].x;
-            if (x != points[i - 1].x && x != points[i + 1].x && !map_.ShowsAsPole(points[i])) return x;
+        std::vector<double> starts, ends;  // of the longitudes between the ends of each side
+        const auto add = [&](double west, double east) {
+            starts.push_back(west);
+            ends.push_back(east);
+        };
+        for (const PolySegment& side : Segments(data_.View())) {
+            const auto [west, east] = std::minmax(side.from.x, side.to.x);
+            if (east - west <= half_) {
+                add(west, east);
+            } else {
+                add(-kAnywhere, west);
+                add(east, kAnywhere);
+            }
         }
-        return -half_;
+        std::ranges::sort(starts);
+        std::ranges::sort(ends);
+        const std::span<const WKSPoint> points = data_.points;
+        double best = -half_;
+        auto fewest = std::numeric_limits<ptrdiff_t>::max();
+        for (size_t i = 1; i + 1 < points.size() && fewest > 0; ++i) {
+            const double x = points[i].x;
+            if (x == points[i - 1].x || x == points[i + 1].x || map_.ShowsAsPole(points[i])) continue;
+            const ptrdiff_t crossings = (std::ranges::lower_bound(starts, x) - starts.begin()) -
+                                        (std::ranges::upper_bound(ends, x) - ends.begin());
+            if (crossings >= fewest) continue;
+            fewest = crossings;
+            best = x;
+        }
+        return best;
     }
 
     bool IsOnGlobe(std::span<const WKSPoint> points) const {

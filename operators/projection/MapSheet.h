@@ -48,10 +48,6 @@ public:
     bool ShowsPoleInside() const {
         return Shape().flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
     }
-    // Round that of this hemisphere.
-    bool ShowsPoleInside(double latitude) const {
-        return (latitude > 0 ? Shape().flags : Shape().flags >> projection::kSouthShift) & projection::kPoleInside;
-    }
     // Neighbours on the globe can lie at opposite edges of the map.
     bool IsTorn() const { return IsRectangle(Shape().geographic) && !Repeats() && !ShowsPoleInside(); }
     // Round a point, and all but the close surroundings of the point opposite, which its rim then draws out.

@@ -404,15 +404,15 @@ private:
             const double widest = isTrack ? targetAngles_.half - targetAngles_.gap : kWidestLine * targetAngles_.half;
             DensifyWideLines(job.data, job.Extent(), widest, targetAngles_.half / 180);
         }
+        if (divides && target_->ShowsNearlyAllRound()) FollowMapNearRim(job);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        if (!job.IsDone() && divides && target_->ShowsNearlyAllRound()) FollowMapNearRim(job);
         job.isCut |= wasCut;
     }
 
     // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there cannot
-    // do without the vertices that the rim itself has. All of them get these, also of what the rim does not cut: neighbours
-    // go on sharing their lines.
+    // do without the vertices that the rim itself has. All of them get these, whether or not the rim will cut them:
+    // neighbours go on sharing their lines.
     void FollowMapNearRim(Job& job) const {
         const double turn = 2 * targetAngles_.half, reach = turn / 12 + targetAngles_.gap;
         const WKSPoint opposite = target_->OppositeCentre();

@@ -824,6 +824,8 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
          "-180 0, -180 4, -179 4, -179 5, -180 5, -180 9)))"},
         {"a cap from 0 to 360", "POLYGON ((0 60, 0 90, 360 90, 360 60, 180 60, 0 60))",
          "POLYGON ((180 60, 0 60, -180 60, -180 90, 0 90, 180 90, 180 60))"},
+        {"the day, a little larger than the night", "POLYGON ((0 2, 120 2, -120 2, 0 2))",
+         "POLYGON ((-180 2, -120 2, 0 2, 120 2, 180 2, 180 -90, -180 -90, -180 2))"},
         {"a cap and a band round it, all turned the same way",
          "POLYGON ((0 60, 120 60, -120 60, 0 60), (0 70, 120 70, -120 70, 0 70), (0 80, 120 80, -120 80, 0 80))",
          "MULTIPOLYGON (((180 60, 120 60, 0 60, -120 60, -180 60, -180 70, -120 70, 0 70, 120 70, 180 70, 180 60)), "

@@ -220,11 +220,7 @@ static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sid
                 return std::make_unique<const Drawing>(std::move(points), true, tolerances);
             }
             PolycurveData drawing = mustFold ? ZEPH::OnGlobe(operand.View(), globe, globe) : PolycurveData{};
-            for (size_t part = 0; part < drawing.partStarts.size(); ++part) {
-                const PolycurveView view = drawing.View();
-                const size_t start = view.PartStart(part), count = view.Part(part).size();
-                RunOnAcrossAntimeridian(std::span(drawing.points).subspan(start, count), half);
-            }
+            RunOnAcrossAntimeridian(drawing, half, RingPole::OfTheSmallerSide);
             if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), segments);
             if (mustFold) FoldDrawing(drawing, false, globe, half);
             return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);

@@ -48,11 +48,12 @@ ComPtr<IGeometry> UnionOfPolygons(std::span<const OverlayOperand> operands, ISpa
 
 ComPtr<IGeometry> UnionOfPolylines(std::span<const OverlayOperand> operands, bool leaveCut,
                                    ISpatialReference* reference) {
-    PolycurveData all{.attributes = operands.empty() ? 0 : operands[0].awareness};
+    PolycurveData all;
     for (const OverlayOperand& operand : operands) {
         if (operand.IsPoints()) throw topology::kWrongKind;
         all.Append(ViewOf(*operand.geometry));
     }
+    if (!operands.empty()) all.PutAttributes(operands[0].awareness);  // others may have brought more
     const auto result = NewPolycurve(std::move(all), reference);
     if (!leaveCut) Check(result->SimplifyEx(VARIANT_TRUE));
     return ComPtr<IGeometry>(result->This());

@@ -8,12 +8,12 @@ using boost::beast::iequals;
 using boost::beast::string_view;
 
 std::string RequestRules::PathOf(const http::request_header<>& head) {
-    string_view target = head.target();
+    const string_view target = head.target(), path = target.substr(0, target.find('?'));
     // Clients that believe in a proxy send the whole address.
-    const size_t host = target.starts_with('/') ? target.npos : target.find("://");
-    if (host != target.npos) target.remove_prefix(std::min(target.find('/', host + 3), target.size()));
-    const std::string path(target.substr(0, target.find('?')));
-    return path.empty() ? "/" : path;
+    const size_t scheme = path.starts_with('/') ? path.npos : path.find("://");
+    if (scheme == path.npos) return std::string(path);
+    const size_t start = path.find('/', scheme + 3);
+    return start == path.npos ? "/" : std::string(path.substr(start));
 }
 
 static string_view Trimmed(string_view text) {

@@ -193,7 +193,7 @@ Shape Buffers::Work::FillShrunk(const Progress& progress) {
     const double step = 0.5 / static_cast<double>(curves_.rings.size() + 1);
     double done = 0;
     for (std::vector<Path>& rings : groups) {
-        if (!mayUnite || !AreHeaped(std::span(rings).subspan(1))) continue;
+        if (!mayUnite || !(isTangled_ || AreHeaped(std::span(rings).subspan(1)))) continue;
         const double before = std::exchange(done, done + step * static_cast<double>(rings.size()));
         Begin(nullptr, Share(progress, before, done));
         for (uint32_t i = 1; i < rings.size(); ++i) arrangement_.AddRing(0, rings[i], i);

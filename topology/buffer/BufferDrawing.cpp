@@ -328,8 +328,25 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
     return tidyPaths_.emplace(tidy_).AsArea();
 }
 
+// As a ring, or two where half of the line has enough crossings.
+void Buffers::Work::SketchOneSide(std::span<const WKSPoint> line, bool areGroups) {
+    const size_t stops = sketch_->StopCount(), half = line.size() / 2;
+    if (areGroups) curves_.BeginGroup();
+    sketch_->DrawLeftSide(line, {true, true});
+    if (!IsBetterHalved(line)) {
+        curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
+        return curves_.CloseRing();
+    }
+    // They share a line, so that each corner is within one of them.
+    curves_.DropOpenRing();
+    sketch_->KeepStops(stops);
+    SketchOneSide(line.first(half + 1), areGroups);
+    SketchOneSide(line.subspan(half - 1), areGroups);
+}
+
 // What has no width is drawn round in every style: it has neither ends nor corners.
 void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
+    std::vector<std::vector<WKSPoint>> tangles;  // rings with a side that is better drawn in pieces
     for (const Part& part : spikes_.parts) DrawRoundLine({std::span(spikes_.points).subspan(part.first, part.count)});
     for (const WKSPoint& point : spots_) Pen().Disc(point);
     bool shellVanishes = false;
@@ -353,10 +370,22 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing(side);
         } else {
+            const size_t stops = sketch_->StopCount();
             sketch_->DrawLeftSide(side.points);
+            if (IsBetterHalved(side.points)) {
+                curves_.DropOpenRing();
+                sketch_->KeepStops(stops);
+                curves_.points.insert(curves_.points.end(), side.points.begin(), side.points.end());
+                tangles.emplace_back(side.points.begin(), side.points.end()).push_back(side.points[1]);
+            }
         }
         curves_.CloseRing();
+        if (!shrinks) continue;
+        isTangled_ |= !tangles.empty();
+        for (const std::vector<WKSPoint>& tangle : tangles) SketchOneSide(tangle, false);
+        tangles.clear();
     }
+    for (const std::vector<WKSPoint>& tangle : tangles) SketchOneSide(tangle, true);
 }
 
 void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
@@ -366,7 +395,7 @@ void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
     sketch_->KeepStops(0);
     offsetArcs_.clear();
     middles_.clear();
-    isEntwined_ = false;
+    isEntwined_ = isTangled_ = false;
     if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
     for (const Path& path : feature.paths) {
         if (feature.kind == Kind::Lines) {

@@ -76,6 +76,7 @@ private:
     template <class Visit>
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
+    void SketchOneSide(std::span<const WKSPoint> line, bool areGroups);
     void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
     void DrawClosedLine();
     void DrawFlatLine();
@@ -158,6 +159,7 @@ private:
     bool isArranged_ = false;  // the area, before it is buffered
     bool isEntwined_ =
         false;  // a line that is buffered on one side, with itself, so that only an arrangement tells its sides
+    bool isTangled_ = false;   // a ring of a shrinking area: its side is drawn in pieces, as further rings of its group
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
     std::vector<char> isOnArc_;  // points of a line that the wheel rolls along

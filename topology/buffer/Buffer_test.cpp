@@ -314,6 +314,26 @@ TEST(Buffer, MitresFarAboveTheSpacingOfPoints) {
     }
 }
 
+// They cross each other so often that they are drawn and united in pieces.
+TEST(Buffer, MitresOfAStar) {
+    constexpr int kPoints = 200;
+    samples::Points star, hole;  // clockwise, and the other way
+    for (int i = 0; i <= kPoints; ++i) {
+        const WKSPoint p = Rotate({i % 2 ? 1000.0 : 700.0, 0}, -2 * pi * (i % kPoints) / kPoints);
+        star.push_back(p);
+        hole.push_back(0.3 * WKSPoint{p.x, -p.y});
+    }
+    const Path rings[] = {{star}, {hole}};
+    oracle::Start();
+    const oracle::Geometry area = oracle::Polygon(std::vector{star, hole});
+    for (const double distance : {-40.0, 40.0}) {
+        const Shape buffer = Buffers(kFine, {.joins = Join::Mitre}).Make({Kind::Area, rings, true}, distance).shape;
+        const oracle::Geometry expected(
+            GEOSBufferWithStyle(area.get(), distance, 32, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_MITRE, 5));
+        EXPECT_LT(oracle::Gap(oracle::FromAreas(buffer).get(), expected.get()), 0.1) << distance;
+    }
+}
+
 // Two overlapping discs and a square with a round hole, all in one: arcs survive the union and know their turn.
 TEST(Buffer, ArcsAreRuns) {
     const samples::Points centres{{0, 0}, {3, 0}};

@@ -7,6 +7,7 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/OffsetCurve.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "runtime/ThreadSettings.h"
@@ -161,30 +162,9 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
     });
 }
 
-// On the outer side of a bend, the corners of a parallel reach out beyond it by an eighth of the distance times the square
-// of their turn.
 PolycurveData LinesForParallel(const PolycurveView& view, double distance, double maxDeviation,
                                const Tolerances& tolerances) {
-    const double maxTurn = std::sqrt(8 * maxDeviation / std::abs(distance));
-    const auto follow = [&](const auto& core) {
-        std::vector<SegmentPosition> positions;
-        const Fineness fineness{.maxDeviation = maxDeviation, .mostLines = kMostLinesOfCurve};
-        Densify(core, fineness, [&](const SegmentPosition& next) {
-            if (!positions.empty()) {
-                const double start = positions.back().parameter, step = next.parameter - start;
-                const WKSPoint before = core.DirectionAt(start), after = core.DirectionAt(next.parameter);
-                const double turn = std::atan2(Cross(before, after), Dot(before, after));  // to the left when positive
-                const double outerTurn = distance > 0 ? turn : -turn;
-                const double pieces = std::min(std::ceil(outerTurn / maxTurn), 1.0 * kMostLinesOfCurve);
-                for (int i = 1; i < pieces; ++i) {
-                    const double parameter = start + i / pieces * step;
-                    positions.push_back({parameter, core.PointAt(parameter)});
-                }
-            }
-            positions.push_back(next);
-        });
-        return positions;
-    };
+    const auto follow = [&](const auto& core) { return PositionsForParallel(core, distance, maxDeviation); };
     return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
         const bool hasParallel = std::holds_alternative<CircularArcCore>(shape);
         return hasParallel ? std::vector<SegmentPosition>() : std::visit(follow, shape);

@@ -134,25 +134,30 @@ double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const Geode
     return area.Value();
 }
 
-// The rings of a polygon that run round a pole in longitude and latitude, where they do not close. Between two lies what is
-// to the right of both. Of one alone, no plane tells which side is meant: the smaller one counts.
+// The rings of a polygon that run round a pole in longitude and latitude, where they do not close, and no plane tells which side
+// is meant. They part the surface in zones, of which the polygon has every other one.
 class PolarRings {
 public:
     explicit PolarRings(double surface) : surface_(surface) {}
 
     void Add(std::span<const WKSPoint> ring, double areaToTheRight) {
         const bool isEastward = ring.back().x > ring.front().x;
+        fromSouthPole_.push_back(isEastward ? areaToTheRight : surface_ - areaToTheRight);
         turns_ += isEastward ? 1 : -1;
-        fromSouthPole_ += isEastward ? areaToTheRight : areaToTheRight - surface_;
     }
     double Area() const {
-        if (turns_ == 0) return std::abs(fromSouthPole_);
-        const double right = turns_ > 0 ? fromSouthPole_ : fromSouthPole_ + surface_;
-        return std::min(right, surface_ - right);
+        std::vector<double> areas = fromSouthPole_;
+        std::ranges::sort(areas);
+        double sum = 0;
+        for (const double area : areas) sum = area - sum;
+        if (areas.size() % 2 == 0) return sum;
+        const double right = turns_ > 0 ? sum : surface_ - sum;
+        return right > kLargestSide * surface_ ? surface_ - right : right;
     }
 
 private:
-    double surface_, fromSouthPole_ = 0;  // each ring with its direction
+    double surface_;
+    std::vector<double> fromSouthPole_;  // up to each ring
     int turns_ = 0;
 };
 
@@ -232,16 +237,24 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
             byPlane += isClockwiseInPlane ? held : -held;
             byGlobe += isClockwise ? held : -held;
         }
-        double held = store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value());
-        // Without their shell among them, the larger sum would take holes for islands.
-        if (!ringsRoundPole.IsEmpty() && byPlane.Value() != byGlobe.Value()) {
-            const double added = AreaOnSphere(data, *globe, frame) - AreaOnSphere(ringsRoundPole, *globe, frame);
-            const double expected = added / (4 * std::numbers::pi) * surface;
-            const auto isNearer = [&](double a, double b) { return std::abs(a - expected) < std::abs(b - expected); };
-            held = isNearer(byPlane.Value(), byGlobe.Value()) ? byPlane.Value() : byGlobe.Value();
+        double held =
+            polar.Area() + (store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
+        // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
+        if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
+            const double share = surface / (4 * std::numbers::pi);
+            const double all = share * AreaOnSphere(data, *globe, frame);
+            const double round = share * AreaOnSphere(ringsRoundPole, *globe, frame);
+            double least = HUGE_VAL;
+            for (const double others : {byPlane.Value(), byGlobe.Value()}) {
+                for (const double sign : {1, -1}) {
+                    const double off = std::abs(others + sign * round - all);
+                    if (off < least) held = others + sign * polar.Area();
+                    least = std::min(least, off);
+                }
+            }
         }
         const double meters = MetersIn(unit, reference_.Get());
-        return Give(area, (held + polar.Area()) / (meters * meters));
+        return Give(area, held / (meters * meters));
     });
 }
 

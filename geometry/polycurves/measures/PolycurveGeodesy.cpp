@@ -66,10 +66,9 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         const double half = HalfCircle(frame.RadiansPerUnit());
         PolycurveData line = OnGlobe(View(), *reference_, *globe);
-        for (size_t part = 0; part < line.partStarts.size(); ++part) {
-            const PolycurveView view = line.View();
-            RunOnAcrossAntimeridian(std::span(line.points).subspan(view.PartStart(part), view.Part(part).size()), half);
-        }
+        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
+        const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
+        RunOnAcrossAntimeridian(line, half, which);
         const ToleranceScope tolerances(This(), Awareness());
         line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
         const auto curve = static_cast<projection::CurveType>(type);
@@ -77,9 +76,10 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
             const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
             return std::pair(ratio, point.y);
         };
-        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
-        const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
-        if (isPolygon_) CloseOverPole(line, half, frame.FromRadians({0, 0}).x - half, which, crossing);
+        const double west = frame.FromRadians({0, 0}).x - half;
+        // A hole that lies across the edge at which its shell is closed must be cut there too.
+        if (isPolygon_ && CloseOverPole(line, half, west, which, crossing) > 0)
+            FoldIntoTurn(line, *globe, nullptr, 0, which);
         bool isKnownSimple = false;
         if (isOnMap) {
             DivideOverPoles(line, *globe, *reference_, curve);
