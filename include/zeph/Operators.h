@@ -78,8 +78,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 // want geometries that are known to be simple: call Simplify first, or PutIsKnownSimple where it is certain.
 //
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
-// polygons, only if all are. Where a line runs back on itself, unions and overlays that cut it keep one of both passes.
-// They drop upright pieces such as shafts too, and begin a new part there. Clip and Cut keep both.
+// polygons, only if all are. Where a line runs back on itself, overlays keep one of both passes; Clip and Cut keep both.
+// Overlays see lines from above, and mostly drop upright pieces (shafts), where a new part begins. Clip and Cut keep them.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");

@@ -17,8 +17,8 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 // turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
 // neighbours that leave its parallel on one meridian, as in the outline of a polar cap. Any other such side is the step
 // from 180 to -180 of a ring that has both as vertices. All sides along a pole, from the first vertex there to the last,
-// count like one.
-void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
+// count like one. Answers whether any longitude has changed.
+bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 
 // Which pole a ring lies round: the one on its right; or, where its direction means nothing, that of the smaller side. Rings
 // that jump at the antimeridian are such, once somebody has turned them by their area in the plane.
@@ -27,9 +27,9 @@ enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 // Of the world. Up to there, the right side counts all the same: day and night are about equal.
 inline constexpr double kLargestSide = 0.55;
 
-// Of all parts. Where the direction of rings means nothing, a shell that jumps looks like a hole once it runs on: then rings are
-// turned round if that makes the polygon larger. Beside a ring round a pole, it stays open which are holes.
-void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle, RingPole which);
+// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane:
+// here it gets that of a shell or a hole, as it lies within others. What lies within it comes to the same turn.
+void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.

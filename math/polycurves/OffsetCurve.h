@@ -24,7 +24,7 @@ struct OffsetStyle {
 // On the outer side of a bend, its corners reach out by an eighth of the distance times the square of their turn.
 template <class Curve>
 std::vector<SegmentPosition> PositionsForParallel(const Curve& curve, double distance, double maxDeviation) {
-    constexpr int kMostLines = 1 << 16;
+    constexpr int kMostLines = 1 << 14;
     const double maxTurn = std::sqrt(8 * maxDeviation / std::abs(distance));
     std::vector<SegmentPosition> positions;
     Densify(curve, Fineness{.maxDeviation = maxDeviation, .mostLines = kMostLines}, [&](const SegmentPosition& next) {

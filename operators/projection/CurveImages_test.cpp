@@ -137,6 +137,9 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
         const auto isThere = [&](const WKSPoint& p) { return Distance(p, sector[i]) < 1e-6; };
         EXPECT_TRUE(std::ranges::any_of(zone, isThere)) << i;
     }
+    // But none a millimetre and a half from an end: the line between them would be nothing elsewhere.
+    const std::vector<WKSPoint> beside = linesFor(ArcOfAngles(center, 9260, -1.5e-3 / 9260, pi / 2));
+    EXPECT_GT(Distance(beside[0], beside[1]), 1);
 }
 
 // Half of an arc's image is not half of its length.

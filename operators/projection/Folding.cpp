@@ -75,7 +75,7 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     const WKSEnvelope extent = EnvelopeOf(data.points);
     operators::CheckFinite(extent);
 
-    RunOnAcrossAntimeridian(data, half, which);
+    RunOnAcrossAntimeridian(data, half);
     if (!data.areas) {
         const PolycurveView view = data.View();
         for (size_t part = 0; part < view.PartCount(); ++part) {

@@ -220,7 +220,7 @@ static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sid
                 return std::make_unique<const Drawing>(std::move(points), true, tolerances);
             }
             PolycurveData drawing = mustFold ? ZEPH::OnGlobe(operand.View(), globe, globe) : PolycurveData{};
-            RunOnAcrossAntimeridian(drawing, half, RingPole::OfTheSmallerSide);
+            RunOnAcrossAntimeridian(drawing, half);
             if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), segments);
             if (mustFold) FoldDrawing(drawing, false, globe, half);
             return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);

@@ -6,7 +6,6 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Operators.h"
-#include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
 
@@ -45,9 +44,6 @@ ComPtr<IGeometry> OverlayOperand::Copy() const {
     auto copy = RequiredInterface<IGeometry>(clone);
     if (Is(GeometryTypeCode::Polygon) && !IsTrulySimple()) {
         Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
-    }
-    if (Is(GeometryTypeCode::Polyline) && !IsKnownSimple()) {
-        Check(RequiredInterface<IPolyline6>(copy)->SimplifyNonPlanarKeepParts());
     }
     return copy;
 }

@@ -9,6 +9,7 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/attributes/MissingHeights.h"
+#include "math/polycurves/LooseSegments.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
@@ -18,7 +19,6 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Containers.h"
-#include "zeph/Polycurves.h"
 #include "zeph/VertexAttributes.h"
 
 namespace ZEPH::operators {
@@ -82,42 +82,22 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
-// What no overlay cuts stays as it is. The topology engine would leave out what a route runs twice, and part it where its
-// heights or measures jump, down a shaft or to a new chainage.
-bool IsLineApart(const Operands& operands) {
-    VARIANT_BOOL isApart = VARIANT_FALSE;
-    if (operands.a.Is(Polyline) && (operands.b.Is(Polyline) || operands.b.Is(Polygon))) {
-        Check(Disjoint(operands.a.geometry, operands.b.geometry, Space::Plane, &isApart));
-    }
-    return isApart;
-}
-
-// The line of a pair that an area holds whole, or null.
-ComPtr<IGeometry> WholeLine(const Operands& operands) {
-    const bool isFirst = operands.Are(Polyline, Polygon);
-    if (!isFirst && !operands.Are(Polygon, Polyline)) return nullptr;
-    const OverlayOperand &line = isFirst ? operands.a : operands.b, &area = isFirst ? operands.b : operands.a;
-    const uint32_t kept = operands.a.awareness;
-    if (kept & ~line.awareness) return nullptr;  // it takes those of the area
-    VARIANT_BOOL isWhole = VARIANT_FALSE;
-    Check(Contains(area.geometry, line.geometry, ContainsMode::Closed, &isWhole));
-    if (!isWhole) return nullptr;
-    auto whole = WithReference(line.Copy(), operands.reference.Get());
-    if (kept == line.awareness) return whole;
-    Check(RequiredInterface<IAttributeAwareness>(whole)->PutAttributeAwareness(kept));
-    Check(RequiredInterface<ITopologicalOperator2>(whole)->PutIsKnownSimple(VARIANT_FALSE));
-    Check(
-        RequiredInterface<IPolyline6>(whole)->SimplifyNonPlanarKeepParts());  // without heights, shafts have no length
-    return whole;
+// Where the heights or measures of a line jump, down a shaft or to a new chainage, an overlay that cuts the line parts it.
+// An area that holds all of it leaves it as it is.
+bool HoldsLineWithJumps(const Operands& operands) {
+    if (!operands.Are(Polyline, Polygon) || !(operands.a.awareness & (kVertexZ | kVertexM))) return false;
+    const GeometryView line = ViewOf(*operands.a.geometry);
+    const auto starts = PartStartsWithJumps(line, operands.a.awareness, PairScope(operands));
+    if (starts.size() == line.PartCount()) return false;
+    VARIANT_BOOL holds = VARIANT_FALSE;
+    Check(Contains(operands.b.geometry, operands.a.geometry, ContainsMode::Closed, &holds));
+    return holds;
 }
 
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
                                     GeometryDimension dimension, bool leaveCut) {
-    if (operation == topology::Operation::Intersection && dimension == GeometryDimension::Curves && !leaveCut) {
-        if (auto line = WholeLine(operands)) return line;
-    }
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
                                   operands.a.awareness};
     TopologyInput a(operands.a), b(operands.b);
@@ -244,7 +224,11 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
     const bool inTopology = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
-    if (inTopology) return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
+    if (inTopology) {
+        const bool isWhole = dimension == GeometryDimension::Curves && !leaveCut && HoldsLineWithJumps(operands);
+        if (isWhole) return WithReference(operands.a.Copy(), operands.reference.Get());
+        return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
+    }
     const PairScope tolerances(operands);
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
@@ -355,7 +339,6 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         const PairScope tolerances(operands);
         if (operands.AreFarApart(tolerances.xy)) return operands.a.Copy();
         if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
-        if (IsLineApart(operands)) return operands.a.Copy();
         const auto isShape = [](const OverlayOperand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);

@@ -189,7 +189,9 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
     int steps = (stepsFor(kTurn / 4 * arc.radius) + 7) / 8 * 8;
     if (arc.IsFullCircle() && stepsFor(kTurn * arc.radius) <= steps / 2) steps /= 2;
     const double step = kTurn / steps, start = arc.FromAngle(), sweep = std::abs(arc.sweep);
-    const double gap = std::fmax(tolerances.xy / arc.radius, 1e-9);  // between a vertex and an end
+    // Between a vertex and an end. A line as short as the tolerance could be nothing on the next map.
+    constexpr double kLeastTolerances = 3;
+    const double gap = std::fmax(kLeastTolerances * tolerances.xy / arc.radius, 1e-9);
     const double way = arc.IsCounterClockwise() ? 1 : -1;
     std::vector<SegmentPosition> positions{{0, arc.from}};
     for (double k = std::ceil((way * start + gap) / step);; ++k) {

@@ -7,6 +7,7 @@
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/base/ConvexHull.h"
 #include "runtime/WorkLimits.h"
+#include "topology/curves/CurveLines.h"
 
 namespace ZEPH {
 
@@ -72,7 +73,7 @@ PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, 
     auto lineCount = lineCounts.begin();
     struct End {
         int number;  // of its line
-        WKSPoint point;
+        SegmentPosition at;
         double depth;
     };
     std::vector<std::pair<End, End>> stretches;
@@ -80,26 +81,26 @@ PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, 
         if (segment.IsLine()) continue;
         const SegmentAttributeBlock attributes = AttributesOf(view, segment);
         VisitCore(segment, tolerances, [&](const auto& core) {
-            const int lines = *lineCount++;
+            const AnySegment curve = core;
+            const int lines = *lineCount++, step = std::max(lines / kSamples, 1);
             const auto endAt = [&](int i) {
-                const WKSPoint point = core.PointAt(static_cast<double>(i) / lines);
-                return End{i, point, inside.DepthOf(point)};
+                const double parameter = static_cast<double>(i) / lines;
+                const WKSPoint point = core.PointAt(parameter);
+                return End{i, {parameter, point}, inside.DepthOf(point)};
             };
             const size_t before = data.points.size();
-            stretches.push_back({endAt(0), endAt(lines)});
+            for (int i = 0; i < lines; i += step) stretches.push_back({endAt(i), endAt(std::min(i + step, lines))});
             while (!stretches.empty()) {
                 const auto [first, last] = stretches.back();
                 stretches.pop_back();
-                // A curve strays from its chord by the square of what a share of it does.
-                const double count = last.number - first.number;
-                if (maxDeviation * count * count <= std::min(first.depth, last.depth)) continue;
-                if (count > 1) {
+                if (topology::StrayOf(curve, first.at, last.at) <= std::min(first.depth, last.depth)) continue;
+                if (last.number > first.number + 1) {
                     const End middle = endAt(first.number + (last.number - first.number) / 2);
                     stretches.insert(stretches.end(), {{middle, last}, {first, middle}});
                 } else if (first.number > 0) {
                     // It takes the length of the curve. Without values, any between the ends will do.
-                    const double ratio = hasValues ? core.RatioAt(static_cast<double>(first.number) / lines) : 0.5;
-                    data.Add(first.point, AttributesOfPiece(attributes, 0, ratio).to);
+                    const double ratio = hasValues ? core.RatioAt(first.at.parameter) : 0.5;
+                    data.Add(first.at.point, AttributesOfPiece(attributes, 0, ratio).to);
                 }
             }
             WorkLimits::Current().Add(static_cast<double>(data.points.size() - before));

@@ -68,7 +68,7 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         PolycurveData line = OnGlobe(View(), *reference_, *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
-        RunOnAcrossAntimeridian(line, half, which);
+        RunOnAcrossAntimeridian(line, half);
         const ToleranceScope tolerances(This(), Awareness());
         line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
         const auto curve = static_cast<projection::CurveType>(type);
