@@ -17,6 +17,9 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result);
 HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result);
 HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space space, VARIANT_BOOL* result);
 HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance);
+// Where heights have another unit than x and y: the point that distances in space are measured to. False where they have the
+// same one, for which each class has a quicker way, and where the query is nowhere in space. Throws FailedCall.
+bool QueryNearestByUnits(IGeometry& geometry, IPoint& query, IPoint& nearest);
 
 // `leaveCut`: lines of the result end where the operands met, instead of being joined again.
 HRESULT Intersect(bool leaveCut, IGeometry* a, IGeometry* b, GeometryDimension dimension, IGeometry** result);

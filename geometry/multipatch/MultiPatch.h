@@ -82,7 +82,6 @@ public:
     const TriangleTree& Tree();
     IGeometry& Footprint();  // a polygon
     void Become(VertexArrays vertices, PatchColumns columns, uint32_t awareness);
-    HRESULT MoveVertex(int32_t index, IPoint& to);
     void PutMaterials(MaterialBlock materials);  // as many as there are
     // A shape buffer with these materials in the place of the multipatch's own, and as many.
     std::vector<uint8_t> Export(uint32_t exportFlags, const MaterialBlock& materials);
@@ -119,6 +118,7 @@ public:
     // IPointCollection to IPointCollection4: copies of the points
     HRESULT GetPoint(int32_t index, IPoint** point) override;
     HRESULT AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) override;
+    HRESULT UpdatePoint(int32_t index, IPoint* point) override;
     HRESULT SetPoints(int32_t count, IPoint* const* points) override;
     HRESULT SetPointCollection(IPointCollection* points) override;
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override;

@@ -149,7 +149,11 @@ HRESULT MultiPatch::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) 
     return NearestTo(query, false, nearest);
 }
 HRESULT MultiPatch::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) {
-    return NearestTo(query, true, nearest);
+    if (!query || !nearest) return E_POINTER;
+    return AtBoundary([&] {
+        const bool isFound = operators::QueryNearestByUnits(*This(), *query, *nearest);
+        return isFound ? S_OK : NearestTo(query, true, nearest);
+    });
 }
 
 // IHitTest3D

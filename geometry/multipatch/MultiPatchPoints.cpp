@@ -83,12 +83,13 @@ HRESULT MultiPatch::GetVertexAttributeAt(int32_t index, VertexAttributeType type
     return MultiPatchLayers::GetVertexAttributeAt(index, type, value);
 }
 
-HRESULT MultiPatch::MoveVertex(int32_t index, IPoint& to) {
-    return ChangeVertex(
-        index, [&](int32_t i) { return UpdatePoint(i, &to); },
-        [&](IGeometry& part, int32_t vertex) {
-            return RequiredInterface<IPointCollection>(&part)->UpdatePoint(vertex, &to);
-        });
+HRESULT MultiPatch::UpdatePoint(int32_t index, IPoint* point) {
+    return !point ? E_POINTER
+                  : ChangeVertex(
+                        index, [&](int32_t i) { return MultiPatchLayers::UpdatePoint(i, point); },
+                        [&](IGeometry& part, int32_t vertex) {
+                            return RequiredInterface<IPointCollection>(&part)->UpdatePoint(vertex, point);
+                        });
 }
 
 // New points for all the old ones make a single part, of the kind that the first one had. They are read before anything
@@ -177,7 +178,7 @@ private:
             const auto point = PointAt(Current());
             if (HasValue(x)) Check(point->PutX(x));
             if (HasValue(y)) Check(point->PutY(y));
-            return owner_->MoveVertex(Current(), *point);
+            return owner_->UpdatePoint(Current(), point.Get());
         });
     }
 

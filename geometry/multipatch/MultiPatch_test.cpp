@@ -321,6 +321,10 @@ TEST(MultiPatch, PartsAreObjects) {
     surface->GetGeometry(0, again.Receive());
     EXPECT_EQ(again.Get(), ring.Get());
 
+    EXPECT_EQ(surface->UpdatePoint(4, Query<IPoint>(FromText("POINT Z (-2 0 3)")).Get()), S_OK);
+    EXPECT_EQ(ToText(ring), "POLYGON Z ((-2 0 3, 0 4 1, 4 4 1, 4 0 1, -2 0 3))");
+    EXPECT_EQ(surface->Vertices().PositionZ(0), (WKSPointZ{-2, 0, 3}));
+
     MultiPatchRingType type{};
     VARIANT_BOOL isBeginning = VARIANT_FALSE;
     EXPECT_EQ(surface->GetRingType(Query<IRing>(ring).Get(), &isBeginning, &type), S_OK);

@@ -120,7 +120,12 @@ HRESULT Envelope::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) 
     return AtBoundary([&] {
         const WKSPointZ from = PositionZOf(query, reference_.Get());
         PreparePoint(*nearest);
-        if (!Empty() && !ZEPH::IsEmpty(from)) PutPositionZ(*nearest, NearestPointOnBox(from, Box()));
+        if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
+        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
+        WKSEnvelopeZ box = Box();
+        box.zMin *= ratio;
+        box.zMax *= ratio;
+        PutPositionZ(*nearest, ScaledZ(NearestPointOnBox(ScaledZ(from, ratio), box), 1 / ratio));
         return S_OK;
     });
 }

@@ -393,11 +393,17 @@ TEST(Polygon, AreaCentroidAndLabel) {
 }
 
 TEST(Polygon, LabelLiesWellInside) {
+    std::string stair = "POLYGON ((0 0";  // of eight steps, with a side at every eighth of its height
+    const auto add = [&](int x, int y) { stair += ", " + std::to_string(x) + ' ' + std::to_string(y); };
+    for (int i = 0; i < 8; ++i) add(i, i + 1), add(i + 1 + (i == 7), i + 1);
+    for (int i = 8; i > 0; --i) add(i + 1, i), add(i + 1, i - 1);
+    stair += ", 0 0))";
     const struct {
         const char *name, *text, *label;
     } cases[] = {
         {"an almost level side halfway up", "POLYGON ((0 0, 0 8, 4 8, 4 4.01, 8 4, 8 0, 0 0))", "POINT (4 2)"},
         {"vertices on the sides move nothing", "POLYGON ((0 0, 0 3, 0 4.5, 0 8, 2 8, 2 5, 2 0, 0 0))", "POINT (1 4)"},
+        {"cells that run aslant", stair.c_str(), "POINT (1 0.5)"},
     };
     for (const auto& c : cases) {
         ComPtr<IPoint> label;

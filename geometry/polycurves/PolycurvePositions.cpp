@@ -311,36 +311,17 @@ HRESULT PolyBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VAR
 HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
+        Check(CheckFor3D());
+        if (!extension && operators::QueryNearestByUnits(*This(), *query, *nearest)) return S_OK;
         const WKSPointZ from = PositionZOf(query, reference_.Get());
-        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
-        const bool hasNoPlace = store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z);
-        if (hasNoPlace || (!isPolygon_ && ratio == 1)) {
+        if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
             return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
         }
-        Check(CheckFor3D());
-        if (!isPolygon_) {  // heights in another unit, as distances take them
-            const auto scaled = NewPolycurve(CopyOf(View()), nullptr);
-            Check(scaled->MultiplyZs(ratio));
-            const auto place = Create<Point>(WKSPoint{from.x, from.y},
-                                             VertexAttributeRecord{.z = ratio * from.z, .presence = kVertexZ}, nullptr);
-            Check(scaled->QueryPointAndDistance3D(extension, place.Get(), VARIANT_FALSE, nearest, nullptr, nullptr));
-            PutPositionZ(*nearest, ScaledZ(PositionZOf(nearest), 1 / ratio));
-            return nearest->PutSpatialReference(reference_.Get());
-        }
-        std::optional<Distance3D> found;
-        if (ratio == 1) {
-            found = NearestOn(IndexedSurface(*This()).Tree(), from);
-        } else {
-            std::vector<TriangleZ> triangles = SurfaceOf(*This());
-            for (auto& [corners] : triangles) {
-                for (WKSPointZ& corner : corners) corner.z *= ratio;
-            }
-            found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
-        }
+        const auto found = NearestOn(IndexedSurface(*This()).Tree(), from);
         if (!found) return S_OK;
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
-        PutPositionZ(*nearest, ScaledZ(found->onSecond, 1 / ratio));
+        PutPositionZ(*nearest, found->onSecond);
         return S_OK;
     });
 }

@@ -114,7 +114,10 @@ HRESULT Line::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nea
     if (!query || !nearest) return E_POINTER;
     if (!HasZs()) return Report<IProximityOperator3D>(kNotZAware);
     if (!HasValue(PositionZOf(query).z)) return Report<IProximityOperator3D>(kMissingZ);
-    return QueryPointAndDistance3D(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr);
+    return AtBoundary([&] {
+        if (!extension && operators::QueryNearestByUnits(*AsGeometry(), *query, *nearest)) return S_OK;
+        return QueryPointAndDistance3D(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr);
+    });
 }
 
 HRESULT Line::ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) {

@@ -95,8 +95,8 @@ struct IConstructMultiPatch : Interface<IConstructMultiPatch> {
     virtual HRESULT ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* geometry) = 0;
     virtual HRESULT ExtrudeToHeight(double toZ, IGeometry* geometry) = 0;  // from the geometry's own heights
     virtual HRESULT ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) = 0;  // see Surfaces.h
-    virtual HRESULT ExtrudeAlongLine(ILine* line, IGeometry* geometry) = 0;  // its heights are floor and roof
-    virtual HRESULT ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) = 0;
+    virtual HRESULT ExtrudeAlongLine(ILine* line, IGeometry* geometry) = 0;          // its heights are floor and roof
+    virtual HRESULT ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) = 0;  // a level one: no walls
     virtual HRESULT ExtrudeByHeight(double height, IGeometry* geometry) = 0;
 };
 

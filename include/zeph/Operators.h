@@ -55,7 +55,7 @@ struct IRelationalOperator3D2 : Interface<IRelationalOperator3D2, IRelationalOpe
 };
 
 // Distances, in the unit of the coordinates: what is nearest in degrees may not be nearest on the ground. An extension is
-// a mask of CurveExtension.
+// a mask of CurveExtension. In space a multipatch is its skin: what lies inside is some way off, and disjoint.
 
 struct IProximityOperator : Interface<IProximityOperator> {
     static constexpr GUID Id = Uuid("1B07790F-38C5-11D0-92D2-00805F7C28B0");

@@ -37,6 +37,20 @@ static double DistanceToBoundary(const PolycurveView& view, const WKSPoint& p) {
     return std::sqrt(squared);
 }
 
+// In the middle of the widest band without a vertex: a line there runs along no side.
+static double HeightBetweenVertices(const PolycurveView& view, const WKSEnvelope& extent) {
+    std::vector<double> heights{extent.yMin, extent.yMax};
+    for (const WKSPoint& p : view.points) {
+        if (p.y > extent.yMin && p.y < extent.yMax) heights.push_back(p.y);
+    }
+    std::ranges::sort(heights);
+    size_t widest = 1;
+    for (size_t i = 2; i < heights.size(); ++i) {
+        if (heights[i] - heights[i - 1] > heights[widest] - heights[widest - 1]) widest = i;
+    }
+    return 0.5 * (heights[widest - 1] + heights[widest]);
+}
+
 // The line halfway up may run along a side, and then its middle lies on the boundary: the next lines help. No vertex
 // decides where the lines are, so that further ones on the sides move nothing.
 WKSPoint InnerPoint(const PolycurveView& view) {
@@ -57,15 +71,19 @@ WKSPoint InnerPoint(const PolycurveView& view) {
     std::vector<double> crossings;
     WKSPoint innermost = kEmptyPoint;
     double depth = -1;
-    for (const double share : {0.5, 0.25, 0.75, 0.375, 0.625, 0.125, 0.875}) {
-        const WKSPoint middle = MiddleOfWidestStretch(view, extent.yMin + share * Height(extent), crossings);
-        if (ZEPH::IsEmpty(middle)) continue;
-        const double distance = DistanceToBoundary(view, middle);
-        if (!(distance > depth)) continue;
+    const auto tryAt = [&](double y) {
+        const WKSPoint middle = MiddleOfWidestStretch(view, y, crossings);
+        const double distance = ZEPH::IsEmpty(middle) ? -1 : DistanceToBoundary(view, middle);
+        if (!(distance > depth)) return;
         innermost = middle;
         depth = distance;
-        if (depth >= wellInside) break;
+    };
+    for (const double share : {0.5, 0.25, 0.75, 0.375, 0.625, 0.125, 0.875}) {
+        tryAt(extent.yMin + share * Height(extent));
+        if (depth >= wellInside) return innermost;
     }
+    constexpr double kNextToNothing = 1e-3;
+    if (!(depth > kNextToNothing * wellInside)) tryAt(HeightBetweenVertices(view, extent));
     return innermost;
 }
 

@@ -3,6 +3,9 @@
 #include "operators/proximity/DistancesInSpace.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
+#include "geometry/base/OperatorBodies.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
@@ -172,5 +175,17 @@ HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT
 }
 
 ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit) { return FindInSpace(a, b, {limit}, kDistance); }
+
+bool QueryNearestByUnits(IGeometry& geometry, IPoint& query, IPoint& nearest) {
+    if (ToleranceScope(&geometry, kVertexZ).zToXYRatio == 1 || IsEmptyGeometry(geometry)) return false;
+    const auto reference = SpatialReferenceOf(geometry);
+    const ComPtr<IPoint> place = PointIn(&query, reference.Get());
+    if (const WKSPointZ at = PositionZOf(place.Get()); IsEmpty(at) || !HasValue(at.z)) return false;
+    const WKSPointZ found = NearestInSpace(*place, geometry, kNoLimit).onB;
+    Check(nearest.PutSpatialReference(reference.Get()));
+    Check(RequiredInterface<IZAware>(&nearest)->PutZAware(VARIANT_TRUE));
+    PutPositionZ(nearest, found);
+    return true;
+}
 
 }  // namespace ZEPH::operators

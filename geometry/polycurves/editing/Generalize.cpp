@@ -5,6 +5,7 @@
 #include "geometry/segments/LineApproximation.h"
 #include "math/base/Envelopes.h"
 #include "math/lines/AttributeJumps.h"
+#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/KeptVertices.h"
 
 namespace ZEPH {
@@ -122,21 +123,38 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
     const PolycurveView view = all.PartView(part);
     PolycurveData smooth = EmptyLike(view);
     std::vector<BezierCore> curves;
-    std::vector<VertexAttributeRecord> values;
+    std::vector<VertexAttributeRecord> values;  // at the ends of the curves
+    bool isDivided = false;
+    const auto begin = [&](const WKSPoint& start, const VertexAttributeRecord& values) {
+        if (!smooth.points.empty()) return;
+        smooth.StartPart();
+        smooth.Add(start, values);
+    };
+    const auto appendCurves = [&] {
+        if (curves.empty()) return;
+        const double gap = Distance(curves.front().from, curves.back().to);
+        const bool isClosed = !isDivided && curves.size() >= 3 && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
+        for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
+        begin(curves[0].from, values[0]);
+        for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
+        curves.clear();
+        values.clear();
+    };
     for (const PolySegment& segment : Segments(view)) {
         const AnySegment shape = CoreOf(segment, tolerances);
-        if (!(std::visit([](const auto& core) { return core.Length(); }, shape) > 0)) continue;
-        if (curves.empty()) values.push_back(view.AttributesAt(segment.vertex));
-        curves.push_back(AsBezier(shape));
-        values.push_back(view.AttributesAt(segment.vertex + 1));
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        if (std::visit([](const auto& core) { return core.Length(); }, shape) > 0) {
+            if (curves.empty()) values.push_back(ends.from);
+            curves.push_back(AsBezier(shape));
+            values.push_back(ends.to);
+        } else if (JumpsBetween(ends.from, ends.to, tolerances)) {  // a climb on the spot
+            isDivided = true;
+            appendCurves();
+            begin(segment.from, ends.from);
+            smooth.Add(segment.to, ends.to);
+        }
     }
-    if (curves.empty()) return smooth;
-    const double gap = Distance(curves.front().from, curves.back().to);
-    const bool isClosed = curves.size() >= 3 && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
-    for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-    smooth.StartPart();
-    smooth.Add(curves[0].from, values[0]);
-    for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
+    appendCurves();
     return smooth;
 }
 

@@ -130,6 +130,14 @@ TEST(Polycurve, Densifies) {
     CoTaskMemFree(sources);
 }
 
+// A flight that climbs on the spot keeps the climb, between two smooth legs.
+TEST(Polycurve, SmoothsBetweenClimbs) {
+    const auto flight = FromText("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 9 50)");
+    EXPECT_EQ(Query<IPolycurve>(flight)->Smooth(0), S_OK);
+    const GeometryView view = ViewOf(*flight);
+    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 50}));
+}
+
 TEST(Polycurve, FitsBezierCurvesToArcs) {
     PolycurveData circle{.areas = true};
     circle.StartPart();
