@@ -270,6 +270,14 @@ TEST(Overlays, OfManyGeometriesInSeveralSystemsAreRefused) {
     EXPECT_EQ(operators::Integrate(lines.Get(), polygons.Get(), true, false), GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES);
 }
 
+TEST(Overlays, AVertexWithoutDataIsRefused) {
+    ComPtr<ISpatialReference> metres;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(3035, metres.Receive()));
+    const auto track = FromText("LINESTRING (4000000 3000000, 4000100 3000000, -3.4e38 -3.4e38)", metres.Get());
+    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), GEOMETRY_E_OUT_OF_BOUNDS);
+}
+
 // Files say of all areas that they are simple, also of those drawn anticlockwise. Of new ones nobody has said anything.
 TEST(Overlays, AreasMayRunTheWrongWay) {
     const char *const near = "POLYGON ((2 -9, 2 9, 9 9, 9 -9, 2 -9))", *const far =
