@@ -11,7 +11,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
-#include "math/search/IndexedShape.h"
+#include "math/search/PointIndex.h"
 #include "math/surfaces/SurfaceBoundary.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
@@ -107,11 +107,9 @@ PolycurveData UnitedBoundary(std::span<const TriangleZ> triangles, ISpatialRefer
     }
     PolycurveData boundary = operators::UnionOf(areas, reference);
     boundary.PutAttributes(kVertexZ);
-    const PolycurveView view = corners.View();
-    const SegmentTree tree(view.points);
-    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+    const PointIndex index(corners.points);
     for (size_t i = 0; i < boundary.points.size(); ++i) {
-        boundary.zs[i] = corners.zs[FindNearest(shape, boundary.points[i], kNoLimit, {}).element];
+        boundary.zs[i] = corners.zs[index.NearestTo(boundary.points[i])];
     }
     return boundary;
 }

@@ -83,7 +83,7 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PostMultiply(IAffineTransformation2D* other) = 0;  // this one first, then the other
     virtual HRESULT PreMultiply(IAffineTransformation2D* other) = 0;   // the other first
     virtual HRESULT IsReversing(VARIANT_BOOL* reversing) = 0;          // turns clockwise into counter-clockwise
-    virtual HRESULT Project(ISpatialReference* target) = 0;  // about its fixed point; without a turn, as a mere move
+    virtual HRESULT Project(ISpatialReference* target) = 0;  // keeps turn, scale, fixed point; without turn, the shift
 };
 
 struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTransformation2D> {

@@ -46,13 +46,13 @@ static WKSPoint BulgeOf(const WKSPoint& chord, bool isCounterClockwise) {
     return Unit(isCounterClockwise ? RightNormal(chord) : LeftNormal(chord));
 }
 
-// Of all the coordinates from which an arc about a centre follows: what they cannot tell apart is one.
 // By how much the ends may miss their circle, because grids have moved them. Over a short gap in a circle that is much:
 // if the circle followed its ends, it would swing round them.
 static double SlackOfEnds(double magnitude, double radius, double chord) {
     return std::max(kSnapping * magnitude, 100 * chord < radius ? 1e-4 * radius : 0);
 }
 
+// Of all the coordinates from which an arc about a centre follows: what they cannot tell apart is one.
 static double MagnitudeOf(const WKSPoint& center, const WKSPoint& from, double radius) {
     return std::abs(from.x) + std::abs(from.y) + std::abs(center.x) + std::abs(center.y) + radius;
 }

@@ -9,7 +9,7 @@
 
 namespace ZEPH {
 
-// Mask of the heights and measures that differ by more than their tolerances. A missing value differs from none.
+// Mask of the heights and measures that differ by more than their tolerances. A missing value never differs.
 inline uint32_t JumpsBetween(const VertexAttributeRecord& a, const VertexAttributeRecord& b,
                              const Tolerances& tolerances) {
     const auto jumps = [&](VertexAttributeType type) {

@@ -20,11 +20,11 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 // count like one. Answers whether any longitude has changed.
 bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 
-// Which pole a ring lies round: the one on its right; or, where its direction means nothing, that of the smaller side. Rings
-// that jump at the antimeridian are such, once somebody has turned them by their area in the plane.
+// Which pole a ring round the globe holds: the one on its right; or, where its direction means nothing, that of the smaller side.
+// It means nothing once somebody has turned a ring by its area in the plane although it jumps at the antimeridian.
 enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 
-// Of the world. Up to there, the right side counts all the same: day and night are about equal.
+// As a share of the globe. Up to it, the side on the right counts as the smaller one: day and night are about equal.
 inline constexpr double kLargestSide = 0.55;
 
 // Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane:

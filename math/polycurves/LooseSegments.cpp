@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "math/lines/AttributeJumps.h"
-#include "math/search/IndexedShape.h"
+#include "math/search/PointIndex.h"
 #include "math/search/UnionFind.h"
 
 namespace ZEPH {
@@ -157,8 +157,8 @@ public:
     PartJoiner(const PolycurveView& view, const Tolerances& tolerances)
         : view_(view),
           tolerances_(tolerances),
-          places_(2 * view.PartCount()),
-          next_(places_.size(), kNone),
+          nodes_(2 * view.PartCount()),
+          next_(nodes_.size(), kNone),
           far_(next_.size()),
           isStart_(next_.size()) {
         for (uint32_t end = 0; end < far_.size(); ++end) {
@@ -171,7 +171,7 @@ public:
         std::vector<uint32_t> ends(next_.size());
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
-        FindPlaces(ends);
+        FindNodes(ends);
         std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return KeyOf(end); });
         std::vector<uint32_t> pairs;  // the first end of each
         for (size_t first = 0, last; first < ends.size(); first = last) {
@@ -195,27 +195,24 @@ private:
 
     size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
 
-    // Ends within the tolerance of each other are at one place. Sorts them by position.
-    void FindPlaces(std::vector<uint32_t>& ends) {
+    // Ends within the tolerance of each other are one node. Sorts them by position.
+    void FindNodes(std::vector<uint32_t>& ends) {
         const auto pointAt = [&](uint32_t end) { return view_.points[VertexAt(end)]; };
         std::ranges::stable_sort(ends, LexicographicLess, pointAt);
         std::vector<WKSPoint> points;  // each once
         for (const uint32_t end : ends) {
             if (points.empty() || points.back() != pointAt(end)) points.push_back(pointAt(end));
-            places_[end] = static_cast<uint32_t>(points.size()) - 1;
+            nodes_[end] = static_cast<uint32_t>(points.size()) - 1;
         }
-        const SegmentTree tree(points);
-        PolycurveView view;
-        view.points = points;
-        const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+        const PointIndex index(points);
         const double reach = std::fmax(tolerances_.xy, 0);
-        UnionFind places(points.size());
+        UnionFind nodes(points.size());
         for (uint32_t i = 0; i < points.size(); ++i) {
-            for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(points[i], points[i]), reach))) {
-                if (near < i && reach >= Distance(points[i], points[near])) places.Join(i, near);
+            for (const uint32_t near : index.Within(reach, points[i])) {
+                if (near < i) nodes.Join(i, near);
             }
         }
-        for (const uint32_t end : ends) places_[end] = places.Of(places_[end]);
+        for (const uint32_t end : ends) nodes_[end] = nodes.Of(nodes_[end]);
     }
 
     // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
@@ -226,15 +223,11 @@ private:
         const double reach = std::fmax(tolerances_.xy, 0);
         std::vector<WKSPoint> points;
         for (const uint32_t first : pairs) points.push_back(view_.points[VertexAt(ends[first])]);
-        const SegmentTree tree(points);
-        PolycurveView view;
-        view.points = points;
-        const IndexedShape joints(view, tree, IndexedShape::Kind::Points);
+        const PointIndex joints(points);
         for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
-            const WKSPoint& point = view_.points[vertex];
-            for (const uint32_t pair : ElementsNear(joints, Expanded(EnvelopeOf(point, point), reach))) {
+            for (const uint32_t pair : joints.Within(reach, view_.points[vertex])) {
                 const size_t a = VertexAt(ends[pairs[pair]]), b = VertexAt(ends[pairs[pair] + 1]);
-                if (vertex == a || vertex == b || !(reach >= Distance(point, points[pair]))) continue;
+                if (vertex == a || vertex == b) continue;
                 const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
                 if (!(jumps & kVertexZ)) meetOthers[pair] = true;
             }
@@ -245,10 +238,10 @@ private:
     // The sides of an area may have been drawn one by one, and meet whatever their values.
     using Key = std::tuple<uint32_t, double, double, int32_t>;
     Key KeyOf(uint32_t end) const {
-        if (view_.areas) return {places_[end], 0, 0, 0};
+        if (view_.areas) return {nodes_[end], 0, 0, 0};
         const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
         const VertexAttributeRecord values = view_.AttributesAt(VertexAt(end));
-        return {places_[end], value(values.z), value(values.m), values.id};
+        return {nodes_[end], value(values.z), value(values.m), values.id};
     }
 
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
@@ -294,10 +287,10 @@ private:
 
     const PolycurveView& view_;
     const Tolerances& tolerances_;
-    std::vector<uint32_t> places_;  // by end
-    std::vector<uint32_t> next_;    // by end: the one that it is joined to
-    std::vector<uint32_t> far_;     // by outer end: the other one
-    std::vector<bool> isStart_;     // the joined part begins here
+    std::vector<uint32_t> nodes_;  // by end
+    std::vector<uint32_t> next_;   // by end: the one that it is joined to
+    std::vector<uint32_t> far_;    // by outer end: the other one
+    std::vector<bool> isStart_;    // the joined part begins here
 };
 
 }  // namespace

@@ -7,7 +7,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveSplits.h"
-#include "math/search/IndexedShape.h"
+#include "math/search/PointIndex.h"
 #include "math/search/UnionFind.h"
 
 namespace ZEPH {
@@ -48,10 +48,7 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
         points.push_back(end.point);
         isEnd[end.vertex] = isEnd[end.twin] = true;
     }
-    const SegmentTree tree(points);
-    PolycurveView view;
-    view.points = points;
-    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+    const PointIndex index(points);
     const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
 
     UnionFind places(routes.points.size());  // each goes by an end
@@ -60,9 +57,8 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
         for (uint32_t vertex = routes.PartStart(part); vertex < routes.PartEnd(part); ++vertex) {
             const WKSPoint& point = routes.points[vertex];
             if (IsEmpty(point)) continue;
-            for (const uint32_t near : ElementsNear(shape, Expanded(EnvelopeOf(point, point), reach))) {
-                const RouteEnd& end = ends[near];
-                if (end.part != part && reach >= Distance(point, end.point)) places.Join(vertex, end.vertex);
+            for (const uint32_t near : index.Within(reach, point)) {
+                if (ends[near].part != part) places.Join(vertex, ends[near].vertex);
             }
         }
     }
@@ -88,7 +84,7 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
     std::vector<uint32_t> lastServed(routes.points.size(), UINT32_MAX);
     for (const PolySegment& segment : Segments(routes)) {
         VisitCore(segment, tolerances, [&](const auto& core) {
-            for (const uint32_t near : ElementsNear(shape, Expanded(core.Envelope(), reach))) {
+            for (const uint32_t near : index.In(Expanded(core.Envelope(), reach))) {
                 const uint32_t place = places.Of(ends[near].vertex);
                 const bool isThere = std::ranges::binary_search(visits, std::pair(place, size_t{segment.part})) ||
                                      lastServed[place] == segment.part;

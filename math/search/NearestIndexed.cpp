@@ -1,16 +1,18 @@
 #include "math/search/NearestIndexed.h"
 
 #include "math/base/Envelopes.h"
+#include "math/lines/LineKernels.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
 // The segment that is nearest in space, by the vertex that it starts at; `below` is the nearest one in the plane. What is
 // nearer than that in space is nearer in the plane too.
-static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& view, const WKSPointZ& p, uint32_t below,
-                               const Tolerances& tolerances) {
+static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& view, const WKSPointZ& p,
+                               uint32_t below) {
     const auto distanceTo = [&](uint32_t vertex) {
-        return NearestPointOnSegment(view, vertex, p, Measure::Space, false, tolerances).distance;
+        constexpr auto kNone = [](const WKSPointZ&) { return 0.0; };
+        return Distance(p, NearestFoot(p, view.PointZ(vertex), view.PointZ(vertex + 1), ExtendNowhere, kNone).point);
     };
     const double reach = distanceTo(below);
     const WKSPoint position{p.x, p.y};
@@ -32,7 +34,7 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
                                   const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     uint32_t nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances).element;
-    if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest, tolerances);
+    if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest);
     const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
     NearestOnPolycurve found =
         NearestPointOnSegment(view, nearest, p, measure, wantsDistanceAlong && !along, tolerances);

@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/search/IndexedShape.h"
+#include "math/search/PointIndex.h"
 
 namespace ZEPH {
 
@@ -92,16 +92,13 @@ void Weld(std::vector<Side>& sides, double tolerance) {
 void CutAtCorners(std::vector<Side>& sides, double tolerance) {
     std::vector<WKSPoint> corners;
     for (const Side& side : sides) corners.push_back(side.from);
-    PolycurveView view;
-    view.points = corners;
-    const SegmentTree tree(corners);
-    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+    const PointIndex index(corners);
     std::vector<std::pair<double, uint32_t>> stops;  // how far along the side, and the corner
     for (size_t i = 0, count = sides.size(); i < count; ++i) {
         const auto [from, to, z] = sides[i];
         const WKSPoint way = to - from;
         stops.clear();
-        for (const uint32_t corner : ElementsNear(shape, Expanded(EnvelopeOf(from, to), tolerance))) {
+        for (const uint32_t corner : index.In(Expanded(EnvelopeOf(from, to), tolerance))) {
             const WKSPoint& p = corners[corner];
             const double along = Dot(p - from, way) / Dot(way, way);
             const bool liesWithin = along > 0 && along < 1 && p != from && p != to;

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <random>
 
 #include "geometry/formats/TestGeometries.h"
 #include "math/base/Rings.h"
@@ -191,6 +192,23 @@ TEST(BufferConstruction, KeepsItsDistanceWhereThreeLinesMeet) {
             EXPECT_LE(distance, 10 + 1e-6);
             EXPECT_GE(distance, 10 - height);
         }
+    }
+}
+
+// The log of a drone that hovers: hundreds of positions within half a metre, whose discs all show.
+TEST(BufferConstruction, KeepsItsDistanceFromATangle) {
+    std::mt19937 random(1);
+    PolycurveData log;
+    log.StartPart();
+    for (int i = 0; i < 300; ++i) log.Add({random() % 500 / 1000.0, random() % 500 / 1000.0});
+    const auto line = NewPolycurve(std::move(log), nullptr);
+    ComPtr<IGeometry> around;
+    Check(line->Buffer(30, around.Receive()));
+    for (const PolySegment& segment : Segments(ViewOf(*around))) {
+        const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+        double distance = 0;
+        Check(line->ReturnDistance(Create<Point>(middle)->This(), &distance));
+        EXPECT_NEAR(distance, 30, 1e-3);
     }
 }
 

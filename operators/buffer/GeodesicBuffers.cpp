@@ -373,8 +373,9 @@ PolycurveData TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& worl
 
 PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
     const double reach = ReachFor(meters);
-    const PolycurveData boundaries = globe.areas && meters < 0 ? TrueBoundaries(globe, World()) : PolycurveData{};
-    const PolycurveView lines = globe.areas && meters < 0 ? boundaries.View() : globe;
+    const bool shrinks = globe.areas && meters < 0;
+    const PolycurveData boundaries = shrinks ? TrueBoundaries(globe, World()) : PolycurveData{};
+    const PolycurveView lines = shrinks ? boundaries.View() : globe;
 
     BufferStyle style = globe.areas ? BufferStyle{} : style_;
     style.deviation = kArcShare * style_.deviation;

@@ -341,8 +341,12 @@ static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, con
     return reachesOut && MeetsItself(lines, tolerances) ? std::nullopt : std::move(offset);
 }
 
-PolycurveData OffsetWithoutLoopsOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
+PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle& style, const Tolerances& tolerances,
                                    ISpatialReference* reference) {
+    // Parallels pass over short segments, and a crowded source must have none.
+    PolycurveData withoutShort;
+    if (HasShortSegments(given, tolerances)) withoutShort = WithoutShortSegments(given, tolerances);
+    const PolycurveView view = withoutShort.IsEmpty() ? given : withoutShort.View();
     return InTopology<IConstructCurve>([&] {
         const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
             std::optional<PolycurveData> plain = PlainOffsetOf(of, style, tolerances);

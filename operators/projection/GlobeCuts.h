@@ -48,8 +48,8 @@ using MeridianCrossing = std::function<GeodeticVertex(const WKSPoint& from, cons
 
 // What lies in one of the windows, or whole turns beside it, moved into that window; where an area covers a place there
 // several times, it covers it once. The windows stand side by side from west to east, within one turn. Answers whether
-// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are cut as if straight in
-// longitude and latitude. Fails as CheckTurns does.
+// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are
+// cut as if straight in longitude and latitude. Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
                      double inset = 0, const MeridianCrossing& crossing = {});
 

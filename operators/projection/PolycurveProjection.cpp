@@ -629,6 +629,9 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
     if (!(tolerance >= MaxDimension(EnvelopeOf(data.View()))))
         return false;  // a full circle has one point for vertices
+    // The log of a vehicle that stands still has its times to tell.
+    const auto differ = [](double a, double b) { return std::abs(b - a) > 0; };
+    if (!data.areas && std::ranges::adjacent_find(data.ms, differ) != data.ms.end()) return false;
     if (data.zs.empty()) return true;
     const auto [low, high] = std::ranges::minmax(data.zs);
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);

@@ -646,6 +646,11 @@ TEST(GeodeticMeasures, MoreVerticesLeaveAShaftItsEnd) {
     EXPECT_TRUE(std::ranges::equal(ViewOf(*pipe).zs, std::array{10., 10., 10., 0.}));
 }
 
+TEST(ProjectPolycurve, WhatStandsStillKeepsItsTimes) {
+    EXPECT_EQ(Project("LINESTRING M (5e5 58e5 10, 5e5 58e5 70)", 25832, 4326).data.ms, (std::vector<double>{10, 70}));
+    EXPECT_TRUE(Project("LINESTRING M (5e5 58e5 10, 5e5 58e5 10)", 25832, 4326).data.IsEmpty());
+}
+
 // On a conformal map a small arc stays one; a large one becomes lines that keep to the deviation asked for.
 TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
     const struct {

@@ -192,7 +192,7 @@ struct Side {
 };
 
 // How both are drawn.
-struct Manner {
+struct DrawingOptions {
     const GeodeticFrame& frame;
     ISpatialReference& globe;
     projection::CurveType segments;  // what lines between two vertices stand for
@@ -203,9 +203,9 @@ struct Manner {
 }  // namespace
 
 // A point that they share when drawn, areas with their insides: any, or one in the middle of all that they share.
-static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sideB, const Manner& manner,
+static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sideB, const DrawingOptions& options,
                                               bool inTheMiddle) {
-    const auto& [frame, globe, segments, densify, tolerances] = manner;
+    const auto& [frame, globe, segments, densify, tolerances] = options;
     Operand &a = sideA.operand, &b = sideB.operand;
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};

@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -202,12 +203,19 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
     return kept;
 }
 
-// Whether there are points, lines or polygons that can be buffered one by one. The band beside an area is not the union of those
-// beside its polygons.
+// Whether there are points, lines or polygons that can be buffered one by one, or the halves of a line. The band beside an area is
+// not the union of those beside its polygons.
 static bool IsDivisible(const topology::Operand& input, const topology::BufferStyle& style) {
+    constexpr size_t kFewPoints = 8;
     const PolycurveView& view = input.view;
     if (input.kind == topology::Kind::Points) return view.points.size() > 1;
-    if (input.kind == topology::Kind::Lines || view.PartCount() < 2) return view.PartCount() > 1;
+    if (input.kind == topology::Kind::Lines) {
+        using Style = topology::BufferStyle;
+        const bool isRound =
+            style.side == Style::Side::Both && style.ends == Style::End::Round && style.joins == Style::Join::Round;
+        return view.PartCount() > 1 || (isRound && view.points.size() > kFewPoints);
+    }
+    if (view.PartCount() < 2) return false;
     size_t shells = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) shells += AreaOfPart(view, part) > 0;
     return shells > 1 && input.isSimple && !style.outsideOnly;
@@ -218,6 +226,9 @@ static std::vector<PolycurveData> Divide(const topology::Operand& input) {
     std::vector<PolycurveData> pieces;
     if (input.kind == topology::Kind::Points) {
         for (const WKSPoint& point : view.points) pieces.push_back({.points = {point}, .partStarts = {0}});
+    } else if (input.kind == topology::Kind::Lines && view.PartCount() == 1) {
+        const size_t middle = view.points.size() / 2;
+        pieces = {RunOf(view, 0, middle + 1), RunOf(view, middle, view.points.size())};
     } else if (input.kind == topology::Kind::Lines) {
         for (size_t part = 0; part < view.PartCount(); ++part) {
             pieces.emplace_back().AppendParts(view, part, part + 1);
@@ -245,6 +256,9 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
     topology::Buffers buffers(job.Frame(), style, progress, circles);
+    // Halves of a line would only be more exact where the lines that stand for arcs in an arrangement can be told from these.
+    const bool isOneLine = input.kind == topology::Kind::Lines && input.view.PartCount() == 1;
+    mayArrange |= isOneLine && deviation <= job.Frame().tolerance;
     std::optional<topology::BufferShape> made =
         mayArrange ? buffers.Make(feature, distance) : buffers.Trace(feature, distance);
     if (!made) return std::nullopt;
@@ -261,28 +275,10 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
 }
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
-// the arcs afterwards. The same goes for the pieces of one input where these touch: then no walk finds a common outline.
-PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
-                             ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress) {
-    if (inputs.size() == 1) {
-        const topology::Operand& input = inputs[0];
-        const auto atOnce = [&](bool mayArrange) {
-            return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
-        };
-        if (!IsDivisible(input, style)) return *atOnce(true);
-        if (input.kind != topology::Kind::Points) {
-            if (auto traced = atOnce(false)) return std::move(*traced);
-        }
-        const std::vector<PolycurveData> pieces = Divide(input);
-        if (pieces.size() < 2) return *atOnce(true);
-        std::vector<topology::Operand> operands;
-        for (const PolycurveData& piece : pieces) {
-            topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
-            operand.isSimple = input.isSimple;
-        }
-        return TopologyBuffer(operands, distances, reference, style, progress);
-    }
+// the arcs afterwards.
+static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, std::span<const double> distances,
+                                    ISpatialReference* reference, const topology::BufferStyle& style,
+                                    const topology::Progress& progress) {
     topology::BufferStyle withArcs = style;
     withArcs.arcs = true;
     withArcs.deviation = 0;
@@ -305,6 +301,29 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
     PolycurveData all = UnionOf(areas, reference, 0, ofAll);
     if (style.arcs || !all.View().HasCurves()) return all;
     return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : farthest / 1000}, {});
+}
+
+// Where pieces of one input touch, no walk finds a common outline.
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
+    const topology::Operand& input = inputs[0];
+    const auto atOnce = [&](bool mayArrange) {
+        return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
+    };
+    if (!IsDivisible(input, style)) return *atOnce(true);
+    if (input.kind != topology::Kind::Points) {
+        if (auto traced = atOnce(false)) return std::move(*traced);
+    }
+    const std::vector<PolycurveData> pieces = Divide(input);
+    if (pieces.size() < 2) return *atOnce(true);
+    std::vector<topology::Operand> operands;
+    for (const PolycurveData& piece : pieces) {
+        topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
+        operand.isSimple = input.isSimple;
+    }
+    return UnionOfBuffers(operands, distances, reference, style, progress);
 }
 
 }  // namespace ZEPH::operators

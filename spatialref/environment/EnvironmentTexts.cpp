@@ -36,12 +36,15 @@ static std::string_view ProjectionIn(std::string_view text) {
     return start == text.npos || end == text.npos ? std::string_view() : text.substr(start, end + 1 - start);
 }
 
-static std::string WithoutParameters(std::string text) {
+static std::string WithoutParameters(std::string_view text) {
+    std::string kept;
     for (size_t start; (start = text.find("PARAMETER")) != text.npos;) {
-        const size_t end = text.find_first_of("])", start);
-        text.erase(start, end == text.npos ? end : text.find_first_not_of(" ,\r\n\t", end + 1) - start);
+        kept += text.substr(0, start);
+        const size_t end = std::min(text.find_first_of("])", start), text.size() - 1);
+        text.remove_prefix(std::min(text.find_first_not_of(" ,\r\n\t", end + 1), text.size()));
     }
-    return text;
+    kept += text;
+    return kept;
 }
 
 // What keeps a text from being a coordinate system; empty when nobody knows.
@@ -54,7 +57,7 @@ static std::u16string Fault(std::string_view text) {
     const std::string_view projection = ProjectionIn(text);
     if (projection.empty()) return {};
     if (!projection::FromText<projection::Projection>(projection)) return ToUtf16(projection) + u" is not known.";
-    const bool suitsWithout = projection::FromText<projection::ProjCS>(WithoutParameters(std::string(text))) != nullptr;
+    const bool suitsWithout = projection::FromText<projection::ProjCS>(WithoutParameters(text)) != nullptr;
     return suitsWithout ? ToUtf16(projection) + u" does not take these parameters." : std::u16string();
 }
 

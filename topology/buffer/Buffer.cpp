@@ -355,7 +355,7 @@ auto Buffers::Work::BandBetween(Outline buffer, const Feature& area, bool shrink
             if (IsArc(run)) given.curves.push_back({first + run.first, run.count, firstCircle + run.curve, 0, 1});
         }
     }
-    // Those that stand for the arcs of the area are too few but for whole arcs.
+    // The area's own arcs are drawn with few lines, which only do while whole arcs are followed.
     bool isGivenAsLines = false;
     const auto takeAsLines = [&] {
         if (std::exchange(buffer.isTraced, false) && !wantsLines_) buffer.shape = AsLines(buffer.shape);

@@ -157,8 +157,7 @@ private:
     uint32_t moved_ = 0;       // points
     bool wantsLines_ = false;
     bool isArranged_ = false;  // the area, before it is buffered
-    bool isEntwined_ =
-        false;  // a line that is buffered on one side, with itself, so that only an arrangement tells its sides
+    bool isEntwined_ = false;  // with itself: a line buffered on one side, whose sides only an arrangement tells
     bool isTangled_ = false;   // a ring of a shrinking area: its side is drawn in pieces, as further rings of its group
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;

@@ -112,10 +112,13 @@ CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
     const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
     if (angle > kWide) return Order::Left;
     if (AreParallel(a, b)) {
-        const WKSPoint aside = MiddleOf(b) - MiddleOf(a);
-        if (Length(aside) <= kClear * tolerances_.xy) return Order::Together;
-        const WKSPoint along = points_[NodeOf(a.number ^ 1)] - points_[NodeOf(a.number)];
-        if (const double side = Cross(along, aside); side != 0) return side > 0 ? Order::Left : Order::Right;
+        const WKSPoint middleOfA = MiddleOf(a), middleOfB = MiddleOf(b);
+        if (Distance(middleOfA, middleOfB) <= kClear * tolerances_.xy) return Order::Together;
+        const WKSPoint node = points_[NodeOf(a.number)], along = points_[NodeOf(a.number ^ 1)] - node;
+        const double asideA = Cross(along, middleOfA - node), asideB = Cross(along, middleOfB - node);
+        // Two large arcs that bulge to either side leave the node away from the other one, and so cross over.
+        const bool crossOver = asideA * asideB < 0 && Dot({std::cos(a.angle), std::sin(a.angle)}, along) < 0;
+        if (asideA != asideB) return (asideB > asideA) != crossOver ? Order::Left : Order::Right;
     }
     const auto turnOf = [](const Side& side, double distance) {
         return std::asin(std::clamp(side.curvature * distance / 2, -1.0, 1.0));

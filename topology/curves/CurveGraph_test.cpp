@@ -43,6 +43,8 @@ PolycurveData Brick(double x) {
 
 TEST(CurveGraph, Unites) {
     const double aslant = std::hypot(5, 6);
+    const WKSPoint crossing{4.95, std::sqrt(25 - 4.95 * 4.95)};
+    const auto beginsThere = [&](double x) { return Discs({std::pair(WKSPoint{x, 0}, crossing)}); };
     const struct {
         const char* name;
         std::vector<PolycurveData> areas;
@@ -51,6 +53,12 @@ TEST(CurveGraph, Unites) {
     } cases[] = {
         {"discs apart", {Disc(0, 0), Disc(11, 0)}, 2, 2, 2 * kDisc},
         {"discs that overlap", {Disc(0, 0), Disc(6, 0)}, 1, 2, 2 * kDisc - Lens(6)},
+        {"discs that begin where they cross, and go the long way round from there",
+         {beginsThere(0), beginsThere(9.9)},
+         1,
+         2,
+         2 * kDisc - Lens(9.9)},
+        {"the other one first", {beginsThere(9.9), beginsThere(0)}, 1, 2, 2 * kDisc - Lens(9.9)},
         {"discs round a hole", {Disc(0, 0), Disc(8, 0), Disc(8, 8), Disc(0, 8)}, 2, 8, 4 * (kDisc - Lens(8))},
         {"circles that all meet in a point",
          {Disc(0, 0), Disc(6, 0), Disc(6, 8), Disc(0, 8)},
