@@ -65,7 +65,8 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
         const ToleranceScope tolerances(curve);
         const double tolerance = tolerances.XYInForceOr(0);
         const GeometryView view = ViewOf(*curve);
-        if (asRatio) separation *= Length(view, tolerances);
+        const double whole = Length(view, tolerances);
+        if (asRatio) separation *= whole;
         PieceBuilder pieces(AttributeAwareness(curve) & kAllVertexAttributes, division);
         double done = 0;  // where the segment starts
         double cuts = 1;  // the next one, so many separations from the start
@@ -95,7 +96,8 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                         const double parameter = core.ParameterAt(cut / length);
                         addUntil({parameter, core.PointAt(parameter)}, cut / length);
                     }
-                    pieces.EndPiece();
+                    // A track may end in fixes at one place: these are no piece of their own.
+                    if (whole - cuts * separation > tolerance) pieces.EndPiece();
                 }
                 if (startRatio < 1) addUntil({1, core.to}, 1);
                 done += length;

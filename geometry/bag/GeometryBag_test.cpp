@@ -194,6 +194,9 @@ TEST(GeometryBag, DividesCurvesByLength) {
         EXPECT_EQ(bag->DivideCurveByLength(Query<ICurve>(line).Get(), c.separation, VARIANT_FALSE, c.division), S_OK);
         EXPECT_EQ(TextsOf(*bag), c.pieces);
     }
+    const auto track = FromText("LINESTRING (0 0, 8 0, 8 0)");  // whose last fix is doubled
+    EXPECT_EQ(bag->DivideCurveIntoEqualParts(Query<ICurve>(track).Get(), 2, CurveDivision::OnePolylinePerPiece), S_OK);
+    EXPECT_EQ(TextsOf(*bag), (Texts{"LINESTRING (0 0, 4 0)", "LINESTRING (4 0, 8 0, 8 0)"}));
     EXPECT_EQ(bag->DivideCurveByLength(Query<ICurve>(line).Get(), 0, VARIANT_FALSE, CurveDivision::CutSegments),
               GEOMETRY_E_TOO_SMALL);
     EXPECT_TRUE(bag->All().empty());

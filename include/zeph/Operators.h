@@ -23,12 +23,12 @@ enum class ContainsMode : int32_t {
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
-    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X, Y and spatial reference
+    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X and Y; multipoints in all values
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;  // every empty one, too
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) = 0;
-    virtual HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) = 0;  // one of the two is a line
     virtual HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) = 0;
     // `relation` gives what the interiors, boundaries and exteriors share: nine characters out of T, F, *, 0, 1, 2.
     virtual HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) = 0;
