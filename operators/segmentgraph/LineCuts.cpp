@@ -97,15 +97,39 @@ private:
             const uint32_t back = !isStart ? walk[i - 1].side ^ 1 : isClosed ? walk.back().side ^ 1 : kNone;
             const uint32_t onwards = !isEnd ? walk[i].side : isClosed ? walk.front().side : kNone;
             if (!isStart) followsCutter = followsCutter && cutterAlong_[back >> 1] != 0;
-            const Side before = isStart ? Side::Unknown : SideOf(back, onwards);
-            const Side after = isEnd ? Side::Unknown : SideOf(onwards, back);
+            Side before = isStart ? Side::Unknown : SideOf(back, onwards);
+            Side after = isEnd ? Side::Unknown : SideOf(onwards, back);
+            const size_t beyond = isStart || isEnd ? i : EndOfCrossing(walk, i);
+            if (beyond != i) {
+                before = SideOf(back, kNone);
+                after = SideOf(walk[beyond].side, kNone);
+            }
             if (before == Side::Unknown && after == Side::Unknown) continue;
             const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
             const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
             cuts_.push_back(
                 {graph_.PositionOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
             followsCutter = true;
+            i = beyond;
         }
+    }
+
+    // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
+    // leaves the cutter on its other side, or answers `first` where there is no such crossing.
+    size_t EndOfCrossing(std::span<const LineGraph::Step> walk, size_t first) const {
+        // Lines that cross at an angle of 6 degrees lie within the tolerance of each other for that long.
+        const double longest = 10 * graph_.Tolerance();
+        const WKSPoint start = graph_.Graph().NodePoint(graph_.StartOf(walk[first].side));
+        const auto followsCutter = [&](size_t step) { return cutterAlong_[walk[step].side >> 1] != 0; };
+        if (followsCutter(first - 1)) return first;
+        size_t end = first;
+        while (end < walk.size() && followsCutter(end)) {
+            if (!(longest >= Distance(start, graph_.Graph().NodePoint(graph_.EndOf(walk[end].side))))) return first;
+            ++end;
+        }
+        if (end == first || end == walk.size()) return first;
+        const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
+        return before != after && before != Side::Unknown && after != Side::Unknown ? end : first;
     }
 
     // On which side of the cutter a stretch of the polyline lies that begins at a node with `side`. The polyline goes on
