@@ -48,6 +48,9 @@ struct DrawnCurve {
 };
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves);
 
+// The positions alone, and one more of the curve amid each of its lines.
+PolycurveData HalveCurveLines(const PolycurveData& lines, const std::vector<DrawnCurve>& curves);
+
 double DeviationFor(double curveLength, const Tolerances& tolerances);
 
 // For surfaces in space, which have no curves: by the greatest turn that the thread's program has set, or else so that a
