@@ -5,9 +5,11 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/base/Points.h"
+#include "math/polycurves/PolycurveView.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Units.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Areas.h"
 
 namespace ZEPH {
@@ -49,19 +51,24 @@ double AreaFactor(const MeasureOrder& order) {
     return Query<IProjectedCoordinateSystem>(order.reference) ? std::pow(UnitFactor(order.reference), -2) : 1;
 }
 
-// Each line as that many equal ones.
-ComPtr<IGeometry> Divided(const PolycurveView& shape, int pieces, ISpatialReference* reference) {
+// Lines along each segment: as many as it has of the length, but more along a curve, and that many times as many.
+PolycurveData Divided(const PolycurveView& shape, double length, int times, const Tolerances& tolerances) {
+    constexpr double kLeastOfCurve = 8;
     PolycurveData divided{.areas = shape.areas};
     for (size_t part = 0; part < shape.PartCount(); ++part) {
-        const auto vertices = shape.Part(part);
         divided.StartPart();
-        for (size_t i = 1; i < vertices.size(); ++i) {
-            const WKSPoint step = (1.0 / pieces) * (vertices[i] - vertices[i - 1]);
-            for (int k = 0; k < pieces; ++k) divided.Add(vertices[i - 1] + k * step);
+        if (shape.Part(part).empty()) continue;
+        divided.Add(shape.Part(part)[0]);
+        for (const PolySegment& segment : Segments(shape, part, part + 1)) {
+            const auto divide = [&](const auto& core) {
+                const double lines = std::fmax(std::ceil(core.Length() / length), segment.IsLine() ? 1 : kLeastOfCurve);
+                for (double k = 1; k < lines * times; ++k) divided.Add(core.PointAt(k / (lines * times)));
+            };
+            std::visit(divide, CoreOf(segment, tolerances));
+            divided.Add(segment.to);
         }
-        divided.Add(vertices.back());
     }
-    return ComPtr<IGeometry>(NewPolycurve(std::move(divided), reference)->This());
+    return divided;
 }
 
 // Lines that are straight on the map are no geodesics, but short pieces of them nearly are. The error falls with the
@@ -73,14 +80,17 @@ double MeasureOnMap(IGeometry& geometry, ISpatialReference* reference, const Mea
     if (!(length > 0)) return measure(geometry);
     // Long lines are cut first: one among many short ones would need more pieces than all the others can have.
     constexpr double kPieces = 256;
-    const auto copy = CopyOf(geometry);
-    Check(Require<IPolycurve>(copy, kNeitherLineNorPolygon)->Densify(length / kPieces, 0));
-    const GeometryView shape = ViewOf(*copy);
-    double coarse = measure(*Divided(shape, 1, reference)), before = coarse;
+    const GeometryView shape = ViewOf(geometry);
+    const ToleranceScope tolerances(reference, kNoValue);
+    const auto measureDivided = [&](int times) {
+        const auto divided = NewPolycurve(Divided(shape, length / kPieces, times, tolerances), reference);
+        return measure(*divided->This());
+    };
+    double coarse = measureDivided(1), before = coarse;
     for (int pieces = 2;; pieces *= 2) {
-        WorkLimits::Current().Expect(static_cast<double>(shape.points.size()) * pieces);
+        WorkLimits::Current().Expect((kPieces + static_cast<double>(shape.points.size())) * pieces);
         WorkLimits::Current().GoOn();
-        const double fine = measure(*Divided(shape, pieces, reference)), estimate = fine + (fine - coarse) / 3;
+        const double fine = measureDivided(pieces), estimate = fine + (fine - coarse) / 3;
         constexpr double kAgreement = 1e-9;
         constexpr int kMostPieces = 1 << 10;
         if (std::abs(estimate - before) <= kAgreement * std::abs(estimate) || pieces >= kMostPieces) return estimate;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <numbers>
 #include <regex>
 
 #include "service/framework/TestServer.h"
@@ -221,6 +222,23 @@ TEST(Operations, MeasureUpToAnElementThatIsMissing) {
                                             areas.Receive(), lengths.Receive());
     EXPECT_NEAR(NumbersIn(*areas)[0], 100, 0.1);
     EXPECT_NEAR(NumbersIn(*lengths)[0], 40, 0.1);
+}
+
+TEST(Operations, KeepTheShapeOfArcsInAreasAndLengths) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> map;
+    server->FindSRByWKID(nullptr, 25832, -1, VARIANT_TRUE, VARIANT_TRUE, map.Receive());
+    const auto disc = FromText("POLYGON EMPTY", map.Get()), center = FromText("POINT (500000 5934000)");
+    ASSERT_EQ(Query<ISegmentCollection>(disc)->SetCircle(Query<IPoint>(center).Get(), 100), S_OK);
+    const auto polygons = CreateObject<IPolygonArray>(CLSID_PolygonArray);
+    polygons->Add(Query<IPolygon>(disc).Get());
+    ComPtr<IDoubleArray> areas, lengths;
+    ASSERT_EQ(server->GetAreasAndLengthsPreserveShape(map.Get(), polygons.Get(), nullptr, nullptr, AreaUnitCode::None,
+                                                      areas.Receive(), lengths.Receive()),
+              S_OK);
+    const double radius = 100 / 0.9996;  // by the scale of the map on its central meridian
+    EXPECT_NEAR(NumbersIn(*areas)[0], std::numbers::pi * radius * radius, 0.01);
+    EXPECT_NEAR(NumbersIn(*lengths)[0], 2 * std::numbers::pi * radius, 1e-4);
 }
 
 TEST(Operations, AnEmptyExtentChangesNoShift) {

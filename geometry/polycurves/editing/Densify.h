@@ -35,7 +35,8 @@ PolycurveData LinesForParallel(const PolycurveView& view, double distance, doubl
 
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
-// that share it still fit together. Nearly all arcs of one circle have theirs in common, as a zone and the sectors round it.
+// that share it still fit together. Arcs of one circle that turn by 56 degrees or more have theirs in common, as a zone and the
+// sectors round it. Flatter ones do not: halves of such an arc fit it only where it has a vertex between them.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
 // The same, with a record of every curve.
@@ -47,6 +48,9 @@ struct DrawnCurve {
     size_t LineCount() const { return parameters.size() - 1; }
 };
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves);
+
+// The positions alone, and one more of the curve amid each of its lines.
+PolycurveData HalveCurveLines(const PolycurveData& lines, const std::vector<DrawnCurve>& curves);
 
 double DeviationFor(double curveLength, const Tolerances& tolerances);
 

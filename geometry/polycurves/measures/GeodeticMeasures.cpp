@@ -161,6 +161,78 @@ private:
     int turns_ = 0;
 };
 
+// Of lines alone, in square metres.
+double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
+                      projection::CurveType curve, bool isKnownSimple) {
+    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
+    const PolycurveData data = OnGlobe(view, reference, globe);
+    // A cut changes the vertices, or takes empty parts out.
+    const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
+    const PolycurveView plane = isWhole ? view : data.View();
+    const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(&reference));
+    const double surface = projection::SurfaceArea(frame.Ellipsoid());
+    // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
+    // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
+    KahanSum byPlane, byGlobe;
+    PolarRings polar(surface);
+    PolycurveData ringsRoundPole{.areas = true};
+    for (size_t part = 0; part < plane.PartCount(); ++part) {
+        const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
+        const double onSphere = AreaOnSphere(ring);
+        if (!isOnMap && !HasValue(onSphere)) {
+            constexpr auto kRight = projection::RingRun::Clockwise;
+            polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, curve, kRight));
+            ringsRoundPole.AppendParts(data.View(), part, part + 1);
+            continue;
+        }
+        const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
+        const bool isClockwise = isOnMap ? isClockwiseInPlane : onSphere >= 0;
+        const auto areaFor = [&](bool runsClockwise) {
+            const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
+            return projection::GeodeticArea(frame.Ellipsoid(), ring, curve, run);
+        };
+        double held = areaFor(isClockwise);
+        // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
+        // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
+        // change sides. Then the area would be all the world but the ring.
+        const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
+        if (std::abs(surface - held - expected) < std::abs(held - expected)) held = areaFor(!isClockwise);
+        byPlane += isClockwiseInPlane ? held : -held;
+        byGlobe += isClockwise ? held : -held;
+    }
+    double held = polar.Area() + (isKnownSimple ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
+    // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
+    if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
+        const double share = surface / (4 * std::numbers::pi);
+        const double all = share * AreaOnSphere(data, globe, frame);
+        const double round = share * AreaOnSphere(ringsRoundPole, globe, frame);
+        double least = HUGE_VAL;
+        for (const double others : {byPlane.Value(), byGlobe.Value()}) {
+            for (const double sign : {1, -1}) {
+                const double off = std::abs(others + sign * round - all);
+                if (off < least) held = others + sign * polar.Area();
+                least = std::min(least, off);
+            }
+        }
+    }
+    return held;
+}
+
+// Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
+// (Richardson's extrapolation). Curves become lines before they leave their map: on a polar one, the plane tells how a ring
+// runs, and not its longitudes.
+template <class Measure>
+double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference, const Measure& measure) {
+    if (!view.HasCurves()) return measure(view);
+    const ToleranceScope tolerances(&reference, kNoValue);
+    std::vector<DrawnCurve> curves;
+    const PolycurveData lines = CurvesAsLines(view, tolerances, curves);
+    const double coarse = measure(lines.View()), fine = measure(HalveCurveLines(lines, curves).View());
+    // A sliver may turn over between the two, and hold the other side of the world.
+    constexpr double kMostChange = 0.01;
+    return std::abs(fine - coarse) <= kMostChange * std::abs(fine) ? fine + (fine - coarse) / 3 : fine;
+}
+
 }  // namespace
 
 // IPolycurveGeodetic, IAreaGeodetic
@@ -173,17 +245,21 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
         const auto globe = GlobeOf(reference_.Get());
         if (!globe) return Report<IPolycurveGeodetic>(kUnknownSystem);
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
-        const PolycurveData data = OnGlobe(View(), *reference_, *globe);
-        KahanSum sum;
-        for (size_t part = 0; part < data.partStarts.size(); ++part) {
-            WKSPoint last = kEmptyPoint;
-            for (const WKSPoint& vertex : data.View().Part(part)) {
-                const WKSPoint next = frame.ToRadians(vertex);
-                if (!ZEPH::IsEmpty(last)) sum += GeodeticInverse(frame.Ellipsoid(), last, next, CurveOf(type)).length;
-                last = next;
+        const double meters = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
+            const PolycurveData data = OnGlobe(view, *reference_, *globe);
+            KahanSum sum;
+            for (size_t part = 0; part < data.partStarts.size(); ++part) {
+                WKSPoint last = kEmptyPoint;
+                for (const WKSPoint& vertex : data.View().Part(part)) {
+                    const WKSPoint next = frame.ToRadians(vertex);
+                    if (!ZEPH::IsEmpty(last))
+                        sum += GeodeticInverse(frame.Ellipsoid(), last, next, CurveOf(type)).length;
+                    last = next;
+                }
             }
-        }
-        return Give(length, sum.Value() / MetersIn(unit, reference_.Get()));
+            return sum.Value();
+        });
+        return Give(length, meters / MetersIn(unit, reference_.Get()));
     });
 }
 
@@ -194,65 +270,9 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
-        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
-        // On a polar map the plane tells how a ring runs, not its longitudes: curves become lines before they leave it.
-        PolycurveData lines;
-        if (View().HasCurves()) {
-            const ToleranceScope tolerances(reference_.Get(), kNoValue);
-            lines = CurvesAsLines(View(), tolerances);
-        }
-        const PolycurveView view = View().HasCurves() ? lines.View() : View();
-        const PolycurveData data = OnGlobe(view, *reference_, *globe);
-        // A cut changes the vertices, or takes empty parts out.
-        const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
-        const PolycurveView plane = isWhole ? view : data.View();
-        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
-        const double surface = projection::SurfaceArea(frame.Ellipsoid());
-        // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
-        // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
-        KahanSum byPlane, byGlobe;
-        PolarRings polar(surface);
-        PolycurveData ringsRoundPole{.areas = true};
-        for (size_t part = 0; part < plane.PartCount(); ++part) {
-            const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
-            const double onSphere = AreaOnSphere(ring);
-            if (!isOnMap && !HasValue(onSphere)) {
-                constexpr auto kRight = projection::RingRun::Clockwise;
-                polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), kRight));
-                ringsRoundPole.AppendParts(data.View(), part, part + 1);
-                continue;
-            }
-            const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
-            const bool isClockwise = isOnMap ? isClockwiseInPlane : onSphere >= 0;
-            const auto areaFor = [&](bool runsClockwise) {
-                const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-                return projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
-            };
-            double held = areaFor(isClockwise);
-            // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
-            // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
-            // change sides. Then the area would be all the world but the ring.
-            const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
-            if (std::abs(surface - held - expected) < std::abs(held - expected)) held = areaFor(!isClockwise);
-            byPlane += isClockwiseInPlane ? held : -held;
-            byGlobe += isClockwise ? held : -held;
-        }
-        double held =
-            polar.Area() + (store_.IsMarkedSimple() ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
-        // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
-        if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
-            const double share = surface / (4 * std::numbers::pi);
-            const double all = share * AreaOnSphere(data, *globe, frame);
-            const double round = share * AreaOnSphere(ringsRoundPole, *globe, frame);
-            double least = HUGE_VAL;
-            for (const double others : {byPlane.Value(), byGlobe.Value()}) {
-                for (const double sign : {1, -1}) {
-                    const double off = std::abs(others + sign * round - all);
-                    if (off < least) held = others + sign * polar.Area();
-                    least = std::min(least, off);
-                }
-            }
-        }
+        const double held = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
+            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type), store_.IsMarkedSimple());
+        });
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, held / (meters * meters));
     });

@@ -185,6 +185,20 @@ TEST(GeodeticMeasures, ShedsKeepTheirDigitsOnMapsThatCountToTheWest) {
     EXPECT_NEAR(GeodeticAreaOf(shed) * 1e6, 25, 0.1);
 }
 
+// And not along the few lines that draw it.
+TEST(GeodeticMeasures, DiscsAreMeasuredAlongTheirCircle) {
+    constexpr double kScaleOfMap = 0.9996;  // on its central meridian
+    for (const double meters : {5, 100, 2000}) {
+        const auto disc = FromText("POLYGON EMPTY", Reference(25832).Get());
+        ASSERT_EQ(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(WKSPoint{500000, 5934000}).Get(),
+                                                                         meters),
+                  S_OK);
+        const double radius = meters / 1e3 / kScaleOfMap;
+        EXPECT_NEAR(GeodeticAreaOf(disc) / (std::numbers::pi * radius * radius), 1, 1e-6) << meters;
+        EXPECT_NEAR(GeodeticLengthOf(disc) / (2 * std::numbers::pi * radius), 1, 1e-7) << meters;
+    }
+}
+
 TEST(GeodeticMeasures, LinesKeepTheHeightsOfTheirEnds) {
     const auto from = FromText("POINT Z (15 0 100)", Reference(4326).Get()),
                to = FromText("POINT Z (17 0 300)", Reference(4326).Get()), line = FromText("LINESTRING Z EMPTY");
