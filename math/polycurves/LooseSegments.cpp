@@ -91,12 +91,28 @@ static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_
 std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances) {
     std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
     if (!(view.Attributes() & types)) return starts;
+    // Of short sides in a row, all that lie within the tolerance of the first vertex are upright. A way of many short steps
+    // is none, whatever its heights.
+    size_t runStart = starts.size();  // where the parts of the row begin that are noted
+    WKSPoint foot = kEmptyPoint;
+    bool leadsAway = false;
+    const auto endRun = [&] {
+        if (leadsAway) starts.resize(runStart);
+        runStart = starts.size();
+        foot = kEmptyPoint;
+        leadsAway = false;
+    };
     for (const PolySegment& segment : Segments(view)) {
-        if (!segment.IsLine() || !(tolerances.xy >= Distance(segment.from, segment.to))) continue;
-        const SegmentAttributeBlock ends = AttributesOf(view, segment);
-        if (JumpsBetween(ends.from, ends.to, tolerances) & types) {
-            starts.push_back(static_cast<int32_t>(segment.vertex) + 1);
+        const bool isShort = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to);
+        if (isShort) {
+            if (IsEmpty(foot)) foot = segment.from;
+            leadsAway = leadsAway || !(tolerances.xy >= Distance(foot, segment.to));
+            const SegmentAttributeBlock ends = AttributesOf(view, segment);
+            if (JumpsBetween(ends.from, ends.to, tolerances) & types) {
+                starts.push_back(static_cast<int32_t>(segment.vertex) + 1);
+            }
         }
+        if (!isShort || segment.isLast) endRun();
     }
     std::ranges::sort(starts);
     return starts;
