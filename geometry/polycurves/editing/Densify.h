@@ -36,7 +36,8 @@ PolycurveData LinesForParallel(const PolycurveView& view, double distance, doubl
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
 // that share it still fit together. Arcs of one circle that turn by 56 degrees or more have theirs in common, as a zone and the
-// sectors round it. Flatter ones do not: halves of such an arc fit it only where it has a vertex between them.
+// sectors round it. A joint that only one side has sticks out from the other's lines, so that halves of an arc fit the whole
+// one only where it has a vertex there too.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
 // The same, with a record of every curve.
