@@ -37,10 +37,13 @@ TEST(LineEdits, CutsOfPolylines) {
          "LINESTRING (5 0, 10 0)", true},
         {"to where the cutter turns back, at touches", line, "LINESTRING (9 5, 5 0, 1 5)",
          "MULTILINESTRING ((0 0, 5 0), (5 0, 10 0))", "LINESTRING EMPTY", true},
-        {"twice over the cutter, a tolerance and a half apart",
-         "LINESTRING (4 4, -4 -4, 5.7220458984375e-06 -4, 5.7220458984375e-06 4)", "LINESTRING (-9 0, 9 0)",
-         "MULTILINESTRING ((4 4, 0 0), (5.7220458984375e-06 0, 5.7220458984375e-06 4))",
-         "LINESTRING (0 0, -4 -4, 5.7220458984375e-06 -4, 5.7220458984375e-06 0)"},
+        // Both cuts fall where the line crosses itself, a tolerance above the cutter.
+        {"twice over the cutter, a tolerance apart",
+         "LINESTRING (4 4, -4 -4, 3.814697265625e-06 -4, 3.814697265625e-06 4)", "LINESTRING (-9 0, 9 0)",
+         "MULTILINESTRING ((4 4, 3.814697265625e-06 3.814697265625e-06), (3.814697265625e-06 3.814697265625e-06, "
+         "3.814697265625e-06 4))",
+         "LINESTRING (3.814697265625e-06 3.814697265625e-06, -4 -4, 3.814697265625e-06 -4, 3.814697265625e-06 "
+         "3.814697265625e-06)"},
         {"along the cutter, from one side to the other", line, "LINESTRING (3 -5, 3 0, 6 0, 6 5)",
          "LINESTRING (0 0, 3 0)", "MULTILINESTRING ((3 0, 6 0), (6 0, 10 0))", true},
     };
