@@ -258,7 +258,7 @@ private:
             double last = 0;
             for (uint32_t line = 0; line < piece.count; ++line) {
                 const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, core) : 1;
-                for (; cut != cuts.end() && *cut < end - margin; ++cut) {
+                for (; cut != cuts.end() && *cut <= end - margin; ++cut) {
                     if (*cut < last + margin) continue;
                     points.push_back({piece.first + line, (*cut - start) / (end - start), core.PointAt(*cut)});
                     last = *cut;
