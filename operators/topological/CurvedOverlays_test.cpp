@@ -193,6 +193,20 @@ TEST(CurvedOverlays, LinesBesideALongContactFollowTheCurve) {
     EXPECT_NEAR(areaOf(all), areaOf(road) + areaOf(parcel) - areaOf(common), 0.02);  // a millimetre along the road
 }
 
+// Where they begin, both lie just within the tolerance of each other.
+TEST(CurvedOverlays, TheUnionOfABendSurveyedTwiceFollowsIt) {
+    const auto first = FromJson(R"({"curvePaths":[[[552,693],{"c":[[518.271,422.499],[514.832705,560.281073]]}]]})"),
+               second = FromJson(
+                   R"({"curvePaths":[[[552.001,693.002],{"c":[[518.269,422.498],[514.831980,560.281798]]}]]})");
+    ComPtr<IGeometry> all;
+    for (const auto& road : {first, second}) Check(RequiredInterface<ITopologicalOperator>(road)->Simplify());
+    Check(RequiredInterface<ITopologicalOperator>(first)->Union(second.Get(), all.Receive()));
+    const auto aQuarterOn = FromText("POINT (528.463406 628.027585)");
+    double distance = kNoValue;
+    Check(RequiredInterface<IProximityOperator>(all)->ReturnDistance(aQuarterOn.Get(), &distance));
+    EXPECT_LT(distance, 2e-3);
+}
+
 TEST(CurvedOverlays, OddCurves) {
     const struct {
         const char *name, *shape;
