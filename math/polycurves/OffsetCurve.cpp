@@ -369,7 +369,7 @@ private:
             return AddStep({end.point, kEmptyPoint, true}, piece.valuesAtTo);
         }
         const LineOrArc way = Between(piece, start, end);
-        if (const auto* const arc = std::get_if<CircularArcCore>(&way)) AddArc(*arc, piece.valuesAtTo);
+        if (const auto* const arc = std::get_if<CircularArcCore>(&way)) AddArc(*arc, end.point, piece.valuesAtTo);
         else AddStep({end.point}, piece.valuesAtTo);
     }
     void AddStep(const Step& step, const VertexAttributeRecord& values) {
@@ -377,11 +377,11 @@ private:
         if (step.to == from) return;
         if (step.isLink) links_->push_back(result_.points.size() - 1);
         if (!HasValue(step.center.x)) return result_.Add(step.to, values);
-        AddArc(ArcAbout(step.center, from, step.to, style_.distance > 0, true), values);
+        AddArc(ArcAbout(step.center, from, step.to, style_.distance > 0, true), step.to, values);
     }
-    void AddArc(CircularArcCore arc, const VertexAttributeRecord& values) {
+    void AddArc(CircularArcCore arc, const WKSPoint& to, const VertexAttributeRecord& values) {
         if (arc.sweep == 0) return;
-        arc.PutEnds(result_.points.back(), arc.to);
+        arc.PutEnds(result_.points.back(), to);
         if (arc.form == CircularArcCore::Form::Arc) result_.AddCurve(arc, values);
         else result_.Add(arc.to, values);
     }

@@ -204,6 +204,21 @@ TEST(Offset, LeadsRoundACusp) {
     }
 }
 
+// Where the outline ends in an arc, rounding once left a last side of 1e-14.
+TEST(Offset, ClosesWhereAnArcEnds) {
+    for (double x = 1.37; x < 28; x += 1.37) {
+        PolycurveData plate{.areas = true};
+        plate.StartPart();
+        for (const WKSPoint& corner : {WKSPoint{0, 10}, {0, 70}, {90, 70}, {90, 0}, {10, 0}}) {
+            plate.Add(corner + WKSPoint{x, 0});
+        }
+        plate.AddCurve(ArcAbout({x + 10, 10}, {x + 10, 0}, {x, 10}, false, true));
+        const auto source = NewPolycurve(std::move(plate), nullptr), offset = NewPolycurve({.areas = true}, nullptr);
+        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -x / 27, nullptr, nullptr), S_OK);
+        EXPECT_EQ(offset->View().SegmentCount(), 5u) << x;
+    }
+}
+
 // A star of lines and arcs.
 static ComPtr<PolyBase> Star(uint32_t seed) {
     std::mt19937 random(seed);
