@@ -49,48 +49,45 @@ namespace {
 
 enum class LinePosition : uint8_t { Off, End, Along };
 
-// A path that runs straight up has no length in the plane. Where heights count, such segments are passed over.
-enum class UprightSegments : uint8_t { Count, PassedOver };
-
-bool HasNoExtent(const PolySegment& segment, double reach) {
-    return segment.IsLine() && MaxDimension(EnvelopeOf(segment.from, segment.to)) <= reach;
-}
+// A path that runs straight up has no length in the plane. Where heights count, such paths are passed over.
+enum class UprightPaths : uint8_t { Count, PassedOver };
 
 class LineLocator {
 public:
-    LineLocator(Operand& line, UprightSegments upright, const Tolerances& tolerances)
+    LineLocator(Operand& line, UprightPaths upright, const Tolerances& tolerances)
         : shape_(line.Shape(tolerances)),
-          passesOver_(upright == UprightSegments::PassedOver && !line.View().zs.empty()),
+          passesOver_(upright == UprightPaths::PassedOver && !line.View().zs.empty()),
           reach_(ReachOf(tolerances)),
           tolerances_(tolerances) {}
 
     LinePosition Find(const WKSPoint& p) const {
-        bool isOnLine = false, isEnd = false;
+        bool isOnLine = false, isEnd = false, isUpright = false;
+        size_t part = shape_.view.PartCount();
         for (const uint32_t element : ElementsNear(shape_, BoxAround(p, reach_))) {
+            if (const size_t own = shape_.view.PartOfVertex(element); own != part) {
+                part = own;
+                isUpright = passesOver_ && IsUpright(part);
+            }
+            if (isUpright) continue;
             const PolySegment segment = shape_.Element(element);
-            if (passesOver_ && HasNoExtent(segment, reach_)) continue;
             if (!isOnLine) {
                 isOnLine = VisitCore(segment, tolerances_, [&](const auto& core) {
                     return reach_ >= core.Nearest(p, ExtendNowhere, tolerances_).distance;
                 });
             }
             // Where an even number of paths end, the line goes on.
-            if (IsFirst(element) && reach_ >= Distance(segment.from, p)) isEnd = !isEnd;
-            if (IsLast(element) && reach_ >= Distance(segment.to, p)) isEnd = !isEnd;
+            if (element == shape_.view.PartStart(part) && reach_ >= Distance(segment.from, p)) isEnd = !isEnd;
+            if (element + 2 == shape_.view.PartEnd(part) && reach_ >= Distance(segment.to, p)) isEnd = !isEnd;
         }
         return isEnd ? LinePosition::End : isOnLine ? LinePosition::Along : LinePosition::Off;
     }
 
 private:
-    bool IsFirst(uint32_t element) const {
-        const size_t start = shape_.view.PartStart(shape_.view.PartOfVertex(element));
-        while (element > start && passesOver_ && HasNoExtent(shape_.Element(element - 1), reach_)) --element;
-        return element == start;
-    }
-    bool IsLast(uint32_t element) const {
-        const size_t last = shape_.view.PartEnd(shape_.view.PartOfVertex(element)) - 2;
-        while (element < last && passesOver_ && HasNoExtent(shape_.Element(element + 1), reach_)) ++element;
-        return element == last;
+    bool IsUpright(size_t part) const {
+        const WKSPoint& foot = shape_.view.Part(part).front();
+        return std::ranges::all_of(Segments(shape_.view, part, part + 1), [&](const PolySegment& segment) {
+            return segment.IsLine() && reach_ >= Distance(foot, segment.to);
+        });
     }
 
     const IndexedShape shape_;
@@ -133,7 +130,7 @@ bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) 
         });
     }
     if (other.AreAreas()) return touch([&](const WKSPoint& p) { return other.Locate(p, tolerances); });
-    const LineLocator line(other, UprightSegments::PassedOver, tolerances);
+    const LineLocator line(other, UprightPaths::PassedOver, tolerances);
     return touch([&](const WKSPoint& p) {
         const LinePosition position = line.Find(p);
         return position == LinePosition::Off   ? Location::Exterior
@@ -249,8 +246,8 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
             return container.Locate(p, tolerances);
         });
     }
-    const LineLocator line(
-        container, mode == ContainsMode::Closed ? UprightSegments::Count : UprightSegments::PassedOver, tolerances);
+    const LineLocator line(container, mode == ContainsMode::Closed ? UprightPaths::Count : UprightPaths::PassedOver,
+                           tolerances);
     return ContainsAll(points.Points(), mode, [&](const WKSPoint& p) {
         const LinePosition position = line.Find(p);
         return position == LinePosition::Off   ? Location::Exterior
