@@ -93,6 +93,14 @@ struct Way {
 
     // Where it first comes to a distance from its start. It has to go that far.
     SegmentPosition At(double distance) const {
+        if (distance == 0) return Start();
+        const auto leadOn = [&](double share) {
+            return curve.PositionAt(std::clamp(Start().parameter + (isForward ? share : -share), 0.0, 1.0));
+        };
+        if (const auto* const line = std::get_if<LineCore>(&curve.core)) return leadOn(distance / line->Length());
+        if (const CircularArcCore* const arc = curve.Arc()) {
+            return leadOn(2 * std::asin(std::min(distance / (2 * arc->radius), 1.0)) / std::fabs(arc->sweep));
+        }
         SegmentPosition before = Start(), after = before;
         ForEachEnd([&](const SegmentPosition& end) {
             before = std::exchange(after, end);
