@@ -104,7 +104,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Clip(IEnvelope* envelope) = 0;
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
-    // Parts that the cutter does not cross come out on the right. Those that change sides along it are not cut there.
+    // Parts of a polyline that the cutter does not cross come out on the right, also if they change sides while following it.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;

@@ -281,6 +281,15 @@ TEST(Overlays, AVertexWithoutDataIsRefused) {
     EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), GEOMETRY_E_OUT_OF_BOUNDS);
 }
 
+TEST(Overlays, AToleranceOfZeroIsTheFinest) {
+    ComPtr<ISpatialReference> metres;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(3035, metres.Receive()));
+    Check(RequiredInterface<ISpatialReferenceTolerance>(metres)->PutXYTolerance(0));
+    const auto track = FromText("LINESTRING (4000000 3000000, 4000100 3000000)", metres.Get());
+    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), S_OK);
+}
+
 // Files say of all areas that they are simple, also of those drawn anticlockwise. Of new ones nobody has said anything.
 TEST(Overlays, AreasMayRunTheWrongWay) {
     const char *const near = "POLYGON ((2 -9, 2 9, 9 9, 9 -9, 2 -9))", *const far =

@@ -82,13 +82,15 @@ double MeasureOnMap(IGeometry& geometry, ISpatialReference* reference, const Mea
     constexpr double kPieces = 256;
     const GeometryView shape = ViewOf(geometry);
     const ToleranceScope tolerances(reference, kNoValue);
+    double vertices = 0;  // of the last division
     const auto measureDivided = [&](int times) {
-        const auto divided = NewPolycurve(Divided(shape, length / kPieces, times, tolerances), reference);
-        return measure(*divided->This());
+        PolycurveData divided = Divided(shape, length / kPieces, times, tolerances);
+        vertices = static_cast<double>(divided.points.size());
+        return measure(*NewPolycurve(std::move(divided), reference)->This());
     };
     double coarse = measureDivided(1), before = coarse;
     for (int pieces = 2;; pieces *= 2) {
-        WorkLimits::Current().Expect((kPieces + static_cast<double>(shape.points.size())) * pieces);
+        WorkLimits::Current().Expect(2 * vertices);
         WorkLimits::Current().GoOn();
         const double fine = measureDivided(pieces), estimate = fine + (fine - coarse) / 3;
         constexpr double kAgreement = 1e-9;
