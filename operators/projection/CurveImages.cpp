@@ -218,8 +218,10 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     std::vector<bool> stay;
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
-    constexpr double kMostTolerances = 100;  // as of the lines that would stand there
-    if (tolerancesThere.xy > 0) maxDeviation = std::fmin(maxDeviation, kMostTolerances * tolerancesThere.xy);
+    const auto deviationFor = [&](const DrawnCurve& curve) {  // as of the lines that would stand there
+        const double mostTolerances = curve.isBorder && !HasValue(maxDeviation) ? 1. / 3 : 100;
+        return tolerancesThere.xy > 0 ? std::fmin(maxDeviation, mostTolerances * tolerancesThere.xy) : maxDeviation;
+    };
     const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {
         const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
@@ -232,7 +234,7 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
         stay.push_back(std::visit(
             [&](const auto& core) {
                 return Follows(CurveThrough(core, curve, images, tolerancesThere), core, curve, images, ground,
-                               maxDeviation, keepsShares);
+                               deviationFor(curve), keepsShares);
             },
             curve.shape));
     }
