@@ -86,8 +86,10 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
     // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side. To cut lines too, then call
-    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. SnapEx can keep 0 to 360.
+    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360,
+    // project to a copy of the reference whose PutLeftLongitude is 0: that takes points along, too.
     virtual HRESULT NormalizeLongitude() = 0;
+    // Only lines, areas and envelopes with that longitude between their ends: what lies below it goes on beyond the others.
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
 
