@@ -50,13 +50,14 @@ static bool LeadsRoundWorld(std::span<const WKSPoint> part, size_t end) {
 bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     // Islands at the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
     // few metres beside the antimeridian.
-    constexpr double kNearlyOne = 1 - 1e-8, kNearlyOneAtPole = 1 - 1e-6;
+    constexpr double kRounding = 1e-8, kRoundingAtPole = 1e-6;
     const double turn = 2 * halfCircle;
     if (!(Width(EnvelopeOf(part)) > halfCircle)) return false;
     std::vector<double> shifts(part.size());  // at first, by how much each vertex goes on from the one before
     const auto jumpTo = [&](size_t i) { return part[i].x - part[i - 1].x; };
+    const auto isTurn = [&](double way, double rounding) { return std::abs(std::abs(way) - turn) <= rounding * turn; };
     const auto runOn = [&](size_t i) {
-        if (std::abs(jumpTo(i)) > halfCircle) shifts[i] = -std::copysign(turn, jumpTo(i));
+        if (std::abs(jumpTo(i)) > halfCircle) shifts[i] = -turn * std::round(jumpTo(i) / turn);
     };
 
     const size_t sides = part.size() - 1;
@@ -71,9 +72,9 @@ bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
             if (goesOn) continue;
             double way = 0;
             for (const size_t side : alongPole) way += jumpTo(side);
-            if (std::abs(way) < kNearlyOneAtPole * turn) std::ranges::for_each(alongPole, runOn);
+            if (!isTurn(way, kRoundingAtPole)) std::ranges::for_each(alongPole, runOn);
             alongPole.clear();
-        } else if (std::abs(jumpTo(i)) < kNearlyOne * turn || !LeadsRoundWorld(part, i)) {
+        } else if (!isTurn(jumpTo(i), kRounding) || !LeadsRoundWorld(part, i)) {
             runOn(i);
         }
     }
