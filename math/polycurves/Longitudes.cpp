@@ -48,32 +48,34 @@ static bool LeadsRoundWorld(std::span<const WKSPoint> part, size_t end) {
 }
 
 bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
-    constexpr double kNearlyOne = 1 - 1e-8;
+    // Islands at the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
+    // few metres beside the antimeridian.
+    constexpr double kRounding = 1e-8, kRoundingAtPole = 1e-6;
     const double turn = 2 * halfCircle;
     if (!(Width(EnvelopeOf(part)) > halfCircle)) return false;
     std::vector<double> shifts(part.size());  // at first, by how much each vertex goes on from the one before
     const auto jumpTo = [&](size_t i) { return part[i].x - part[i - 1].x; };
-    const auto runOn = [&](size_t i, double jump) {
-        if (std::abs(jump) > halfCircle) shifts[i] = -std::copysign(turn, jump);
+    const auto isTurn = [&](double way, double rounding) { return std::abs(std::abs(way) - turn) <= rounding * turn; };
+    const auto runOn = [&](size_t i) {
+        if (std::abs(jumpTo(i)) > halfCircle) shifts[i] = -turn * std::round(jumpTo(i) / turn);
     };
 
     const size_t sides = part.size() - 1;
     size_t first = 0;  // a ring can start amid its vertices at a pole
     while (part.front() == part.back() && first < sides && IsAtPole(part[first], halfCircle)) ++first;
-    size_t widest = 0;     // of the sides along a pole since the last one that was none
-    double alongPole = 0;  // what they add up to
+    std::vector<size_t> alongPole;  // the sides since the last one that was none
     for (size_t k = 0; k < sides; ++k) {
         const size_t i = (first + k) % sides + 1;
         if (part[i].y == part[i - 1].y && IsAtPole(part[i], halfCircle)) {
-            if (widest == 0 || std::abs(jumpTo(i)) > std::abs(jumpTo(widest))) widest = i;
-            alongPole += jumpTo(i);
+            alongPole.push_back(i);
             const bool goesOn = k + 1 < sides && part[i % sides + 1].y == part[i].y;
             if (goesOn) continue;
-            if (std::abs(alongPole) < kNearlyOne * turn) runOn(widest, alongPole);
-            widest = 0;
-            alongPole = 0;
-        } else if (std::abs(jumpTo(i)) < kNearlyOne * turn || !LeadsRoundWorld(part, i)) {
-            runOn(i, jumpTo(i));
+            double way = 0;
+            for (const size_t side : alongPole) way += jumpTo(side);
+            if (!isTurn(way, kRoundingAtPole)) std::ranges::for_each(alongPole, runOn);
+            alongPole.clear();
+        } else if (!isTurn(jumpTo(i), kRounding) || !LeadsRoundWorld(part, i)) {
+            runOn(i);
         }
     }
     double shift = 0;

@@ -16,8 +16,8 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 // Of one part: where longitudes jump to the other side of the world, they run on instead, and a ring round a pole ends a
 // turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
 // neighbours that leave its parallel on one meridian, as in the outline of a polar cap. Any other such side is the step
-// from 180 to -180 of a ring that has both as vertices. All sides along a pole, from the first vertex there to the last,
-// count like one. Answers whether any longitude has changed.
+// from 180 to -180 of a ring that has both as vertices. Along a pole, sides also keep their lengths when together they lead
+// round the world. Answers whether any longitude has changed.
 bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 
 // Which pole a ring round the globe holds: the one on its right; or, where its direction means nothing, that of the smaller side.

@@ -317,8 +317,23 @@ private:
         if (!HasValue(job.seam)) job.seam = job.Extent().xMin;
     }
 
+    // What ends at the seam goes on beyond it, but a ring round the world ends there on every datum.
     void ChangeDatum(Job& job) const {
-        Shift(job.data.points, job.data.zs, job.isWholeTurn ? job.seam : kNoValue);
+        PolycurveData& data = job.data;
+        if (job.isWholeTurn) {
+            const double turn = 2 * sourceAngles_.half, gap = sourceAngles_.gap;
+            MatchSidesOfSeam(data, job.seam, turn, gap);
+            const PolycurveView view = data.View();
+            for (size_t part = 0; part < view.PartCount(); ++part) {
+                const size_t start = view.PartStart(part), count = view.Part(part).size();
+                const bool isRoundWorld = Width(EnvelopeOf(view.Part(part))) >= turn - gap;
+                Shift(std::span(data.points).subspan(start, count),
+                      data.zs.empty() ? std::span<double>() : std::span(data.zs).subspan(start, count),
+                      isRoundWorld ? job.seam : kNoValue);
+            }
+        } else {
+            Shift(data.points, data.zs, kNoValue);
+        }
         CloseRings(job.data);
         job.extent.reset();
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
@@ -451,7 +466,8 @@ private:
     // so that they meet where the map shows them side by side.
     void MovePartsNear(Job& job, double centre) const {
         const double half = targetAngles_.half, turn = 2 * half, width = Width(job.Extent());
-        if (width <= half || width > turn + targetAngles_.gap) return;
+        const double shift = ChangesDatum() ? half / 180 : 0;  // by which both ends may have left the turn
+        if (width <= half || width > turn + shift + targetAngles_.gap) return;
         if (job.Extent().xMin >= centre - half && job.Extent().xMax <= centre + half) return;  // all are there
         const PolycurveView view = job.data.View();
         std::vector<uint32_t> owners(view.PartCount());

@@ -15,6 +15,9 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestSystems.h"
+#include "zeph/ClassIds.h"
+#include "zeph/DatumTransformations.h"
+#include "zeph/Library.h"
 
 namespace ZEPH {
 
@@ -165,6 +168,39 @@ TEST(ProjectPolycurve, BringsPartsTogetherOnMapsThatRepeat) {
         const WKSEnvelope extent = EnvelopeOf(data.points);
         EXPECT_NEAR(extent.xMin, 20 * degree, 1e-3) << c.name;
         EXPECT_NEAR(extent.xMax, 40 * degree, 1e-3) << c.name;
+    }
+}
+
+// What is cut at 180 is drawn as if it were whole, though the cut is no meridian of the other datum.
+TEST(ProjectPolycurve, ADatumPartsNothingAtTheAntimeridian) {
+    const auto fromFiji = CreateObject<IGeocentricTranslation>(CLSID_GeocentricTranslation);
+    ASSERT_EQ(fromFiji->PutSpatialReferences(Reference(4721).Get(), Reference(4326).Get()), S_OK);
+    ASSERT_EQ(fromFiji->PutTranslation(265.025, 384.929, -194.046), S_OK);
+    const struct {
+        const char *name, *cut, *whole;
+    } cases[] = {
+        {"a field",
+         "MULTIPOLYGON (((180 -17, 179.99 -17, 179.99 -16.99, 180 -16.99, 180 -17)), "
+         "((-180 -16.99, -179.99 -16.99, -179.99 -17, -180 -17, -180 -16.99)))",
+         "POLYGON ((179.99 -17, 179.99 -16.99, 180 -16.99, 180.01 -16.99, 180.01 -17, 180 -17, 179.99 -17))"},
+        {"a track that comes back",
+         "MULTILINESTRING ((179.9 -17, 180 -17), (-180 -17, -179.9 -17, -180 -16.9), (180 -16.9, 179.9 -16.8))",
+         "LINESTRING (179.9 -17, 180 -17, 180.1 -17, 180 -16.9, 179.9 -16.8)"},
+    };
+    for (const auto& c : cases) {
+        for (const int map : {3832, 32701}) {
+            PolycurveData cut = CopyOf(ViewOf(*FromText(c.cut))), whole = CopyOf(ViewOf(*FromText(c.whole)));
+            for (PolycurveData* data : {&cut, &whole}) {
+                bool isSimple = true;
+                ProjectPolycurve(*data, isSimple, *Reference(4721), *Reference(map),
+                                 {.transformation = fromFiji.Get()});
+            }
+            EXPECT_TRUE(Contains(Expanded(EnvelopeOf(whole.points), 0.01), EnvelopeOf(cut.points))) << c.name;
+            const auto measure = [](const PolycurveData& data) {
+                return data.areas ? Area(data.View()) : Length(data.View());
+            };
+            EXPECT_NEAR(measure(cut) / measure(whole), 1, 1e-6) << c.name << " on " << map;
+        }
     }
 }
 
@@ -807,7 +843,7 @@ TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
 
 TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
     const struct {
-        const char *name, *polygon, *expected;
+        const char *name, *geometry, *expected;
     } cases[] = {
         {"a hole that begins on the other side of the antimeridian",
          "POLYGON ((170 0, 170 9, -170 9, -170 0, 170 0), (-179 4, -179 5, 179 5, 179 4, -179 4))",
@@ -835,13 +871,15 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
          "POLYGON ((0 60, 120 60, -120 60, 0 60), (0 70, 120 70, -120 70, 0 70), (0 80, 120 80, -120 80, 0 80))",
          "MULTIPOLYGON (((180 60, 120 60, 0 60, -120 60, -180 60, -180 70, -120 70, 0 70, 120 70, 180 70, 180 60)), "
          "((-180 80, -180 90, 180 90, 180 80, 120 80, 0 80, -120 80, -180 80)))"},
+        {"a track with a last position from 0 to 360", "LINESTRING (-164 -10, -165 -10, 194.5 -10)",
+         "LINESTRING (-164 -10, -165 -10, -165.5 -10)"},
         {"turned round by a reader", "POLYGON ((90 60, 180 60, -90 60, 0 60, 90 60))",
          "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
     };
     for (const auto& c : cases) {
-        const auto polygon = FromText(c.polygon, Reference(4326).Get());
-        EXPECT_EQ(polygon->NormalizeLongitude(), S_OK);
-        EXPECT_EQ(ToText(polygon), c.expected) << c.name;
+        const auto geometry = FromText(c.geometry, Reference(4326).Get());
+        EXPECT_EQ(geometry->NormalizeLongitude(), S_OK);
+        EXPECT_EQ(ToText(geometry), c.expected) << c.name;
     }
 }
 

@@ -196,7 +196,9 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
         // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
         // change sides. Then the area would be all the world but the ring.
         const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
-        if (std::abs(surface - held - expected) < std::abs(held - expected)) held = areaFor(!isClockwise);
+        if (std::abs(surface - held - expected) < std::abs(held - expected)) {
+            held = held == 0 ? surface : areaFor(!isClockwise);  // either way answers 0 for the whole world
+        }
         byPlane += isClockwiseInPlane ? held : -held;
         byGlobe += isClockwise ? held : -held;
     }

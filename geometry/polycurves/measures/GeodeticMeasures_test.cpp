@@ -59,6 +59,13 @@ TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
          "-180 -90, -180 -80, -90 -80, -1 -80, -1 80, -90 80, -180 80))",
          "POLYGON ((-180 80, -180 90, 180 90, 180 80, 90 80, 0 80, 0 -80, 90 -80, 180 -80, 180 -90, -180 -90, "
          "-180 -80, -90 -80, -1 -80, -1 80, -90 80, -180 80))"},
+        {"three quarters of the world, with vertices along the poles",
+         "POLYGON ((-180 -90, -180 90, -90 90, 0 90, 90 90, 90 -90, 0 -90, -90 -90, -180 -90))",
+         "MULTIPOLYGON (((-180 -90, -180 90, -90 90, -90 -90, -180 -90)), ((-90 -90, -90 90, 0 90, 0 -90, -90 -90)), "
+         "((0 -90, 0 90, 90 90, 90 -90, 0 -90)))"},
+        {"all of the world, with vertices halfway along the poles",
+         "POLYGON ((-180 -90, -180 90, 0 90, 180 90, 180 -90, 0 -90, -180 -90))",
+         "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))"},
         {"a cap with its edge", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", nullptr},
     };
     for (const auto& c : cases) {
