@@ -52,7 +52,7 @@ private:
         for (int i = 1; i < count; ++i) {
             if (!(ratios[i] > ratios[i - 1])) continue;
             const double depth = DepthOf(core, ratios[i - 1], ratios[i]);
-            if (depth >= 0) Follow(segment, core, ratios[i - 1], ratios[i], depth);
+            if (depth > 0 || depth >= margin_) Follow(segment, core, ratios[i - 1], ratios[i], depth);
             else Leave();
         }
     }
@@ -70,8 +70,8 @@ private:
         return std::fabs(quarter) > std::fabs(middle) ? quarter : middle;
     }
 
-    // What lies within the margin all the way from one crossing to the next only runs along the boundary. A path that leads
-    // on from there into the rectangle is whole up to its crossing, or a road would have gaps between two tiles.
+    // A path that stays within the margin from one crossing to the next only runs along the boundary, and is outside. One that
+    // leads on from there is whole up to its crossing, or a road would have gaps between two tiles.
     template <class Core>
     void Follow(const PolySegment& segment, const Core& core, double from, double to, double depth) {
         if (depth >= margin_) {

@@ -61,8 +61,8 @@ TEST(PolycurveTopology, Clips) {
         {"a line that leaves and comes back", "LINESTRING M (5 5 0, 15 5 10, 15 7 12, 5 7 22)",
          "MULTILINESTRING M ((5 5 0, 10 5 5), (10 7 17, 5 7 22))"},
         {"a line along the boundary is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
-        {"a road that follows the boundary for a while has no gap", "LINESTRING (2 5, 4 0, 6 0, 8 5, 8 15)",
-         "LINESTRING (2 5, 4 0, 6 0, 8 5, 8 10)"},
+        {"a road that comes within the tolerance of the boundary has no gap",
+         "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 15)", "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 10)"},
     };
     const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
     for (const auto& [name, given, clipped] : cases) {
