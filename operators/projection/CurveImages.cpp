@@ -74,9 +74,16 @@ BezierCore CurveThrough(const BezierCore& curve, const DrawnCurve&, Images image
 
 EllipticArcCore CurveThrough(EllipticArcCore arc, const DrawnCurve&, Images images, const Tolerances&) {
     const WKSPoint &from = images.front(), &to = images.back();
+    // A whole ellipse goes by both quarters, so that a hole, which runs the other way, gets the same one as what fills it.
     const bool isClosed = arc.from == arc.to;
-    const WKSPoint before[] = {arc.from, arc.PointAt(0.5), isClosed ? arc.PointAt(0.25) : arc.to};
-    const WKSPoint after[] = {from, AtQuarter(images, 2), isClosed ? AtQuarter(images, 1) : to};
+    const auto aside = [](const WKSPoint& start, const WKSPoint& quarter, const WKSPoint& half, const WKSPoint& last) {
+        return Midpoint(start, half) + 0.5 * (quarter - last);
+    };
+    const WKSPoint start = arc.from, half = arc.PointAt(0.5), halfThere = AtQuarter(images, 2);
+    const WKSPoint before[] = {start, half,
+                               isClosed ? aside(start, arc.PointAt(0.25), half, arc.PointAt(0.75)) : arc.to};
+    const WKSPoint after[] = {from, halfThere,
+                              isClosed ? aside(from, AtQuarter(images, 1), halfThere, AtQuarter(images, 3)) : to};
     const Fit<Affine2> fit = FitAffine(before, after);
     arc.Map(fit.status == FitStatus::Good ? fit.forward : SimilarityOf({before[0], before[2]}, {after[0], after[2]}));
     arc.PutEnds(from, to);
