@@ -183,10 +183,13 @@ static double DeviationForJoints(const Tolerances& tolerances) {
     return tolerances.xy > 0 ? tolerances.xy / 3 : HUGE_VAL;
 }
 
-// Large bends are mostly parts of zones, and would get too many vertices that way. The limits lie beside all usual angles and
-// radii, as rounding must not decide: 56.15 degrees, 61 metres.
+// No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
+static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
+
+// Large bends, which are mostly parts of zones, and the arcs of whole countries would get too many vertices that way. No usual
+// radius is as near to the limits, 61 metres and 21 kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    return !arc.IsFullCircle() && (std::abs(arc.sweep) < 0.98 || arc.radius < 6.1e4 * tolerances.xy);
+    return !arc.IsFullCircle() && arc.radius < (IsFlat(arc) ? 2.1e7 : 6.1e4) * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
@@ -248,10 +251,12 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 continue;
             }
             const auto* const arc = std::get_if<CircularArcCore>(&shape);
-            const bool isArc = arc && arc->form == CircularArcCore::Form::Arc,
-                       holdsJoints = isArc && HoldsJoints(*arc, tolerances);
+            const bool isArc = arc && arc->form == CircularArcCore::Form::Arc;
+            const bool holdsJoints = isArc && HoldsJoints(*arc, tolerances);
             std::vector<SegmentPosition> positions;
-            if (isArc) positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, tolerances), tolerances);
+            if (holdsJoints || (isArc && !IsFlat(*arc))) {
+                positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, tolerances), tolerances);
+            }
             if (positions.empty()) {
                 positions = PositionsAlone(shape, tolerances, holdsJoints ? DeviationForJoints(tolerances) : HUGE_VAL);
             }
