@@ -227,6 +227,29 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
     }
 }
 
+// The vertex at a pole of these maps does not tell how far an area turns there.
+TEST(MapToMap, GeodeticAreasAreWiderThanHalfTheWorld) {
+    for (const auto& map : {WorldMap("Sinusoidal", "\"Central_Meridian\",10.0"), Reference(3035)}) {
+        for (const int width : {200, 359}) {
+            const WKSEnvelope zone{10. - width / 2., -90, 10. + width / 2., 90};
+            PolycurveData data{.areas = true};
+            data.StartPart();
+            const auto corners = CornerRing(zone);
+            for (size_t i = 0; i + 1 < corners.size(); ++i) {
+                for (int k = 0; k < 18; ++k) data.Add(corners[i] + k / 18. * (corners[i + 1] - corners[i]));
+            }
+            data.ClosePart();
+            const ComPtr<IGeometry> polygon(NewPolycurve(std::move(data), Reference(4326).Get())->This());
+            for (const auto& reference : {map, Reference(4326)}) {
+                ASSERT_EQ(polygon->Project(reference.Get()), S_OK);
+                double area = 0;
+                ASSERT_EQ(Query<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+                EXPECT_NEAR(area / 510065621724088, width / 360., 1e-3);
+            }
+        }
+    }
+}
+
 // The pole has every longitude. Of these it is the meridian's own that counts, or a streak runs across the map.
 TEST(MapToMap, MeridiansEndAtThePole) {
     for (const auto& [map, sign] : {std::pair(3575, 1), std::pair(3031, -1)}) {

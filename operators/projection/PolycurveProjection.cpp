@@ -621,6 +621,19 @@ private:
         } else if (job.isCut || job.isClipped) {
             job.isKnownSimple = job.isKnownSimple && job.data.areas;
         }
+        if (!target_ && job.data.areas) DivideAlongPoles(job.data);
+    }
+
+    // From their ends alone, sides along a pole of more than half a turn would be taken for the rest of it.
+    void DivideAlongPoles(PolycurveData& data) const {
+        const GlobeAngles& angles = targetAngles_;
+        const WKSEnvelope extent = EnvelopeOf(data.points);
+        if (!angles.IsAtPole(extent.yMin) && !angles.IsAtPole(extent.yMax)) return;
+        Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
+            const double way = std::abs(b.x - a.x);
+            const bool isLong = way > angles.half && way < 2 * angles.half - angles.gap;
+            return isLong && a.y == b.y && angles.IsAtPole(a.y) ? 2 : 1;
+        });
     }
 
     ISpatialReference& to_;

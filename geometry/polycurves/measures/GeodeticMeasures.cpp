@@ -18,6 +18,7 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -72,17 +73,22 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
 
 namespace {
 
-// A ring in radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from
-// their ends alone, they would take the shorter way.
-std::vector<WKSPoint> RingOnGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
+struct RingOnGlobe {
+    std::vector<WKSPoint> vertices;  // in radians
+    bool jumps;                      // from one edge of the world to the other
+};
+
+// Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends alone,
+// they would take the shorter way.
+RingOnGlobe BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
     constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
     corners.reserve(vertices.size());
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
-    RunOnAcrossAntimeridian(corners, std::numbers::pi);
+    const bool jumps = RunOnAcrossAntimeridian(corners, std::numbers::pi);
     const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
-    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
+    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return {corners, jumps};
     for (const WKSPoint& corner : corners) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
         for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
@@ -90,25 +96,29 @@ std::vector<WKSPoint> RingOnGlobe(const GeodeticFrame& frame, std::span<const WK
         }
         ring.push_back(corner);
     }
-    return ring;
+    return {ring, jumps};
 }
 
 // What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
 // one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
-double AreaOnSphere(std::span<const WKSPoint> ring) {
+double AreaOnSphere(const RingOnGlobe& onGlobe) {
     constexpr double kTurn = 2 * std::numbers::pi;
+    const std::span<const WKSPoint> ring = onGlobe.vertices;
     const auto isPole = [](const WKSPoint& p) { return std::abs(p.y) > kTurn / 4 - 1e-12; };
     const auto beside = std::ranges::find_if_not(ring, isPole);
     if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
     const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
     // Whatever longitude the first vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns
-    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them.
+    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them. Only a ring that
+    // jumps leaves open which way round.
     double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue, longitudeAtPole = 0;
     bool isAtPole = false;
     KahanSum area;
     const auto add = [&](const WKSPoint& p) {
         const double next = std::sin(p.y) - base;
-        const double step = !isPole(p) ? std::remainder(p.x - meridian, kTurn) : isAtPole ? p.x - longitudeAtPole : 0;
+        double step = 0;
+        if (!isPole(p)) step = onGlobe.jumps ? std::remainder(p.x - meridian, kTurn) : p.x - meridian;
+        else if (isAtPole) step = p.x - longitudeAtPole;
         longitude += step;
         area += step * (isAtPole ? last : (last + next) / 2);
         last = next;
@@ -129,7 +139,7 @@ double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const Geode
     FoldIntoTurn(polygon, globe, nullptr, 0);
     KahanSum area;
     for (size_t part = 0; part < polygon.partStarts.size(); ++part) {
-        area += AreaOnSphere(RingOnGlobe(frame, polygon.View().Part(part)));
+        area += AreaOnSphere(BringToGlobe(frame, polygon.View().Part(part)));
     }
     return area.Value();
 }
@@ -169,7 +179,10 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
     // A cut changes the vertices, or takes empty parts out.
     const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
     const PolycurveView plane = isWhole ? view : data.View();
-    const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(&reference));
+    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
+    const auto shape = map ? ShapeOf(*map) : nullptr;
+    constexpr uint32_t kPolesInside = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
+    const bool isRoundPoint = shape && (shape->flags & kPolesInside);
     const double surface = projection::SurfaceArea(frame.Ellipsoid());
     // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
     // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
@@ -177,28 +190,34 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
     PolarRings polar(surface);
     PolycurveData ringsRoundPole{.areas = true};
     for (size_t part = 0; part < plane.PartCount(); ++part) {
-        const std::vector<WKSPoint> ring = RingOnGlobe(frame, data.View().Part(part));
+        const RingOnGlobe ring = BringToGlobe(frame, data.View().Part(part));
         const double onSphere = AreaOnSphere(ring);
-        if (!isOnMap && !HasValue(onSphere)) {
+        if (!map && !HasValue(onSphere)) {
             constexpr auto kRight = projection::RingRun::Clockwise;
-            polar.Add(ring, projection::GeodeticArea(frame.Ellipsoid(), ring, curve, kRight));
+            polar.Add(ring.vertices, projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, kRight));
             ringsRoundPole.AppendParts(data.View(), part, part + 1);
             continue;
         }
-        const bool isClockwiseInPlane = RingArea(plane.Part(part)) >= 0;
-        const bool isClockwise = isOnMap ? isClockwiseInPlane : onSphere >= 0;
+        const double inPlane = RingArea(plane.Part(part));
+        const bool isClockwiseInPlane = inPlane >= 0, isClockwise = map ? isClockwiseInPlane : onSphere >= 0;
         const auto areaFor = [&](bool runsClockwise) {
             const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            return projection::GeodeticArea(frame.Ellipsoid(), ring, curve, run);
+            return projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, run);
         };
         double held = areaFor(isClockwise);
         // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
         // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
         // change sides. Then the area would be all the world but the ring.
-        const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
-        if (std::abs(surface - held - expected) < std::abs(held - expected)) {
-            held = held == 0 ? surface : areaFor(!isClockwise);  // either way answers 0 for the whole world
-        }
+        const auto isOtherSide = [&] {
+            if (isRoundPoint) {  // only there, the plane alone tells what lies round the far side of the world
+                const double onMap = std::abs(inPlane) * map->unit->factor * map->unit->factor;
+                return onMap < 0.01 * surface && held > surface / 2;
+            }
+            const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
+            return std::abs(surface - held - expected) < std::abs(held - expected);
+        };
+        // Either way answers 0 for the whole world.
+        if (isOtherSide()) held = held == 0 ? surface : areaFor(!isClockwise);
         byPlane += isClockwiseInPlane ? held : -held;
         byGlobe += isClockwise ? held : -held;
     }
