@@ -226,7 +226,7 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
     const auto deviationFor = [&](const DrawnCurve& curve) {  // as of the lines that would stand there
-        const double mostTolerances = curve.isBorder && !HasValue(maxDeviation) ? 1. / 3 : 100;
+        const double mostTolerances = curve.holdsJoints && !HasValue(maxDeviation) ? 1. / 3 : 100;
         return tolerancesThere.xy > 0 ? std::fmin(maxDeviation, mostTolerances * tolerancesThere.xy) : maxDeviation;
     };
     const Ground ground(to);
@@ -235,7 +235,8 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
         const auto vary = [&](const std::vector<double>& values) {
             if (values.empty()) return false;
             const auto along = std::span(values).subspan(curve.first, curve.parameters.size());
-            return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != along[0]; });
+            const auto first = std::ranges::find_if(along, HasValue);  // from either end the same answer
+            return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != *first; });
         };
         const bool keepsShares = vary(data.zs) || vary(data.ms);
         stay.push_back(std::visit(

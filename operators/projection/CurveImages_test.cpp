@@ -224,12 +224,13 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
 }
 
 TEST(CurvesOnOtherMaps, MeasuresThatAreAllAlikeMakeNoDifference) {
-    for (const double measure : {kNoValue, 7.}) {
+    for (const auto& measures : std::vector<std::vector<double>>{
+             {kNoValue, kNoValue, kNoValue}, {7, 7, 7}, {7, kNoValue, 7}, {kNoValue, 7, kNoValue}}) {
         PolycurveData data = Blob({8.13, 50.63}, 0.002);
-        data.ms.assign(data.points.size(), measure);
+        data.ms = measures;
         const auto measured = On(data, 4326);
         EXPECT_EQ(measured->Project(Reference(3857).Get()), S_OK);
-        EXPECT_EQ(measured->View().points.size(), data.points.size()) << measure;
+        EXPECT_EQ(measured->View().points.size(), data.points.size()) << measures[0] << " " << measures[1];
     }
 }
 

@@ -186,10 +186,10 @@ static double DeviationForJoints(const Tolerances& tolerances) {
 // No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
 static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
 
-// Large bends, which are mostly parts of zones, and the arcs of whole countries would get too many vertices that way. No usual
-// radius is as near to the limits, 61 metres and 21 kilometres.
+// Round ends, large bends (mostly parts of zones) and the arcs of whole countries would get too many vertices that way. No usual
+// arc is near to the limits: 126.05 degrees, and radii of 61 metres and 21 kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    return !arc.IsFullCircle() && arc.radius < (IsFlat(arc) ? 2.1e7 : 6.1e4) * tolerances.xy;
+    return std::abs(arc.sweep) < 2.2 && arc.radius < (IsFlat(arc) ? 2.1e7 : 6.1e4) * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
@@ -203,7 +203,7 @@ static int StepsOfCircle(const CircularArcCore& arc, const Tolerances& tolerance
     };
     // A multiple of eight, so that a whole circle can do with every other one.
     const int ofBends = (stepsFor(kTurn / 4, HUGE_VAL) + 7) / 8 * 8, ofHalf = ofBends / 2;
-    if (arc.IsFullCircle()) return stepsFor(kTurn, HUGE_VAL) <= ofHalf ? ofHalf : ofBends;
+    if (arc.IsFullCircle() && stepsFor(kTurn, HUGE_VAL) <= ofHalf) return ofHalf;
     if (!HoldsJoints(arc, tolerances)) return ofBends;
     return (stepsFor(0.5, DeviationForJoints(tolerances)) + ofHalf - 1) / ofHalf * ofHalf;
 }
@@ -260,10 +260,7 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
             if (positions.empty()) {
                 positions = PositionsAlone(shape, tolerances, holdsJoints ? DeviationForJoints(tolerances) : HUGE_VAL);
             }
-            // Half circles are mostly round ends, which are small as arcs.
-            constexpr double kWidestBorder = 2.2;
-            const bool isBorder = holdsJoints && std::abs(arc->sweep) < kWidestBorder;
-            DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, isBorder);
+            DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, holdsJoints);
             std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);
             AddLines(data, positions, shape, attributes);
             WorkLimits::Current().Add(static_cast<double>(positions.size()));

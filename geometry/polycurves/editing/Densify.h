@@ -43,7 +43,7 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
 struct DrawnCurve {
     AnySegment shape;
     size_t first;                    // the vertex that it starts at
-    bool isBorder;                   // neighbours can have it in other pieces
+    bool holdsJoints;                // of neighbours that have it in other pieces
     std::vector<double> parameters;  // of that one, and of those that follow it
 
     size_t LineCount() const { return parameters.size() - 1; }
