@@ -362,6 +362,24 @@ TEST(BufferConstruction, OnTheGlobe) {
     }
 }
 
+// Half a metre is no mere tolerance there.
+TEST(BufferConstruction, OnTheGlobeOfAMapInMillimetres) {
+    const auto plan = Query<ISpatialReference>(NewReference(*projection::PairFromText(
+        "PROJCS[\"Plan\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Mercator\"],"
+        "PARAMETER[\"Central_Meridian\",9.0],UNIT[\"Millimeter\",0.001]]")));
+    const auto bag = NewGeometry(CLSID_GeometryBag, plan.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(FromText("POINT (0 0)", plan.Get()).Get(), nullptr,
+                                                                   nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    const auto found = RequiredInterface<IGeometryCollection>(results);
+    ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 0.5, found.Get()), S_OK);
+    ComPtr<IGeometry> buffer;
+    Check(found->GetGeometry(0, buffer.Receive()));
+    EXPECT_NEAR(Width(EnvelopeOf(ViewOf(*buffer))), 1000, 2);
+}
+
 // The zone of a road's bend follows the bend, not its chord, and an empty part has none.
 TEST(BufferConstruction, RoundCurvesOnTheGlobe) {
     const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
