@@ -235,8 +235,8 @@ struct ITopologicalOperatorImpl2 : Interface<ITopologicalOperatorImpl2, ITopolog
     virtual HRESULT DensifyEx(IGeometry* geometry, IGeometry** densified, VARIANT_BOOL* hasProblem, double* tolerance,
                               BSTR* problemSource) = 0;
     // Two bags, of polylines and of polygons. Members that come within the tolerance of each other are changed in place,
-    // so that they meet exactly there. Without `restoreCurves`, lines take the place of curves in those that change;
-    // with it, a curve may still stray from a neighbour's fine lines by less than the tolerance.
+    // so that they meet exactly there. Without `restoreCurves`, lines take the place of all curves beforehand; with it, a
+    // curve may still stray from a neighbour's fine lines by less than the tolerance.
     virtual HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves) = 0;
 };
 

@@ -101,7 +101,8 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
-    // Drops lines along the edge, which ClipWithBoundary can keep. A bag drops members of which nothing is left.
+    // Drops lines along the edge, which ClipWithBoundary can keep. What is left of a line is not known to be simple. A bag
+    // drops members of which nothing is left.
     virtual HRESULT Clip(IEnvelope* envelope) = 0;
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;

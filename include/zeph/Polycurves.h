@@ -192,7 +192,9 @@ struct IPolygon5 : Interface<IPolygon5> {
 // How an offset curve turns a corner on its outer side. A corner that would reach out farther than the ratio times the
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
-    OffsetWithoutLoops = 1,  // joins to the others; else only lines and circular arcs are trimmed at inner corners
+    // Joins to the others; else only lines and circular arcs are trimmed at inner corners. A line that passes over itself,
+    // like a spiral ramp, loses what lies nearer to its other turn than the distance.
+    OffsetWithoutLoops = 1,
     OffsetMitered = 2,
     OffsetBevelled = 4,
     OffsetRounded = 8,
@@ -210,7 +212,8 @@ enum ExtendHow : uint32_t {
 struct IConstructCurve : Interface<IConstructCurve> {
     static constexpr GUID Id = Uuid("650CFDC0-D947-11D0-830D-0000F8034032");
 
-    // Positive distances lie to the right. The last two may be null.
+    // Positive distances lie to the right. Bezier curves and elliptic arcs become lines that stray by up to a hundredth of
+    // the distance; Densify the input for less. The last two may be null.
     virtual HRESULT ConstructOffset(IPolycurve* input, double distance, const VARIANT* offsetHow,
                                     const VARIANT* bevelRatio) = 0;
     virtual HRESULT ConstructFractalCurve(ISegmentCollection* source, int32_t order) = 0;

@@ -12,6 +12,7 @@
 #include "operators/buffer/BufferRun.h"
 #include "platform/os/ScratchFolder.h"
 #include "spatialref/systems/NewReference.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Areas.h"
 
 namespace ZEPH {
@@ -167,6 +168,30 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     EXPECT_EQ(ViewOf(*band).SegmentCount(), 2u);
     EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
     EXPECT_NEAR(Area(ViewOf(*asLines)), 11 * std::numbers::pi, 0.005);
+}
+
+// The lines in the place of the bank must not depend on how wide the zone is.
+TEST(BufferConstruction, AZoneBesideASmoothedBankFitsIt) {
+    PolycurveData land{.areas = true};
+    land.StartPart();
+    land.Add({0, 0});
+    land.AddCurve(BezierCore{{0, 0}, {300, 400}, {700, -400}, {1000, 0}});
+    land.Add({1000, -500});
+    land.Add({0, -500});
+    land.Add({0, 0});
+    const auto area = NewPolycurve(std::move(land), Reference(25832).Get());
+    Check(area->Simplify());
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(area->This(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 100, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    VARIANT_BOOL fits = VARIANT_FALSE;
+    EXPECT_EQ(area->Touches(zone.Get(), &fits), S_OK);
+    EXPECT_TRUE(fits);
 }
 
 // Their round ends touch each other there.
@@ -360,6 +385,24 @@ TEST(BufferConstruction, OnTheGlobe) {
         EXPECT_EQ(ViewOf(*buffer).PartCount(), c.parts) << c.name;
         EXPECT_NEAR(area / 1e6 / c.area, 1, 2e-3) << c.name;
     }
+}
+
+// Half a metre is no mere tolerance there.
+TEST(BufferConstruction, OnTheGlobeOfAMapInMillimetres) {
+    const auto plan = Query<ISpatialReference>(NewReference(*projection::PairFromText(
+        "PROJCS[\"Plan\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Mercator\"],"
+        "PARAMETER[\"Central_Meridian\",9.0],UNIT[\"Millimeter\",0.001]]")));
+    const auto bag = NewGeometry(CLSID_GeometryBag, plan.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(FromText("POINT (0 0)", plan.Get()).Get(), nullptr,
+                                                                   nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    const auto found = RequiredInterface<IGeometryCollection>(results);
+    ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 0.5, found.Get()), S_OK);
+    ComPtr<IGeometry> buffer;
+    Check(found->GetGeometry(0, buffer.Receive()));
+    EXPECT_NEAR(Width(EnvelopeOf(ViewOf(*buffer))), 1000, 2);
 }
 
 // The zone of a road's bend follows the bend, not its chord, and an empty part has none.

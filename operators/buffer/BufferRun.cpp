@@ -144,17 +144,19 @@ void BufferRun::FindUnits() {
     isGeodesic_ = options_.geodesic;
     const auto projected = Query<IProjectedCoordinateSystem>(reference_);
     const auto geographic = Query<IGeographicCoordinateSystem>(reference_);
-    if (options_.distanceUnit && (projected || geographic)) {
+    if (!projected && !geographic) return;
+    ComPtr<ILinearUnit> ownLinear;
+    ComPtr<IAngularUnit> ownAngular;
+    if (projected) Check(projected->GetCoordinateUnit(ownLinear.Receive()));
+    else Check(geographic->GetCoordinateUnit(ownAngular.Receive()));
+    const double own = FactorOf(projected ? static_cast<IUnit&>(*ownLinear.Get()) : *ownAngular.Get());
+    if (options_.distanceUnit) {
         const bool isLinear = static_cast<bool>(Query<ILinearUnit>(options_.distanceUnit));
         isGeodesic_ |= geographic && isLinear;
         if ((projected || isGeodesic_) && !isLinear) throw FailedCall{GEOMETRY_E_INCOMPATIBLE_UNITS};
-        ComPtr<ILinearUnit> ownLinear;
-        ComPtr<IAngularUnit> ownAngular;
-        if (projected) Check(projected->GetCoordinateUnit(ownLinear.Receive()));
-        else Check(geographic->GetCoordinateUnit(ownAngular.Receive()));
-        IUnit* const own = projected ? static_cast<IUnit*>(ownLinear.Get()) : ownAngular.Get();
-        unitRatio_ = FactorOf(*options_.distanceUnit) / (isGeodesic_ ? 1 : FactorOf(*own));
+        unitRatio_ = FactorOf(*options_.distanceUnit) / (isGeodesic_ ? 1 : own);
     }
+    if (projected && isGeodesic_) metresPerUnit_ = own;
 }
 
 void BufferRun::StartDimension(size_t inputs) {
@@ -206,7 +208,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
     std::vector<topology::Operand> operands;
     std::vector<double> distances;
     double farthest = 0;  // and less than 0 when that is the only one
-    const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
+    const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) * metresPerUnit_;
     for (const Input& input : inputs) {
         const operators::OverlayOperand operand(input.geometry.Get());
         const double distance = (input.distance + offset) * unitRatio_;
@@ -246,8 +248,9 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
 bool BufferRun::IsMerePoint(const Input& input, double offset) const {
     if (!isGeodesic_ || !reference_ || GeometryTypeOf(*input.geometry) != GeometryTypeCode::Point) return false;
     const double distance = (input.distance + offset) * unitRatio_;
-    const bool isNone = !(distance > 0) || PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) >= distance;
-    return !isNone && operators::TopologyTolerancesOf(*reference_.Get()).snap >= distance;
+    const double onMap = distance / metresPerUnit_;
+    const bool isNone = !(distance > 0) || PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) >= onMap;
+    return !isNone && operators::TopologyTolerancesOf(*reference_.Get()).snap >= onMap;
 }
 
 void BufferRun::BufferOne(const Input& input, double offset) {

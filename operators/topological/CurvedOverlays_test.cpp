@@ -256,18 +256,26 @@ TEST(CurvedOverlays, IntegratedAreasMeetExactly) {
          R"([-50,0]]]})",
          R"({"curveRings":[[[10,40],[10,60],[50,60],[50,40],[10,40]]]})", 7, 5800 + 500 * std::numbers::pi},
     };
-    for (const auto& [name, first, second, vertices, area] : cases) {
-        const auto a = FromJson(first), b = FromJson(second);
+    const auto integrate = [](const ComPtr<IGeometry>& a, const ComPtr<IGeometry>& b, bool restoresCurves) {
         const auto metres = SpatialReferenceOf(*a);
         const auto areas = NewGeometry(CLSID_GeometryBag, metres.Get()),
                    lines = NewGeometry(CLSID_GeometryBag, metres.Get());
         for (const auto& member : {a, b}) {
             Check(RequiredInterface<IGeometryCollection>(areas)->AddGeometry(member.Get(), nullptr, nullptr));
         }
-        ASSERT_EQ(operators::Integrate(lines.Get(), areas.Get(), true, false), S_OK) << name;
+        return operators::Integrate(lines.Get(), areas.Get(), restoresCurves, false);
+    };
+    for (const auto& [name, first, second, vertices, area] : cases) {
+        const auto a = FromJson(first), b = FromJson(second);
+        ASSERT_EQ(integrate(a, b, true), S_OK) << name;
         EXPECT_EQ(ViewOf(*a).points.size(), vertices) << name;
         EXPECT_NEAR(Area(ViewOf(*a)) + Area(ViewOf(*b)), area, 1e-6) << name;
     }
+    // Only one of two neighbours changes. Both have to become lines, or these would part from the other's curve.
+    const auto a = FromJson(cases[0].first), b = FromJson(cases[0].second);
+    ASSERT_EQ(integrate(a, b, false), S_OK);
+    EXPECT_FALSE(ViewOf(*a).HasCurves() || ViewOf(*b).HasCurves());
+    EXPECT_NEAR(Area(ViewOf(*a)) + Area(ViewOf(*b)), cases[0].area, 1e-6);
 }
 
 }  // namespace ZEPH

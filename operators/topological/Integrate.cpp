@@ -69,15 +69,6 @@ std::vector<PolyBase*> MembersOf(IGeometry& bag, GeometryTypeCode type, std::vec
     return found;
 }
 
-void StraightenAll(std::span<PolyBase* const> members, double deviation) {
-    std::vector<std::pair<PolyBase*, PolycurveData>> straight;
-    for (PolyBase* member : members) {
-        const GeometryView view = ViewOf(*member->This());
-        if (view.HasCurves()) straight.emplace_back(member, CurvesAsLines(view, {.maxDeviation = deviation}, {}));
-    }
-    for (auto& [member, data] : straight) member->Become(std::move(data));
-}
-
 }  // namespace
 
 struct IntegratedOperand {
@@ -144,6 +135,15 @@ static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> o
     return changed;
 }
 
+static std::deque<IntegratedOperand> Straightened(std::span<PolyBase* const> members, double deviation) {
+    std::deque<IntegratedOperand> straight;
+    for (size_t i = 0; i < members.size(); ++i) {
+        const PolycurveView& view = members[i]->View();
+        if (view.HasCurves()) straight.push_back({i, CurvesAsLines(view, {.maxDeviation = deviation}, {})});
+    }
+    return straight;
+}
+
 // Nothing changes unless all of it succeeds.
 HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves, bool densifyOnly) {
     if (!polylines || !polygons) return E_POINTER;
@@ -158,23 +158,19 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
 
             const auto reference = SpatialReferenceOf(*polylines);
             const auto known = reference ? reference : ReferenceFor(*kept[0]);
-            if (densifyOnly) {
-                if (!restoreCurves) StraightenAll(members, TopologyTolerancesOf(*known.Get()).snap);
-                return;
+            // Lines take the place of all curves beforehand: neighbours must not part where only one of them changes.
+            std::deque<IntegratedOperand> straight, changed;
+            if (!restoreCurves) straight = Straightened(members, TopologyTolerancesOf(*known.Get()).snap);
+            if (!densifyOnly) {
+                std::vector<topology::Operand> operands;
+                operands.reserve(members.size());
+                for (PolyBase* member : members) operands.emplace_back(member->View());
+                for (const IntegratedOperand& one : straight) operands[one.operand].view = one.data.View();
+                changed = Integrated(std::move(operands), reference.Get());
             }
-            std::vector<topology::Operand> operands;
-            operands.reserve(members.size());
-            for (PolyBase* member : members) operands.emplace_back(member->View());
-            std::deque<IntegratedOperand> changed = Integrated(std::move(operands), reference.Get());
-            if (!restoreCurves) {
-                const double deviation = TopologyTolerancesOf(*known.Get()).snap;
-                for (IntegratedOperand& one : changed) {
-                    if (one.data.View().HasCurves()) {
-                        one.data = CurvesAsLines(one.data.View(), {.maxDeviation = deviation}, {});
-                    }
-                }
+            for (std::deque<IntegratedOperand>* all : {&straight, &changed}) {
+                for (IntegratedOperand& one : *all) members[one.operand]->Become(std::move(one.data));
             }
-            for (IntegratedOperand& one : changed) members[one.operand]->Become(std::move(one.data));
         });
         return S_OK;
     });

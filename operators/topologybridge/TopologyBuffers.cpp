@@ -251,7 +251,12 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     // again without a loss.
     double deviation = reach / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    const TopologyJob job(reference, {&input, 1}, 0, reach, deviation / 10);
+    // Where the source is an edge of the buffer, the lines of its other curves follow these to the tolerance: the buffer has to
+    // fit them, and what lies on their other side.
+    const bool showsSource = style.outsideOnly || style.side != topology::BufferStyle::Side::Both;
+    const bool hasOthers = std::ranges::any_of(
+        input.view.curves, [](const CurveRecord& curve) { return curve.Kind() != CircularArcCore::kRecordKind; });
+    const TopologyJob job(reference, {&input, 1}, 0, reach, showsSource && hasOthers ? 0 : deviation / 10);
     topology::Feature feature = job.Features().front();
     if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
