@@ -137,7 +137,17 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
                 return ShiftPolycurve(data, globe.Get(), direction, *transformation);
             });
         }
-        store_.TakeOver(DraftOfTransform(direction, *transformation));
+        const PolycurveView view = View();
+        const auto mapping = view.HasCurves() ? PlaneMappingOf(*transformation, direction, view.zs) : std::nullopt;
+        if (!mapping) return store_.TakeOver(DraftOfTransform(direction, *transformation));
+        const bool turnsRound = isRing_ && ReversesOrientation(transformation, direction, Extent(), view.points);
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        UpdateInReference([&](PolycurveData& data) {
+            TransformWithCurves(data, *mapping, Awareness() & kVertexZ, reference_.Get(), direction, *transformation,
+                                tolerances);
+            return ComPtr<ISpatialReference>(reference_);
+        });
+        if (turnsRound) store_.Reverse();
     });
 }
 

@@ -27,18 +27,6 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
     return SamePosition(a, b) && Same(a.z, b.z) && Same(a.m, b.m) && a.id == b.id;
 }
 
-// What one side of a joint lacks, it gets from the other.
-static void FillMissing(auto& end, auto& start) {
-    const auto fill = [](double& a, double& b) {
-        if (!HasValue(a)) a = b;
-        else if (!HasValue(b)) b = a;
-    };
-    fill(end.z, start.z);
-    fill(end.m, start.m);
-    if (end.id == 0) end.id = start.id;
-    else if (start.id == 0) start.id = end.id;
-}
-
 // Segment objects
 
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
@@ -622,12 +610,12 @@ void SegmentStore::FillJointsBetween(std::span<const ComPtr<ISegment>> segments)
         VertexAttributeRecord end, start;
         Check(before.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
         Check(after.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
-        if (AttributesWithValues(end) == AttributesWithValues(start)) continue;
+        const auto [fillsEnd, fillsStart] = FillMissingAttributes(end, start);
+        if (!fillsEnd && !fillsStart) continue;
         WKSPoint to, from;
         Check(before.QueryToWKSPoint(&to));
         Check(after.QueryFromWKSPoint(&from));
         if (!Meet(to, from)) continue;
-        FillMissing(end, start);
         Check(before.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
         Check(after.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
     }
@@ -635,10 +623,11 @@ void SegmentStore::FillJointsBetween(std::span<const ComPtr<ISegment>> segments)
 
 void SegmentStore::FillJoint(size_t i) {
     ReadObjects(i - 1, i + 1);
-    if (!ends_.Find(i)) return;  // the neighbours share their values
-    Joint joint{End(i - 1), Vertex(i)};
-    FillMissing(joint.end, joint.start);
-    if (!Same(joint.end, End(i - 1)) || !Same(joint.start, Vertex(i))) PutJoints(i, std::array{joint});
+    const VertexRecord before = End(i - 1), after = Vertex(i);
+    VertexAttributeRecord end = ValuesOf(before), start = ValuesOf(after);
+    const auto [fillsEnd, fillsStart] = FillMissingAttributes(end, start);
+    if (!fillsEnd && !fillsStart) return;
+    PutJoints(i, std::array{Joint{RecordOf(PositionOf(before), end), RecordOf(PositionOf(after), start)}});
 }
 
 void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted) {

@@ -5,6 +5,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/SegmentTransform.h"
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -186,10 +187,21 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             const std::span<double> heights = IsAwareOf(kVertexZ) ? data.zs : ground;
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
         };
-        const bool hasCurves = View().HasCurves();  // then parts turn themselves
-        const auto draft = [&](PathBase& part) { return part.DraftOfTransform(direction, *transformation); };
-        Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform, AllOrNone(draft)));
-        if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
+        const PolycurveView view = View();
+        const auto mapping = view.HasCurves() ? PlaneMappingOf(*transformation, direction, view.zs) : std::nullopt;
+        const bool partsTurnThemselves = view.HasCurves() && !mapping;
+        if (mapping) {
+            const ToleranceScope tolerances(This(), Awareness());
+            const auto transformCurves = [&](PolycurveData& data) {
+                TransformWithCurves(data, *mapping, IsAwareOf(kVertexZ), reference_.Get(), direction, *transformation,
+                                    tolerances);
+            };
+            store_.EditData(PolycurveChange::Anything, transformCurves, transform);
+        } else {
+            const auto draft = [&](PathBase& part) { return part.DraftOfTransform(direction, *transformation); };
+            Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform, AllOrNone(draft)));
+        }
+        if (mirrors && isPolygon_ && !partsTurnThemselves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
         return S_OK;
     });

@@ -1,9 +1,13 @@
 #include "geometry/segments/SegmentTransform.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/VertexTransform.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/curves/EllipticArcFitting.h"
+#include "math/polycurves/ProjectiveImage.h"
 #include "transform/AffineTransformation2D.h"
+#include "transform/AffineTransformation3D.h"
+#include "transform/ProjectiveTransformation2D.h"
 
 namespace ZEPH {
 
@@ -58,6 +62,30 @@ ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection directio
                std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; }, *shape);
     };
     return std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, isNear) ? simpler : exact;
+}
+
+std::optional<Projective2> PlaneMappingOf(ITransformation& transformation, TransformDirection direction,
+                                          std::span<const double> heights) {
+    const auto* const inSpace = Own<AffineTransformation3D>(&transformation);
+    if (!inSpace) return ProjectiveOf(transformation, direction);
+    const bool isForward = direction == TransformDirection::Forward;
+    const auto mapping = isForward ? std::optional(inSpace->Forward()) : inSpace->Forward().Inverse();
+    if (!mapping) return std::nullopt;
+    const auto& m = mapping->linear;
+    const double height = heights.empty() ? 0 : heights[0];
+    const bool heightsCount = m[2][0] != 0 || m[2][1] != 0;
+    if (heightsCount && std::ranges::any_of(heights, [&](double z) { return z != height; })) return std::nullopt;
+    const WKSPointZ origin = mapping->Map({0, 0, heightsCount ? height : 0});
+    return Projective2{m[0][0], m[1][0], origin.x, m[0][1], m[1][1], origin.y};
+}
+
+void TransformWithCurves(PolycurveData& data, const Projective2& mapping, bool hasHeights, ISpatialReference* reference,
+                         TransformDirection direction, ITransformation& transformation, const Tolerances& tolerances) {
+    PolycurveData image = data;
+    std::vector<double> ground(hasHeights ? 0 : image.points.size());
+    TransformPositions(image.points, hasHeights ? image.zs : ground, reference, direction, transformation);
+    AddCurveImages(image, data.View(), mapping, tolerances);
+    data = std::move(image);
 }
 
 }  // namespace ZEPH

@@ -34,6 +34,7 @@ struct IArea3D : Interface<IArea3D> {
 struct IVolume : Interface<IVolume> {
     static constexpr GUID Id = Uuid("A8926539-9AF4-52E6-9665-8EB152676EFC");
 
+    // Never negative. Where floor and roof cross, what lies above one cancels out what lies below it.
     virtual HRESULT GetVolume(double* volume) = 0;
 };
 

@@ -31,6 +31,8 @@ struct IPointCollection : Interface<IPointCollection> {
     virtual HRESULT AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT UpdatePoint(int32_t index, IPoint* point) = 0;
     virtual HRESULT QueryPoints(int32_t index, int32_t count, IPoint* const* points) = 0;  // fills the caller's points
+    // Into a curved side: its curve now ends at the first of them, and a line leads on from the last. SplitAtPoint of a
+    // polycurve keeps both pieces curved.
     virtual HRESULT InsertPoints(int32_t index, int32_t count, IPoint* const* points) = 0;
     virtual HRESULT InsertPointCollection(int32_t index, IPointCollection* points) = 0;
     virtual HRESULT AddPoints(int32_t count, IPoint* const* points) = 0;
@@ -123,7 +125,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
-    // Ends within the XY tolerance meet, with the later one's height and measure, if it has any. Gaps begin another part.
+    // Ends within the XY tolerance meet, with the height and measure of the later one, if it has any. A gap begins a part.
     virtual HRESULT AddSegments(int32_t count, ISegment* const* segments) = 0;
     virtual HRESULT AddSegmentCollection(ISegmentCollection* segments) = 0;
     virtual HRESULT InsertSegments(int32_t index, int32_t count, ISegment* const* segments) = 0;

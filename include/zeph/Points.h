@@ -74,6 +74,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
     virtual HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
                                              VARIANT_BOOL inside) = 0;
     // From the reference point, square towards the curve; with `useSide`, a point on its right side goes away from it.
+    // One within a hundred times the XY tolerance counts as on the curve, and goes to its right.
     virtual HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                            VARIANT_BOOL useSide) = 0;
     virtual HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second,

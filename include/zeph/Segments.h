@@ -305,6 +305,7 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
     // Tangent to two segments: to the nearer one where `point` is nearest. The hint lies near the arc wanted, or is null.
     virtual HRESULT ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) = 0;
     virtual HRESULT ConstructFilletWithRadius(ISegment* first, ISegment* second, double radius, IPoint* hint) = 0;
+    // Of lines and circular arcs. A greatest radius of -1 says that there is none.
     virtual HRESULT QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius,
                                            double* maxRadius) = 0;
     virtual HRESULT ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOOL atFrom, IPoint* point) = 0;

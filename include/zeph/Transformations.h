@@ -57,7 +57,7 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;  // the matrix stays as it is
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
     virtual HRESULT Reset() = 0;  // to the identity
-    // The six coefficients that fit the control points best.
+    // The six coefficients that fit the control points best. Their numbers count: project them to one map.
     virtual HRESULT FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) = 0;
