@@ -31,6 +31,15 @@ WKSPointZ NormalOf(const Rings& rings) {
     return sum;
 }
 
+// More than by rounding.
+bool LeavesPlane(const Rings& rings, const WKSPointZ& normal) {
+    const double length = Length(normal), nearest = 1e-9 * std::sqrt(length);
+    for (size_t i = 1; i < rings.points.size(); ++i) {
+        if (std::abs(Dot(normal, PointAt(rings, i) - PointAt(rings, 0))) > nearest * length) return true;
+    }
+    return false;
+}
+
 // For rings whose halves turn against each other, like a figure of eight: the plane in which they spread most.
 WKSPointZ SpreadNormalOf(const Rings& rings) {
     auto farthest = [&](auto&& measure) {
@@ -146,6 +155,7 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
         corners = TriangulateSimple(flat.points, flat.starts);
         if (!corners) throw FailedCall{E_FAIL};
     }
+    if (LeavesPlane(rings, normal)) MakeDelaunay(flat.points, flat.depths, *corners);
     for (const auto& [a, b, c] : *corners) {
         auto corner = [&](uint32_t i) { return plane.Raise(flat.points[i], flat.depths[i]); };
         triangles.push_back({{corner(a), corner(isClockwise ? c : b), corner(isClockwise ? b : c)}});
