@@ -21,6 +21,10 @@ TEST(PolygonSurface, MeasuresInSpace) {
         {"level", "POLYGON Z ((0 0 5, 0 2 5, 2 2 5, 2 0 5, 0 0 5))", 4, "POINT Z (1 1 5)"},
         {"tilted", "POLYGON Z ((0 0 0, 0 4 3, 2 4 3, 2 0 0, 0 0 0))", 10, "POINT Z (1 2 1.5)"},
         {"upright", "POLYGON Z ((0 0 0, 0 0 3, 3 4 3, 3 4 0, 0 0 0))", 15, "POINT Z (1.5 2 1.5)"},
+        {"a bent road over a crest, which a triangle between corners of one edge would cut off",
+         "POLYGON Z ((0 0 0, -3 8 6, 0 16 0, 12 16 0, 9 8 6, 12 0 0, 0 0 0))", 240, "POINT Z (4.5 8 3)"},
+        {"a twisted rectangle, whose lower diagonal counts however it is turned",
+         "POLYGON Z ((0 0 0, 0 2 3, 4 2 0, 4 0 3, 0 0 0))", std::sqrt(244), "POINT Z (2 1 1)"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

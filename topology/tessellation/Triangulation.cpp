@@ -31,6 +31,15 @@ WKSPointZ NormalOf(const Rings& rings) {
     return sum;
 }
 
+// By more than rounding.
+bool LeavesPlane(const Rings& rings, const WKSPointZ& normal) {
+    const double length = Length(normal), rounding = 1e-9 * std::sqrt(length);
+    for (size_t i = 1; i < rings.points.size(); ++i) {
+        if (std::abs(Dot(normal, PointAt(rings, i) - PointAt(rings, 0))) > rounding * length) return true;
+    }
+    return false;
+}
+
 // For rings whose halves turn against each other, like a figure of eight: the plane in which they spread most.
 WKSPointZ SpreadNormalOf(const Rings& rings) {
     auto farthest = [&](auto&& measure) {
@@ -129,10 +138,15 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
     Plane plane{Plane::Z};
     FlatRings flat;
+    const bool isBent = LeavesPlane(rings, normal);
+    const auto triangulate = [&] {
+        return isBent ? TriangulateDelaunay(flat.points, flat.depths, flat.starts)
+                      : TriangulateSimple(flat.points, flat.starts);
+    };
     const auto triangulateIn = [&](const Plane& chosen) {
         plane = chosen;
         flat = Flatten(rings, plane);
-        return TriangulateSimple(flat.points, flat.starts);
+        return triangulate();
     };
     std::optional<std::vector<Corners>> corners;
     constexpr double kThinnestPlan = 1e-3;
@@ -143,7 +157,7 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
         flat = Noded(flat);
-        corners = TriangulateSimple(flat.points, flat.starts);
+        corners = triangulate();
         if (!corners) throw FailedCall{E_FAIL};
     }
     for (const auto& [a, b, c] : *corners) {

@@ -40,6 +40,12 @@ using Corners = std::array<uint32_t, 3>;  // indexes of points, counter-clockwis
 std::optional<std::vector<Corners>> TriangulateSimple(std::span<const WKSPoint> points,
                                                       std::span<const int32_t> starts);
 
+// The same in constrained Delaunay triangles, which join corners near each other. Where the heights vary, the surface
+// depends on it: a road's edges are joined straight across, however the road is turned.
+std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint> points,
+                                                        std::span<const double> heights,
+                                                        std::span<const int32_t> starts);
+
 // Adds the triangles of one polygon, which may stand in any plane. They turn the way its outer ring does. Without
 // heights theirs are 0. Throws FailedCall when rings that cross cannot be disentangled.
 void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles);
