@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/CurvePositions.h"
@@ -150,11 +151,10 @@ struct Samples {
 };
 
 // Whether a curve passes through the images of the original, in their order, and holds as much as they do: both in the
-// coordinates and on the ground. With `keepsShares`, heights and measures count too, which go by the share of the length.
+// coordinates and on the ground.
 template <SegmentCore Core>
-bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, Images images, const Ground& ground,
-             double maxDeviation, bool keepsShares) {
-    constexpr double kMostSlip = 1e-3, kSameOrder = 0.1;
+bool Follows(const Core& curve, const DrawnCurve& drawn, Images images, const Ground& ground, double maxDeviation) {
+    constexpr double kSameOrder = 0.1;
     Samples<WKSPoint> samples{std::min(kMostSamples, images.size()), {}, {}};
     std::array<size_t, kMostSamples> indexes{};
     const size_t last = samples.count - 1, lines = drawn.LineCount();
@@ -169,9 +169,6 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
         const NearestPosition nearest = curve.Nearest(samples.images[i], ExtendNowhere, {});
         const double parameter = drawn.parameters[indexes[i]];
         if (!(reach >= nearest.distance) || !(std::abs(nearest.parameter - parameter) <= kSameOrder)) return false;
-        if (keepsShares && !(std::abs(curve.RatioAt(nearest.parameter) - original.RatioAt(parameter)) <= kMostSlip)) {
-            return false;
-        }
         samples.onCurve[i] = nearest.point;
         onRight[i] = nearest.right;
     }
@@ -186,6 +183,60 @@ bool Follows(const Core& curve, const Core& original, const DrawnCurve& drawn, I
     return there.HoldAsMuch(onRight);
 }
 
+bool HeightsOrMeasuresVary(const PolycurveView& lines, const DrawnCurve& curve) {
+    return std::ranges::any_of(std::array{lines.zs, lines.ms}, [&](std::span<const double> values) {
+        if (values.empty()) return false;
+        const auto along = values.subspan(curve.first, curve.parameters.size());
+        const auto first = std::ranges::find_if(along, HasValue);
+        return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != *first; });
+    });
+}
+
+// Heights and measures go by the share of the length, which is another one on the new map. So the curve gets vertices where they
+// are needed to keep these in place. It stays the same curve: neighbours with other heights still fit.
+template <SegmentCore Core>
+void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, const DrawnCurve& drawn,
+                 const PolycurveView& lines) {
+    constexpr double kMostSlip = 1e-3;
+    constexpr size_t kMostPieces = 16;
+    struct Place {
+        size_t vertex;  // of the lines
+        SegmentPosition onCurve;
+        double share, shareBefore;
+    };
+    const size_t last = drawn.LineCount(), count = std::min(last, kMostPieces);
+    std::vector<Place> places{{0, {0, curve.from}, 0, 0}};
+    for (size_t i = 1; i < count; ++i) {
+        const size_t vertex = i * last / count;
+        const NearestPosition nearest = curve.Nearest(lines.points[drawn.first + vertex], ExtendNowhere, {});
+        if (!(nearest.parameter > places.back().onCurve.parameter && nearest.parameter < 1)) continue;
+        places.push_back({vertex,
+                          {nearest.parameter, nearest.point},
+                          curve.RatioAt(nearest.parameter),
+                          original.RatioAt(drawn.parameters[vertex])});
+    }
+    places.push_back({last, {1, curve.to}, 1, 1});
+    const auto slips = [&](size_t from, size_t to) {
+        const Place &start = places[from], &end = places[to];
+        const double scale = (end.shareBefore - start.shareBefore) / (end.share - start.share);
+        return std::any_of(places.begin() + from + 1, places.begin() + to, [&](const Place& p) {
+            return !(std::abs(start.shareBefore + scale * (p.share - start.share) - p.shareBefore) <= kMostSlip);
+        });
+    };
+    const auto add = [&](const auto& self, size_t from, size_t to) -> void {
+        if (slips(from, to)) {
+            const size_t middle = std::midpoint(from, to);
+            self(self, from, middle);
+            return self(self, middle, to);
+        }
+        const Place &start = places[from], &end = places[to];
+        const bool isWhole = start.vertex == 0 && end.vertex == last;
+        data.AddCurve(isWhole ? curve : curve.Stretch(start.onCurve, end.onCurve),
+                      lines.AttributesAt(drawn.first + end.vertex));
+    };
+    add(add, 0, places.size() - 1);
+}
+
 // The lines of the curves that stay go.
 PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve> drawn, const std::vector<bool>& stay,
                          const Tolerances& tolerances) {
@@ -195,18 +246,19 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
         data.StartPart();
         for (size_t i = lines.PartStart(part); i < lines.PartEnd(part); ++i) {
             data.Add(lines.points[i], lines.AttributesAt(i));
-            while (next < drawn.size() && drawn[next].first < i) ++next;
-            if (next == drawn.size() || drawn[next].first != i || !stay[next]) continue;
-            const Images images = lines.points.subspan(i, drawn[next].parameters.size());
-            std::visit(
-                [&]<class Core>(const Core& core) {
-                    if constexpr (Core::kType != GeometryTypeCode::Line) {
-                        data.curves.push_back(
-                            RecordOf(CurveThrough(core, drawn[next], images, tolerances), data.points.size() - 1));
-                    }
-                },
-                drawn[next].shape);
-            i += drawn[next].LineCount() - 1;
+            for (; next < drawn.size() && drawn[next].first <= i; ++next) {
+                const DrawnCurve& curve = drawn[next];
+                if (curve.first != i || !stay[next]) continue;
+                const Images images = lines.points.subspan(i, curve.parameters.size());
+                i += curve.LineCount();
+                std::visit(
+                    [&](const auto& core) {
+                        const auto image = CurveThrough(core, curve, images, tolerances);
+                        if (HeightsOrMeasuresVary(lines, curve)) AddInPieces(data, image, core, curve, lines);
+                        else data.AddCurve(image, lines.AttributesAt(i));
+                    },
+                    curve.shape);
+            }
         }
     }
     return data;
@@ -232,17 +284,10 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {
         const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
-        const auto vary = [&](const std::vector<double>& values) {
-            if (values.empty()) return false;
-            const auto along = std::span(values).subspan(curve.first, curve.parameters.size());
-            const auto first = std::ranges::find_if(along, HasValue);  // from either end the same answer
-            return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != *first; });
-        };
-        const bool keepsShares = vary(data.zs) || vary(data.ms);
         stay.push_back(std::visit(
             [&](const auto& core) {
-                return Follows(CurveThrough(core, curve, images, tolerancesThere), core, curve, images, ground,
-                               deviationFor(curve), keepsShares);
+                return Follows(CurveThrough(core, curve, images, tolerancesThere), curve, images, ground,
+                               deviationFor(curve));
             },
             curve.shape));
     }

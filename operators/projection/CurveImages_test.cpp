@@ -204,6 +204,26 @@ TEST(CurvesOnOtherMaps, DoNotDependOnTheirDirection) {
     }
 }
 
+// The lake has one height, the land along its smooth shore many. What becomes of the shore must not hang on that.
+TEST(CurvesOnOtherMaps, ALakeStillFitsItsLand) {
+    const WKSPoint start{500000, 5600000}, end = start + WKSPoint{0, 400};
+    const BezierCore shore{start, start + WKSPoint{90, 130}, start + WKSPoint{-60, 260}, end};
+    const auto areaBeside = [&](double width, double heightAtEnd) {
+        PolycurveData data{.attributes = kVertexZ, .areas = true};
+        data.StartPart();
+        data.Add(start, {.z = 112});
+        data.AddCurve(shore, {.z = heightAtEnd});
+        data.Add(end + WKSPoint{width, 0}, {.z = 112});
+        data.Add(start, {.z = 112});
+        return On(data, 25832);
+    };
+    const auto lake = areaBeside(400, 112), land = areaBeside(-400, 115);
+    for (const auto& area : {lake, land}) ASSERT_EQ(area->Project(Reference(4258).Get()), S_OK);
+    VARIANT_BOOL touch = VARIANT_FALSE;
+    EXPECT_EQ(Query<IRelationalOperator>(lake)->Touches(land->This(), &touch), S_OK);
+    EXPECT_EQ(touch, VARIANT_TRUE);
+}
+
 // Half of an arc's image is not half of its length.
 TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
     const WKSPoint center{500000, 5500000};
