@@ -18,7 +18,8 @@ struct IShapePreservingProject : Interface<IShapePreservingProject> {
                                             IGeometry* sourceExtent) = 0;
     virtual HRESULT Project(IGeometry* geometry, IGeometry** result) = 0;
     // Stretches shorter than the angle, in degrees on the globe, are not divided. The deviation is in units of the target.
-    // What is not above 0 takes its default: 1e-5 degrees, and a hundred times the target's tolerance.
+    // What is not above 0 takes its default: 1e-5 degrees, and a hundred times the target's tolerance. Neighbours that have a
+    // curved border in different pieces may part by as much.
     virtual HRESULT ProjectWithDeviation(IGeometry* geometry, double minSegmentAngle, double maxDeviation,
                                          IGeometry** result) = 0;
 };
