@@ -36,7 +36,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     }
     if (withoutCurves) {
         const ToleranceScope tolerances(This());
-        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, tolerances);
+        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, reference_.Get(), tolerances);
         data.PutAttributes(Awareness());
     }
     return NewPolycurve(std::move(data), reference_.Get());

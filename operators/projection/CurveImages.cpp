@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <numeric>
 
@@ -150,6 +151,11 @@ struct Samples {
     }
 };
 
+// The vertex at so many of the equal steps along some lines: the same one whichever way they run, as neighbours share them.
+size_t VertexAt(size_t step, size_t steps, size_t lines) {
+    return 2 * step <= steps ? step * lines / steps : lines - (steps - step) * lines / steps;
+}
+
 // Whether a curve passes through the images of the original, in their order, and holds as much as they do: both in the
 // coordinates and on the ground.
 template <SegmentCore Core>
@@ -159,8 +165,7 @@ bool Follows(const Core& curve, const DrawnCurve& drawn, Images images, const Gr
     std::array<size_t, kMostSamples> indexes{};
     const size_t last = samples.count - 1, lines = drawn.LineCount();
     for (size_t i = 0; i <= last; ++i) {
-        // The same samples whichever way the curve runs: neighbours share it.
-        indexes[i] = 2 * i <= last ? i * lines / last : lines - (last - i) * lines / last;
+        indexes[i] = VertexAt(i, last, lines);
         samples.images[i] = samples.onCurve[i] = images[indexes[i]];
     }
     std::array<bool, kMostSamples> onRight{};
@@ -193,7 +198,7 @@ bool HeightsOrMeasuresVary(const PolycurveView& lines, const DrawnCurve& curve) 
 }
 
 // Heights and measures go by the share of the length, which is another one on the new map. So the curve gets vertices where they
-// are needed to keep these in place. It stays the same curve: neighbours with other heights still fit.
+// would slip. It stays the same curve: neighbours with other heights still fit.
 template <SegmentCore Core>
 void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, const DrawnCurve& drawn,
                  const PolycurveView& lines) {
@@ -204,10 +209,10 @@ void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, c
         SegmentPosition onCurve;
         double share, shareBefore;
     };
-    const size_t last = drawn.LineCount(), count = std::min(last, kMostPieces);
+    const size_t last = drawn.LineCount(), count = std::bit_floor(std::min(last, kMostPieces));
     std::vector<Place> places{{0, {0, curve.from}, 0, 0}};
     for (size_t i = 1; i < count; ++i) {
-        const size_t vertex = i * last / count;
+        const size_t vertex = VertexAt(i, count, last);
         const NearestPosition nearest = curve.Nearest(lines.points[drawn.first + vertex], ExtendNowhere, {});
         if (!(nearest.parameter > places.back().onCurve.parameter && nearest.parameter < 1)) continue;
         places.push_back({vertex,

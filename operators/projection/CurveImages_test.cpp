@@ -243,15 +243,19 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
     EXPECT_GT(view.points.size() + 100 * view.curves.size(), 8u);
 }
 
-TEST(CurvesOnOtherMaps, MeasuresThatAreAllAlikeMakeNoDifference) {
-    for (const auto& measures : std::vector<std::vector<double>>{
-             {kNoValue, kNoValue, kNoValue}, {7, 7, 7}, {7, kNoValue, 7}, {kNoValue, 7, kNoValue}}) {
+TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
+    const auto countWith = [](const std::vector<double>& measures) {
         PolycurveData data = Blob({8.13, 50.63}, 0.002);
         data.ms = measures;
         const auto measured = On(data, 4326);
         EXPECT_EQ(measured->Project(Reference(3857).Get()), S_OK);
-        EXPECT_EQ(measured->View().points.size(), data.points.size()) << measures[0] << " " << measures[1];
+        return measured->View().points.size();
+    };
+    for (const auto& alike : std::vector<std::vector<double>>{
+             {kNoValue, kNoValue, kNoValue}, {7, 7, 7}, {7, kNoValue, 7}, {kNoValue, 7, kNoValue}}) {
+        EXPECT_EQ(countWith(alike), 3u) << alike[0] << " " << alike[1];
     }
+    EXPECT_LT(countWith({1, 2, 3}), 40u);  // vertices that keep them in place
 }
 
 // A transformation that changes heights knows where all of a curve lies, and how high.

@@ -153,7 +153,8 @@ private:
 // A copy without curves; the geometry itself stays as it is.
 static ComPtr<IGeometry> WithoutCurves(IGeometry& geometry, ISpatialReference* reference) {
     const ToleranceScope tolerances(&geometry);
-    const ComPtr<IGeometry> copy(NewPolycurve(LinesForExport(ViewOf(geometry), false, tolerances), reference)->This());
+    const ComPtr<IGeometry> copy(
+        NewPolycurve(LinesForExport(ViewOf(geometry), false, reference, tolerances), reference)->This());
     Check(RequiredInterface<IPolycurve>(copy)->Densify(-1, -1));  // what the thread's program wants of long lines
     const auto operators = RequiredInterface<ITopologicalOperator2>(copy);
     Check(operators->Simplify());

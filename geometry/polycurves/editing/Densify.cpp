@@ -194,7 +194,7 @@ static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
 // arc begins.
-static int StepsOfCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
+static int StepsOfCircle(const CircularArcCore& arc, bool holdsJoints, const Tolerances& tolerances) {
     constexpr double kTurn = 2 * std::numbers::pi, kWidestStep = kTurn / 24;
     const CircularArcCore circle = FullCircle(arc.center, arc.from, false);
     const auto stepsFor = [&](double sweep, double mostDeviation) {
@@ -204,7 +204,7 @@ static int StepsOfCircle(const CircularArcCore& arc, const Tolerances& tolerance
     // A multiple of eight, so that a whole circle can do with every other one.
     const int ofBends = (stepsFor(kTurn / 4, HUGE_VAL) + 7) / 8 * 8, ofHalf = ofBends / 2;
     if (arc.IsFullCircle() && stepsFor(kTurn, HUGE_VAL) <= ofHalf) return ofHalf;
-    if (!HoldsJoints(arc, tolerances)) return ofBends;
+    if (!holdsJoints) return ofBends;
     return (stepsFor(0.5, DeviationForJoints(tolerances)) + ofHalf - 1) / ofHalf * ofHalf;
 }
 
@@ -236,7 +236,8 @@ static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, cons
     return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
 
-PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
+PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
+                            bool fitsJoints) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
@@ -252,10 +253,10 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
             }
             const auto* const arc = std::get_if<CircularArcCore>(&shape);
             const bool isArc = arc && arc->form == CircularArcCore::Form::Arc;
-            const bool holdsJoints = isArc && HoldsJoints(*arc, tolerances);
+            const bool holdsJoints = fitsJoints && isArc && HoldsJoints(*arc, tolerances);
             std::vector<SegmentPosition> positions;
             if (holdsJoints || (isArc && !IsFlat(*arc))) {
-                positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, tolerances), tolerances);
+                positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, holdsJoints, tolerances), tolerances);
             }
             if (positions.empty()) {
                 positions = PositionsAlone(shape, tolerances, holdsJoints ? DeviationForJoints(tolerances) : HUGE_VAL);
@@ -298,9 +299,13 @@ PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& toler
     return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
 }
 
-PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances) {
-    if (!byAngle && ThreadSettings::Current().defaultMaxDeviation == 0) return CurvesAsLines(view, tolerances);
-    return CurvesAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);
+PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, ISpatialReference* reference,
+                             const Tolerances& tolerances) {
+    if (byAngle || ThreadSettings::Current().defaultMaxDeviation != 0) {
+        return CurvesAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);
+    }
+    std::vector<DrawnCurve> curves;
+    return CurvesAsLines(view, tolerances, curves, reference != nullptr);
 }
 
 }  // namespace ZEPH

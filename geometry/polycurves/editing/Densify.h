@@ -39,7 +39,7 @@ PolycurveData LinesForParallel(const PolycurveView& view, double distance, doubl
 // and small bends stray by less than the tolerance: they also fit neighbours that have their border in other pieces.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
-// The same, with a record of every curve.
+// The same, with a record of every curve. Without `fitsJoints`, neighbours in other pieces do not count.
 struct DrawnCurve {
     AnySegment shape;
     size_t first;                    // the vertex that it starts at
@@ -48,7 +48,8 @@ struct DrawnCurve {
 
     size_t LineCount() const { return parameters.size() - 1; }
 };
-PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves);
+PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
+                            bool fitsJoints = true);
 
 // The positions alone, and one more of the curve amid each of its lines.
 PolycurveData HalveCurveLines(const PolycurveData& lines, const std::vector<DrawnCurve>& curves);
@@ -59,7 +60,9 @@ double DeviationFor(double curveLength, const Tolerances& tolerances);
 // disc keeps its area to a thousandth.
 PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances);
 
-// For formats without curves: as the thread's program has set, or else as above.
-PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, const Tolerances& tolerances);
+// For formats without curves: as the thread's program has set, or else as above. Where no reference says how near neighbours
+// must be, to fit all their joints would be far too fine.
+PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, ISpatialReference* reference,
+                             const Tolerances& tolerances);
 
 }  // namespace ZEPH
