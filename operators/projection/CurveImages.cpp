@@ -33,21 +33,21 @@ std::array<WKSPoint, 4> AcrossCircle(Images images) {
     return {images[first], images[first + quarter], images[first + 2 * quarter], images[first + 3 * quarter]};
 }
 
-// That of the point in the middle of an arc, or next to it: the same one both ways.
-const WKSPoint& NearMiddle(const DrawnCurve& drawn, Images images) {
+// The vertex in the middle of an arc, or next to it: the same one both ways.
+size_t NearMiddle(const DrawnCurve& drawn, Images images) {
     const auto after = std::ranges::lower_bound(drawn.parameters, 0.5);
     const size_t i = static_cast<size_t>(after - drawn.parameters.begin());
     const double late = drawn.parameters[i] - 0.5, early = 0.5 - drawn.parameters[i - 1];
     constexpr double kSame = 1e-9;
     const bool takesFirst = std::abs(late - early) < kSame ? LexicographicLess(images[i - 1], images[i]) : early < late;
-    return images[takesFirst ? i - 1 : i];
+    return takesFirst ? i - 1 : i;
 }
 
 CircularArcCore CurveThrough(const CircularArcCore& arc, const DrawnCurve& drawn, Images images,
                              const Tolerances& tolerances) {
     const WKSPoint &from = images.front(), &to = images.back();
     if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
-    if (arc.from != arc.to) return ArcKeeping(from, NearMiddle(drawn, images), to, tolerances);
+    if (arc.from != arc.to) return ArcKeeping(from, images[NearMiddle(drawn, images)], to, tolerances);
     if (from != to) return StraightArc(from, to);
     // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
     // a diameter.
@@ -197,6 +197,20 @@ bool HeightsOrMeasuresVary(const PolycurveView& lines, const DrawnCurve& curve) 
     });
 }
 
+// An arc that is one no longer can be several.
+std::array<DrawnCurve, 2> Halves(const CircularArcCore& arc, const DrawnCurve& drawn, Images images) {
+    const size_t middle = NearMiddle(drawn, images);
+    const double at = drawn.parameters[middle];
+    const SegmentPosition start{0, arc.from}, joint{at, arc.PointAt(at)}, end{1, arc.to};
+    std::array<DrawnCurve, 2> halves{DrawnCurve{arc.Stretch(start, joint), drawn.first, drawn.holdsJoints, {}},
+                                     DrawnCurve{arc.Stretch(joint, end), drawn.first + middle, drawn.holdsJoints, {}}};
+    for (size_t i = 0; i <= middle; ++i) halves[0].parameters.push_back(drawn.parameters[i] / at);
+    for (size_t i = middle; i < drawn.parameters.size(); ++i) {
+        halves[1].parameters.push_back((drawn.parameters[i] - at) / (1 - at));
+    }
+    return halves;
+}
+
 // Heights and measures go by the share of the length, which is another one on the new map. So the curve gets vertices where they
 // would slip. It stays the same curve: neighbours with other heights still fit.
 template <SegmentCore Core>
@@ -287,16 +301,35 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
         return tolerancesThere.xy > 0 ? std::fmin(maxDeviation, mostTolerances * tolerancesThere.xy) : maxDeviation;
     };
     const Ground ground(to);
-    for (const DrawnCurve& curve : drawn) {
-        const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
-        stay.push_back(std::visit(
+    const auto follows = [&](const DrawnCurve& curve, Images images) {
+        return std::visit(
             [&](const auto& core) {
                 return Follows(CurveThrough(core, curve, images, tolerancesThere), curve, images, ground,
                                deviationFor(curve));
             },
-            curve.shape));
-    }
-    if (std::ranges::count(stay, true) > 0) data = WithCurves(data.View(), drawn, stay, tolerancesThere);
+            curve.shape);
+    };
+    // On maps, borders have far fewer vertices as several arcs than as lines. What comes in degrees mostly goes on to formats
+    // that have lines alone.
+    const bool dividesBorders = !HasValue(maxDeviation) && MapOf(SystemsOf(&to));
+    std::vector<DrawnCurve> pieces;
+    std::vector<bool> piecesStay;
+    const auto add = [&](const auto& self, DrawnCurve curve) -> bool {
+        constexpr size_t kFewestLines = 8;
+        const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
+        const bool stays = follows(curve, images);
+        if (!stays && dividesBorders && curve.holdsJoints && curve.LineCount() >= 2 * kFewestLines) {
+            for (DrawnCurve& half : Halves(std::get<CircularArcCore>(curve.shape), curve, images)) {
+                self(self, std::move(half));
+            }
+            return false;
+        }
+        pieces.push_back(std::move(curve));
+        piecesStay.push_back(stays);
+        return stays;
+    };
+    for (DrawnCurve& curve : drawn) stay.push_back(add(add, std::move(curve)));
+    if (std::ranges::count(piecesStay, true) > 0) data = WithCurves(data.View(), pieces, piecesStay, tolerancesThere);
     return stay;
 }
 

@@ -17,8 +17,9 @@ namespace ZEPH::operators {
 
 // projectLines(data) gets no curves, and answers whether all vertices have arrived and stand for the same as before: else the
 // lines stay. The tolerances are the source's. A curve of the result strays by no more than `maxDeviation`, a hundred times the
-// XY tolerance there, and a thousandth of its size, and keeps to that on the ground too. Answers which curves have stayed, in
-// their order; nothing where not all vertices have arrived.
+// XY tolerance there, and a thousandth of its size, and keeps to that on the ground too; borders by less than the tolerance, for
+// which an arc can become several. Answers which curves have stayed whole, in their order; nothing where not all vertices have
+// arrived.
 std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& to, const Tolerances& tolerances,
                                                const std::function<bool(PolycurveData&)>& projectLines,
                                                double maxDeviation = kNoValue);
