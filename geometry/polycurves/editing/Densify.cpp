@@ -186,10 +186,10 @@ static double DeviationForJoints(const Tolerances& tolerances) {
 // No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
 static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
 
-// Round ends, large bends (mostly parts of zones) and the arcs of whole countries would get too many vertices that way. No usual
-// arc is near to the limits: 126.05 degrees, and radii of 61 metres and 21 kilometres.
+// Bends, which are mostly corners and parts of zones, and the arcs of whole countries would get too many vertices that way. No
+// usual radius is near to 21 kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    return std::abs(arc.sweep) < 2.2 && arc.radius < (IsFlat(arc) ? 2.1e7 : 6.1e4) * tolerances.xy;
+    return IsFlat(arc) && arc.radius < 2.1e7 * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
