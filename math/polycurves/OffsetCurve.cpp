@@ -346,9 +346,10 @@ private:
             // Parameters on the rest of the parallel, as parameters on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
+            const WKSPoint before = piece.Direction(1), after = next.Direction(0);
             const bool runsStraightOn = join.count == 0 && !isLast && !result_.attributes && piece.LeadsOnAt(1) &&
-                                        next.LeadsOnAt(0) &&
-                                        std::abs(Cross(piece.Direction(1), next.Direction(0))) < 1e-12;
+                                        next.LeadsOnAt(0) && std::abs(Cross(before, after)) < 1e-12 &&
+                                        Dot(before, after) > 0;
             if (!runsStraightOn) AddParallel(piece, start, join.end);
             for (int step = 0; step < join.count; ++step) AddStep(join.steps[step], piece.valuesAtTo);
             start = join.start;

@@ -75,6 +75,19 @@ TEST(Offset, OfAStraightWayIsStraightWhereThereIsNoTolerance) {
     EXPECT_NEAR(Length(line->View()), std::hypot(20, 5), 1e-9);
 }
 
+// At half their distance, the parallels of both rows are one line, there and back.
+TEST(Offset, BetweenRowsThatAHalfCircleJoinsKeepsBoth) {
+    PolycurveData rows;
+    rows.StartPart();
+    rows.Add({0, 0});
+    rows.Add({10, 0});
+    rows.AddCurve(ArcThrough({10, 0}, {11, 1}, {10, 2}));
+    rows.Add({0, 2});
+    const auto way = NewPolycurve(std::move(rows), nullptr);
+    ASSERT_EQ(way->ConstructOffset(Query<IPolycurve>(way).Get(), -1, nullptr, nullptr), S_OK);
+    EXPECT_EQ(ToText(way), "LINESTRING (0 1, 10 1, 0 1)");
+}
+
 TEST(Offset, RoundsCornersAboutThem) {
     const auto square = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
     const VARIANT how = Variant(OffsetRounded), ratio = Variant(1.0);
