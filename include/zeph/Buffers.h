@@ -52,6 +52,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
     virtual HRESULT GetDistanceUnit(IUnit** unit) = 0;  // null: that of the coordinates, or metres on the globe
     virtual HRESULT PutDistanceUnit(IUnit* unit) = 0;
     virtual HRESULT GetSideOption(BufferSide* side) = 0;
+    // Where a line comes back beside itself, nearer than the distance, buffer its passes apart and unite them.
     virtual HRESULT PutSideOption(BufferSide side) = 0;
     virtual HRESULT GetAreaOptionFlag(VARIANT_BOOL* outsideOnly) = 0;  // polygons without what they cover themselves
     virtual HRESULT PutAreaOptionFlag(VARIANT_BOOL outsideOnly) = 0;

@@ -236,6 +236,8 @@ struct IRelationalOperatorNxM : Interface<IRelationalOperatorNxM> {
     virtual HRESULT WithinNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT DisjointNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT IntersectsNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
+    // All members are clustered at once: a line that meets two others within some tolerances may overlap one instead of
+    // crossing it. Who looks for clashes asks IntersectsNxM.
     virtual HRESULT CrossesNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT OverlapsNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT RelationNxM(IGeometryBag* other, const char16_t* relation, IRelationResult** pairs) = 0;

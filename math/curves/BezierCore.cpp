@@ -281,6 +281,8 @@ BezierCore BezierCore::Stretch(const SegmentPosition& start, const SegmentPositi
     if (start.parameter == 0 && end.parameter == 1) {
         return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};
     }
+    // The same backwards: two neighbours must not part where an end has moved.
+    if (start.parameter == 1 && end.parameter == 0) return {start.point, toControl, fromControl, end.point};
     const Steps steps(*this);
     const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
     return {start.point,

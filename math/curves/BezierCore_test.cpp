@@ -186,6 +186,11 @@ TEST(BezierCore, PiecesJoin) {
             EXPECT_LE(Distance(back.PointAt(t), curve.PointAt(0.8 - 0.5 * t)), 1e-14);
         }
         EXPECT_EQ(curve.Stretch({0, curve.from}, {1, curve.to}), curve);
+        // Neighbours have their border in opposite directions, also where its end has moved.
+        const WKSPoint moved = curve.to + WKSPoint{0.1, 0.2};
+        const BezierCore there = curve.Stretch({0, curve.from}, {1, moved}),
+                         andBack = curve.Stretch({1, moved}, {0, curve.from});
+        EXPECT_LE(Distance(there.PointAt(0.3), andBack.PointAt(0.7)), 1e-14);
     }
 }
 

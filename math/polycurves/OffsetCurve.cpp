@@ -61,6 +61,13 @@ struct Join {
     void Add(const Step& step) { steps[count++] = step; }
 };
 
+// What the last digits of the coordinates may add up to. Some spatial references have no tolerance, or one of 0.
+double RoundingOf(const PolycurveView& view) {
+    double largest = 0;
+    for (const WKSPoint& p : view.points) largest = std::max({largest, std::abs(p.x), std::abs(p.y)});
+    return 1e-12 * largest;
+}
+
 class Offsetter {
 public:
     // With `links`, it is a sweep.
@@ -69,7 +76,7 @@ public:
         : view_(view),
           style_(style),
           tolerances_(tolerances),
-          tolerance_(tolerances.XYInForceOr(0)),
+          tolerance_(std::fmax(tolerances.XYInForceOr(0), RoundingOf(view))),
           reach_(std::abs(style.distance)),
           side_(style.distance > 0 ? 1 : -1),
           links_(links),
@@ -167,7 +174,9 @@ private:
     Join JoinTangents(const Piece& a, const Piece& b, const WKSPoint& corner) const {
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
         const WKSPoint normalA = side_ * RightNormal(before), normalB = side_ * RightNormal(after);
-        const WKSPoint outwards = Unit(before - after);
+        // Of a slight turn, the difference would be mere rounding.
+        const WKSPoint outwards =
+            Dot(before, after) > 0 ? side_ * RightNormal(Unit(before + after)) : Unit(before - after);
         const double slant = Dot(outwards, normalA);  // of the distance to the length of the mitre
         const double limit = style_.limit;
         WKSPoint p, q;
@@ -337,9 +346,10 @@ private:
             // Parameters on the rest of the parallel, as parameters on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
+            const WKSPoint before = piece.Direction(1), after = next.Direction(0);
             const bool runsStraightOn = join.count == 0 && !isLast && !result_.attributes && piece.LeadsOnAt(1) &&
-                                        next.LeadsOnAt(0) &&
-                                        std::abs(Cross(piece.Direction(1), next.Direction(0))) < 1e-12;
+                                        next.LeadsOnAt(0) && std::abs(Cross(before, after)) < 1e-12 &&
+                                        Dot(before, after) > 0;
             if (!runsStraightOn) AddParallel(piece, start, join.end);
             for (int step = 0; step < join.count; ++step) AddStep(join.steps[step], piece.valuesAtTo);
             start = join.start;

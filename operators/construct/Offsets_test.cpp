@@ -64,6 +64,30 @@ TEST(Offset, Cases) {
     for (const auto& c : cases) EXPECT_EQ(Offset(c.source, c.distance, c.how, c.ratio), c.offset) << c.name;
 }
 
+// Its vertices lie beside the line by the last digit, which must not count as a corner.
+TEST(Offset, OfAStraightWayIsStraightWhereThereIsNoTolerance) {
+    PolycurveData way;
+    way.StartPart();
+    for (int i = 0; i <= 7; ++i) way.Add({20 * i / 7.0, 5 * i / 7.0});
+    const auto line =
+        NewPolycurve(std::move(way), CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem).Get());
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 1.866, nullptr, nullptr), S_OK);
+    EXPECT_NEAR(Length(line->View()), std::hypot(20, 5), 1e-9);
+}
+
+// At half their distance, the parallels of both rows are one line, there and back.
+TEST(Offset, BetweenRowsThatAHalfCircleJoinsKeepsBoth) {
+    PolycurveData rows;
+    rows.StartPart();
+    rows.Add({0, 0});
+    rows.Add({10, 0});
+    rows.AddCurve(ArcThrough({10, 0}, {11, 1}, {10, 2}));
+    rows.Add({0, 2});
+    const auto way = NewPolycurve(std::move(rows), nullptr);
+    ASSERT_EQ(way->ConstructOffset(Query<IPolycurve>(way).Get(), -1, nullptr, nullptr), S_OK);
+    EXPECT_EQ(ToText(way), "LINESTRING (0 1, 10 1, 0 1)");
+}
+
 TEST(Offset, RoundsCornersAboutThem) {
     const auto square = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
     const VARIANT how = Variant(OffsetRounded), ratio = Variant(1.0);

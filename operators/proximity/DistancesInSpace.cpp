@@ -127,6 +127,38 @@ private:
 
 }  // namespace
 
+// The one height of a polygon that lies level. Where heights are missing they count as 0, as in all surfaces.
+static std::optional<double> LevelOf(IGeometry& geometry) {
+    if (GeometryTypeOf(geometry) != Type::Polygon) return std::nullopt;
+    const GeometryView view = ViewOf(geometry);
+    if (view.IsEmpty()) return std::nullopt;
+    const auto heightOf = [](double z) { return HasValue(z) ? z : 0; };
+    const double height = view.zs.empty() ? 0 : heightOf(view.zs.front());
+    const bool isLevel = std::ranges::all_of(view.zs, [&](double z) { return heightOf(z) == height; });
+    return isLevel ? std::optional(height) : std::nullopt;
+}
+
+// Of polygons that lie level. Their nearest points are those in the plane, which takes no triangles: round areas would have
+// thousands that reach all across them.
+static ApproachZ FindBetweenLevels(IGeometry& a, double heightOfA, IGeometry& b, double heightOfB,
+                                   const ApproachGoal& goal, const Tolerances& tolerances) {
+    const PlanarForm formOfA(a), formOfB(b);
+    Operand first(formOfA), second(formOfB);
+    const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
+    const double slack = goal.firstWithin ? std::max(orNone(tolerances.xy), orNone(tolerances.z)) : 0;
+    const Approach flat = ClosestApproach(first.Shape(tolerances), second.Shape(tolerances),
+                                          {.limit = goal.limit + slack, .anyNearest = true}, tolerances);
+    if (!flat) return {};
+    const WKSPointZ onA{flat.onA.x, flat.onA.y, heightOfA}, onB{flat.onB.x, flat.onB.y, heightOfB};
+    const WKSPointZ way{onB.x - onA.x, onB.y - onA.y, (heightOfB - heightOfA) * tolerances.zToXYRatio};
+    double distance = Length(way);
+    if (goal.firstWithin) {
+        const Tolerances scaled = tolerances.WithScaledZ(tolerances.zToXYRatio);
+        distance = std::max(distance - DirectionalTolerance(way, scaled.xy, scaled.z), 0.0);
+    }
+    return distance <= goal.limit ? ApproachZ{distance, onA, onB} : ApproachZ{};
+}
+
 // What is asked of two geometries, and how either is refused.
 struct Refusals {
     HRESULT (*ofKind)();
@@ -135,6 +167,8 @@ struct Refusals {
 
 static ApproachZ FindBetweenLines(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Refusals& refuse,
                                   const Tolerances& tolerances) {
+    const std::optional<double> levelOfA = LevelOf(a), levelOfB = LevelOf(b);
+    if (levelOfA && levelOfB) return FindBetweenLevels(a, *levelOfA, b, *levelOfB, goal, tolerances);
     if (IsSolid(GeometryTypeOf(a)) || IsSolid(GeometryTypeOf(b))) {
         return ClosestApproach(SolidPieces(a, tolerances), SolidPieces(b, tolerances), goal, tolerances);
     }

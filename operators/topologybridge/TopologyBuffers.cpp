@@ -242,6 +242,19 @@ static std::vector<PolycurveData> Divide(const topology::Operand& input) {
     return pieces;
 }
 
+// How far lines may stray from curves of the source. Where it is an edge of the buffer, the buffer has to fit it, and what lies on
+// its other side, whatever their distances. Circular arcs are followed themselves.
+static double FitBesideSource(const PolycurveView& source, ISpatialReference* reference,
+                              const topology::BufferStyle& style) {
+    const bool showsSource = style.outsideOnly || style.side != topology::BufferStyle::Side::Both;
+    const auto isArc = [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; };
+    if (!showsSource || std::ranges::all_of(source.curves, isArc)) return HUGE_VAL;
+    // Within the tolerance. Where no reference gives one, a millimetre in a kilometre.
+    constexpr double kOfSize = 1e-6;
+    const bool hasTolerance = reference && HasValue(PrecisionOf(reference).Tolerance(Ordinate::XY));
+    return hasTolerance ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
+}
+
 // Nothing where it takes an arrangement, and that may not be.
 static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input, double distance,
                                                  ISpatialReference* reference, const topology::BufferStyle& style,
@@ -251,12 +264,8 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     // again without a loss.
     double deviation = reach / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    // Where the source is an edge of the buffer, the lines of its other curves follow these to the tolerance: the buffer has to
-    // fit them, and what lies on their other side.
-    const bool showsSource = style.outsideOnly || style.side != topology::BufferStyle::Side::Both;
-    const bool hasOthers = std::ranges::any_of(
-        input.view.curves, [](const CurveRecord& curve) { return curve.Kind() != CircularArcCore::kRecordKind; });
-    const TopologyJob job(reference, {&input, 1}, 0, reach, showsSource && hasOthers ? 0 : deviation / 10);
+    const TopologyJob job(reference, {&input, 1}, 0, reach,
+                          std::min(deviation / 10, FitBesideSource(input.view, reference, style)));
     topology::Feature feature = job.Features().front();
     if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);

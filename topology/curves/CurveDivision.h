@@ -119,6 +119,8 @@ private:
     std::optional<Cut> CutBetween(uint32_t a, uint32_t b);
     // Of curves that cross within the tolerance from an end on, only that end has become a break.
     bool KeepSides(const SegmentPiece& a, const SegmentPiece& b) const;
+    // Whether what lies between two curves in their middle has its place between their lines, too.
+    bool KeepRoom(const SegmentPiece& a, const SegmentPiece& b) const;
     std::optional<SegmentPosition> CutBeside(uint32_t piece, const WKSPoint& end);
     bool AreTwins(const SegmentPiece& a, const SegmentPiece& b) const;
     void AddEndsOf(uint32_t root, CurveVertices& lines) const;

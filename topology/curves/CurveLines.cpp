@@ -165,13 +165,12 @@ std::optional<CurveDivision::Cut> CurveDivision::CutBetween(uint32_t a, uint32_t
             if (const auto at = CutBeside(piece, isStart ? ends.start.point : ends.end.point)) return Cut{piece, *at};
         }
     }
-    // From a single common end on, two lines part for good, and as their curves do. More vertices would only stand where the
-    // topology engine takes those of both for one.
-    if (common.count == 1) return std::nullopt;
     // Beside the sharp end of an ellipse, lines can cross although their ends keep their sides.
     const bool areRound = !SegmentOf(pieces_[a]).IsEllipticArc() && !SegmentOf(pieces_[b]).IsEllipticArc();
-    if ((common.count == 0 && areRound && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
-        return std::nullopt;
+    // From a single common end on, two lines part for good. More vertices would only stand where the topology engine takes
+    // those of both curves for one.
+    const bool keepSides = common.count == 1 || (common.count == 0 && areRound && KeepSides(pieces_[a], pieces_[b]));
+    if ((keepSides && KeepRoom(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b])) return std::nullopt;
     const uint32_t piece = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray) ? a : b;
     return Cut{piece, MiddleOf(pieces_[piece])};
 }
@@ -191,6 +190,21 @@ bool CurveDivision::KeepSides(const SegmentPiece& a, const SegmentPiece& b) cons
         look(b, (isStart ? a.start : a.end).point, !areOpposed);
     }
     return !(liesRight && liesLeft);
+}
+
+bool CurveDivision::KeepRoom(const SegmentPiece& a, const SegmentPiece& b) const {
+    const bool isAShorter = a.Length() <= b.Length();
+    const SegmentPiece &shorter = isAShorter ? a : b, &longer = isAShorter ? b : a;
+    const NearestPosition nearest =
+        std::visit([&](const auto& core) { return core.Nearest(MiddleOf(shorter).point, ExtendNowhere, Tolerances{}); },
+                   SegmentOf(longer).core);
+    const bool isBeside = nearest.parameter > longer.start.parameter && nearest.parameter < longer.end.parameter;
+    const double clear = kClear * Tolerance();
+    if (!isBeside || nearest.distance <= clear) return true;
+    const WKSPoint along = longer.end.point - longer.start.point;
+    const WKSPoint middleOfLine = Midpoint(shorter.start.point, shorter.end.point);
+    const double toRight = Cross(middleOfLine - longer.start.point, along) / Length(along);
+    return (nearest.right ? toRight : -toRight) > clear;
 }
 
 std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const WKSPoint& p) {

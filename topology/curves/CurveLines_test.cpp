@@ -98,6 +98,35 @@ TEST(CurveLines, PiecesOfABendThatAnotherOneCrossesSlowlyStayOnIt) {
     EXPECT_NEAR(Length(changed.View()) + Length(unchanged.View()), Length(after.View()), 0.01);
 }
 
+// A field with two round borders, and the same drawn as lines, a millimetre aside. Between each line and its arc lie five
+// centimetres, which end within the tolerance of a vertex.
+TEST(CurveLines, SliversBetweenArcsAndTheirChordsAreNotLost) {
+    const auto at = [](double x, double y) { return WKSPoint{500000 + x, 5600000 + y}; };
+    const WKSPoint corners[] = {at(66.6131, 62.2335), at(68.0647, 2.2511), at(-68.0141, -3.4574),
+                                at(-71.5913, 56.4359)};
+    PolycurveData field{.areas = true}, lines{.areas = true};
+    field.StartPart();
+    field.Add(corners[0]);
+    field.Add(corners[1]);
+    field.AddCurve(ArcThrough(corners[1], at(0, 0), corners[2]));
+    field.Add(corners[3]);
+    field.AddCurve(ArcThrough(corners[3], at(-2.5148, 59.9473), corners[0]));
+    lines.StartPart();
+    for (const WKSPoint& p : {at(66.6138, 62.2325), at(68.0655, 2.25), at(34.0281, 1.2753), at(0.0007, -0.0011),
+                              at(-34.014, -1.5791), at(-68.0134, -3.4585), at(-71.5906, 56.4348), at(-37.0601, 58.3436),
+                              at(-2.5141, 59.9462), at(32.0448, 61.2425), at(66.6138, 62.2325)}) {
+        lines.Add(p);
+    }
+    const auto reference = Reference(25832);
+    const Operand first(lines.View(), true), second(field.View(), true);
+    double sum = 0;
+    for (const Operation operation : {Operation::Difference, Operation::Intersection}) {
+        const operators::TopologyOverlay overlay{operation, GeometryDimension::Areas};
+        sum += Area(operators::OverlayOf(overlay, reference.Get(), first, second).View());
+    }
+    EXPECT_NEAR(sum, Area(lines.View()), 0.3);
+}
+
 // Between two surveys of one road: a hundred metres by a millimetre. Its lines must not meet near the tips.
 TEST(CurveLines, ASliverBetweenArcsIsSimple) {
     const WKSPoint start{0, 0}, end{100, 0};
