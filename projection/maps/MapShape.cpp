@@ -102,8 +102,9 @@ double CentralLongitude(int method, const ParameterValues& parameters) {
     return parameters[kCentralMeridian];
 }
 
-std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Projector& projector) {
-    const Outline outline = FindMethod(method)->outline(parameters);
+std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Ellipsoid& ellipsoid,
+                                const Projector& projector) {
+    const Outline outline = FindMethod(method)->outline(parameters, ellipsoid);
     const double centre = CentralLongitude(method, parameters), latitude = parameters[kLatitudeOfOrigin];
     MapShape shape{centre, outline.flags, {}, {}, {}};
 
