@@ -198,7 +198,7 @@ private:
 
 bool CutToSheet(PolycurveData& data, const MapSheet& map) {
     // Horizons that are no rectangles cut later, and then find no lines that run to infinity.
-    constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
+    constexpr double kRimMeters = 0.5, kStep = 1. / 128, kRoom = 1.1;  // a step is a share of the axis
     const bool isRectangle = IsRectangle(map.Shape().projected);
     const double unit = map.System().unit->factor;
     WKSEnvelope rim =
@@ -211,7 +211,9 @@ bool CutToSheet(PolycurveData& data, const MapSheet& map) {
     if (isCut) {
         data = CutOut(data.View(), rim);
         if (data.areas) PutHolesBehindShells(data);
-        if (isRectangle) DensifyAlongSides(data, EnvelopeOf(data.points), rim, 0, kStepMeters / unit);
+        if (isRectangle)
+            DensifyAlongSides(data, EnvelopeOf(data.points), rim, 0,
+                              kStep * map.System().geographic->datum->spheroid->semiMajor / unit);
     }
     // From above a pole of a cylindrical map, however little, no formula leads back.
     if (isRectangle) {

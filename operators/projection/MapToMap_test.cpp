@@ -12,6 +12,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "runtime/Creation.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
@@ -29,9 +30,11 @@ ComPtr<ISpatialReference> Reference(int code) {
 }
 
 // Of maps that the registry does not have.
-ComPtr<ISpatialReference> WorldMap(const std::string& method, const std::string& parameter) {
+ComPtr<ISpatialReference> WorldMap(const std::string& method, const std::string& parameter,
+                                   const std::string& spheroid = "6378137.0,298.257223563") {
     return Query<ISpatialReference>(NewReference(*projection::PairFromText(
-        "PROJCS[\"World\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+        "PROJCS[\"World\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\"," + spheroid +
+        "]],"
         "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"" +
         method + "\"],PARAMETER[" + parameter + "],UNIT[\"Meter\",1.0]]")));
 }
@@ -248,6 +251,25 @@ TEST(MapToMap, GeodeticAreasAreWiderThanHalfTheWorld) {
             }
         }
     }
+}
+
+TEST(MapToMap, TilesReachUpToThePole) {
+    const auto map = WorldMap("Sinusoidal", "\"Central_Meridian\",0.0");
+    const auto tile = FromText("POLYGON ((-5e5 9.5e6, -5e5 10.5e6, 5e5 10.5e6, 5e5 9.5e6, -5e5 9.5e6))", map.Get());
+    ASSERT_EQ(tile->Project(Reference(4326).Get()), S_OK);
+    EXPECT_EQ(ExtentOf(tile.Get()).yMax, 90);
+}
+
+TEST(MapToMap, EdgesOfSmallMoonsAreDrawnAsFinelyAsThoseOfTheEarth) {
+    std::vector<size_t> vertices;
+    for (const char* const spheroid : {"6378137.0,0.0", "6200.0,0.0"}) {
+        const auto map = WorldMap("Mollweide", "\"Central_Meridian\",0.0", spheroid);
+        const auto globe = Query<ISpatialReference>(GeographicSystemOf(map.Get()));
+        const auto cell = FromText("POLYGON ((178 60, 178 80, 180 80, 180 60, 178 60))", globe.Get());
+        ASSERT_EQ(cell->Project(map.Get()), S_OK);
+        vertices.push_back(ViewOf(*cell).points.size());
+    }
+    EXPECT_EQ(vertices[0], vertices[1]);
 }
 
 // The pole has every longitude. Of these it is the meridian's own that counts, or a streak runs across the map.

@@ -446,12 +446,13 @@ private:
 
     // The lines that `concerns` names get vertices where the map bends them.
     void FollowMap(Job& job, std::function<bool(const WKSPoint&, const WKSPoint&)> concerns) const {
-        constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
-        job.data =
-            Refine(job.data.View(), {.minLength = kLeastRadians / pi * targetAngles_.half,
-                                     .maxDeviation = kDeviationMeters / target_->System().unit->factor,
-                                     .project = [&](std::span<WKSPoint> points) { Forward(target_->System(), points); },
-                                     .concerns = std::move(concerns)});
+        constexpr double kDeviation = 8e-7, kLeastRadians = 1e-5;  // of the axis: 5 metres on the Earth
+        job.data = Refine(
+            job.data.View(),
+            {.minLength = kLeastRadians / pi * targetAngles_.half,
+             .maxDeviation = kDeviation * systems_.to->datum->spheroid->semiMajor / target_->System().unit->factor,
+             .project = [&](std::span<WKSPoint> points) { Forward(target_->System(), points); },
+             .concerns = std::move(concerns)});
     }
 
     void MoveNear(Job& job, double centre) const {

@@ -45,13 +45,17 @@ ParameterValues ParametersOfSystem(const ProjCS& system) {
     return parameters;
 }
 
+Ellipsoid EllipsoidOf(const ProjCS& system) {
+    const Spheroid& spheroid = *system.geographic->datum->spheroid;
+    return {spheroid.semiMajor, spheroid.flattening};
+}
+
 std::shared_ptr<const Projector> Prepare(const ProjCS& system) {
     if (!system.kinds) return nullptr;
     const int method = system.projection->code;
     const ParameterValues parameters = ParametersOfSystem(system);
     const bool ownScales = std::ranges::count(ParametersOf(method), kXScale, &MethodParameter::index);
-    const Spheroid& spheroid = *system.geographic->datum->spheroid;
-    auto projector = MakeProjector(method, {spheroid.semiMajor, spheroid.flattening}, parameters);
+    auto projector = MakeProjector(method, EllipsoidOf(system), parameters);
     const auto scale = [&](ParameterIndex index) {
         return std::isnan(system.values[index]) ? 1 : system.values[index];
     };
@@ -92,8 +96,9 @@ const std::shared_ptr<const Projector>& ProjectorOf(const ProjCS& system) {
 const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS& system) {
     return system.shape.Get([&]() -> std::shared_ptr<const MapShape> {
         const auto& projector = ProjectorOf(system);
-        auto shape =
-            projector ? ShapeOf(system.projection->code, ParametersOfSystem(system), *projector) : std::nullopt;
+        auto shape = projector
+                         ? ShapeOf(system.projection->code, ParametersOfSystem(system), EllipsoidOf(system), *projector)
+                         : std::nullopt;
         return shape ? std::make_shared<const MapShape>(*std::move(shape)) : nullptr;
     });
 }

@@ -102,8 +102,9 @@ double CentralLongitude(int method, const ParameterValues& parameters) {
     return parameters[kCentralMeridian];
 }
 
-std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Projector& projector) {
-    const Outline outline = FindMethod(method)->outline(parameters);
+std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Ellipsoid& ellipsoid,
+                                const Projector& projector) {
+    const Outline outline = FindMethod(method)->outline(parameters, ellipsoid);
     const double centre = CentralLongitude(method, parameters), latitude = parameters[kLatitudeOfOrigin];
     MapShape shape{centre, outline.flags, {}, {}, {}};
 
@@ -118,8 +119,9 @@ std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, c
         const WKSEnvelope r{centre - outline.halfWidth, outline.south, centre + outline.halfWidth, outline.north};
         shape.geographic.records.push_back(Rectangle(r));
         rim = RectangleRing(r);
-        constexpr double kInside = 0.1 * kDegree;
-        const WKSEnvelope smaller{r.xMin, r.yMin + kInside, r.xMax, r.yMax - kInside};
+        constexpr double kInside = 0.1 * kDegree, kBesidePole = 1e-7;
+        const auto inset = [](double latitude) { return kHalfPi - latitude < kBesidePole ? kBesidePole : kInside; };
+        const WKSEnvelope smaller{r.xMin, r.yMin + inset(-r.yMin), r.xMax, r.yMax - inset(r.yMax)};
         if (outline.flags & (kPoleInside | kPoleInside << kSouthShift)) {
             const double parallel = outline.flags & kPoleInside ? smaller.yMin : smaller.yMax;
             AppendLine(inside, {r.xMin, parallel}, {r.xMax, parallel}, 2 * kPi / kSidesOnMap);

@@ -54,6 +54,6 @@ struct MapShape {
 double CentralLongitude(int method, const ParameterValues&);
 
 // Of the map that MakeProjector made from the same constants. None when they leave no room for one.
-std::optional<MapShape> ShapeOf(int method, const ParameterValues&, const Projector&);
+std::optional<MapShape> ShapeOf(int method, const ParameterValues&, const Ellipsoid&, const Projector&);
 
 }  // namespace ZEPH::projection

@@ -39,7 +39,7 @@ TEST(MapShape, AreaAcrossTheFarMeridian) {
     for (const auto& [code, system] : RegisteredSystems()) {
         if (!seen.insert(system.method).second) continue;
         const auto projector = MakeProjector(system.method, system.ellipsoid, system.parameters);
-        const MapShape shape = ShapeOf(system.method, system.parameters, *projector).value();
+        const MapShape shape = ShapeOf(system.method, system.parameters, system.ellipsoid, *projector).value();
         const HorizonRecord& rim = shape.geographic.records[0];
         if (rim.kind != HorizonKind::Rectangle || rim.points[1].x - rim.points[0].x < 359 * kDegree) continue;
         if (system.method == 9824) continue;                    // torn in 60 places
@@ -64,7 +64,7 @@ TEST(MapShape, HorizonsHoldWhatIsMappedAndNothingElse) {
         if (system.deprecated) continue;
         SCOPED_TRACE(std::to_string(code) + " " + system.name);
         const auto projector = MakeProjector(system.method, system.ellipsoid, system.parameters);
-        const std::optional<MapShape> shape = ShapeOf(system.method, system.parameters, *projector);
+        const std::optional<MapShape> shape = ShapeOf(system.method, system.parameters, system.ellipsoid, *projector);
         ASSERT_TRUE(shape);
         const HorizonRecord& region = shape->geographic.records[0];
         if (region.kind == HorizonKind::Rectangle) {
@@ -95,6 +95,37 @@ TEST(MapShape, HorizonsHoldWhatIsMappedAndNothingElse) {
                 ASSERT_TRUE(point.x >= shape->extent.xMin && point.x <= shape->extent.xMax &&
                             point.y >= shape->extent.yMin && point.y <= shape->extent.yMax);
             }
+        }
+    }
+}
+
+TEST(MapShape, AzimuthalMapsOfOtherBodies) {
+    const struct {
+        const char* name;
+        int method;
+        Ellipsoid body;
+        double latitude;
+    } cases[] = {
+        {"a landing site near the pole of the Moon", methods::kDoubleStereographic, {1737400, 0}, 89 * kDegree},
+        {"Jupiter, where the shortest lines end far before the far side",
+         methods::kAzimuthalEquidistant,
+         {71492000, 1 / 15.41},
+         30 * kDegree},
+    };
+    for (const auto& c : cases) {
+        ParameterValues parameters = DefaultsOf(c.method);
+        parameters[kLatitudeOfOrigin] = c.latitude;
+        const auto projector = MakeProjector(c.method, c.body, parameters);
+        const MapShape shape = ShapeOf(c.method, parameters, c.body, *projector).value();
+        EXPECT_TRUE(shape.flags & kPoleInside) << c.name;
+        const std::vector<WKSPoint>& rim = shape.geographic.records[0].points;
+        std::vector<WKSPoint> points = rim;
+        projector->Forward(points);
+        projector->Inverse(points, 0);
+        for (size_t i = 0; i < rim.size(); ++i) {
+            if (std::abs(rim[i].y) > 89 * kDegree) continue;  // where longitudes mean little
+            EXPECT_NEAR(std::remainder(points[i].x - rim[i].x, 360 * kDegree), 0, 1e-6) << c.name;
+            EXPECT_NEAR(points[i].y, rim[i].y, 1e-6) << c.name;
         }
     }
 }

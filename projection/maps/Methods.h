@@ -103,7 +103,7 @@ struct Outline;  // maps/Outlines.h
 // Null for constants that make no map. Latitudes within a quarter turn, a sound ellipsoid and a scale above 0 are checked
 // before.
 using MapMaker = std::shared_ptr<const Projector>(const Ellipsoid&, const ParameterValues&);
-using OutlineFinder = Outline(const ParameterValues&);
+using OutlineFinder = Outline(const ParameterValues&, const Ellipsoid&);
 
 // All that there is to say of a projection method. Several can share one name: they differ in their parameters (Lambert
 // conformal conic with one or two standard parallels) or in the fallback values (the axes of Krovak's grid).

@@ -45,56 +45,78 @@ Outline Around(double latitude, double reach, double halfWidth) {
 
 namespace outlines {
 
-Outline Cylinder(const ParameterValues&) {
+Outline Cylinder(const ParameterValues&, const Ellipsoid&) {
     return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
 }
-Outline Mercator(const ParameterValues&) {
+Outline Mercator(const ParameterValues&, const Ellipsoid&) {
     return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
 }
-Outline WorldWithLines(const ParameterValues&) {
+Outline WorldWithLines(const ParameterValues&, const Ellipsoid&) {
     return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
 }
-Outline WorldWithPoints(const ParameterValues&) {
+Outline WorldWithPoints(const ParameterValues&, const Ellipsoid&) {
     return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
 }
-Outline Zones(const ParameterValues&) { return Around(0, kHalfPi, kPi - kSlack); }
+Outline Zones(const ParameterValues&, const Ellipsoid&) { return Around(0, kHalfPi, kPi - kSlack); }
 
-Outline Transverse(const ParameterValues&) { return Around(0, kHalfPi, 45 * kDegree); }
-Outline Polyconic(const ParameterValues&) {
+Outline Transverse(const ParameterValues&, const Ellipsoid&) { return Around(0, kHalfPi, 45 * kDegree); }
+Outline Polyconic(const ParameterValues&, const Ellipsoid&) {
     return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
 }
 
-Outline ConeAtOrigin(const ParameterValues& p) { return Cone(2 * p[kLatitudeOfOrigin]); }
-Outline ConeAtParallels(const ParameterValues& p) { return Cone(p[kStandardParallel1] + p[kStandardParallel2]); }
-Outline PolarAtOrigin(const ParameterValues& p) {
+Outline ConeAtOrigin(const ParameterValues& p, const Ellipsoid&) { return Cone(2 * p[kLatitudeOfOrigin]); }
+Outline ConeAtParallels(const ParameterValues& p, const Ellipsoid&) {
+    return Cone(p[kStandardParallel1] + p[kStandardParallel2]);
+}
+Outline PolarAtOrigin(const ParameterValues& p, const Ellipsoid&) {
     return AboutPole(p[kLatitudeOfOrigin], kPi, kInnerPoint, kStraightMeridian);
 }
-Outline PolarAtParallel(const ParameterValues& p) {
+Outline PolarAtParallel(const ParameterValues& p, const Ellipsoid&) {
     return AboutPole(p[kStandardParallel1], kPi, kInnerPoint, kStraightMeridian);
 }
-Outline EqualAreaAzimuthal(const ParameterValues& p) { return Azimuthal(p[kLatitudeOfOrigin], 0.1 * kDegree); }
-// On an ellipsoid, the shortest lines end before they reach the point opposite.
-Outline EquidistantAzimuthal(const ParameterValues& p) { return Azimuthal(p[kLatitudeOfOrigin], 1 * kDegree); }
+Outline EqualAreaAzimuthal(const ParameterValues& p, const Ellipsoid&) {
+    return Azimuthal(p[kLatitudeOfOrigin], 0.1 * kDegree);
+}
+// On an ellipsoid, the shortest lines end before they reach the point opposite: the more it is flattened, the sooner, and
+// least of all about a pole.
+Outline EquidistantAzimuthal(const ParameterValues& p, const Ellipsoid& ellipsoid) {
+    const double c = std::cos(p[kLatitudeOfOrigin]), reach = kPi * std::abs(ellipsoid.flattening) * c * c;
+    return Azimuthal(p[kLatitudeOfOrigin], std::max(1 * kDegree, 1.1 * reach));
+}
 
-// Its sphere has more than a full turn, and overlaps at the antimeridian.
-Outline DoubleStereographic(const ParameterValues& p) {
+// Its sphere has more than a full turn, and overlaps at the antimeridian. Only near a pole is that so little that the map can
+// be shown all round.
+Outline DoubleStereographic(const ParameterValues& p, const Ellipsoid& ellipsoid) {
+    constexpr double kLeastOverlap = 3e-8;
+    const double c = std::cos(p[kLatitudeOfOrigin]);
+    if (std::abs(ellipsoid.flattening) * std::pow(c, 4) < kLeastOverlap) {
+        return Azimuthal(p[kLatitudeOfOrigin], 30 * kDegree);
+    }
     return Around(p[kLatitudeOfOrigin], 60 * kDegree, 80 * kDegree);
 }
-Outline Hotine(const ParameterValues& p) { return Around(p[kLatitudeOfCenter], 45 * kDegree, 45 * kDegree); }
-Outline Laborde(const ParameterValues& p) { return Around(p[kLatitudeOfCenter], 30 * kDegree, 30 * kDegree); }
-Outline Krovak(const ParameterValues& p) {
+Outline Hotine(const ParameterValues& p, const Ellipsoid&) {
+    return Around(p[kLatitudeOfCenter], 45 * kDegree, 45 * kDegree);
+}
+Outline Laborde(const ParameterValues& p, const Ellipsoid&) {
+    return Around(p[kLatitudeOfCenter], 30 * kDegree, 30 * kDegree);
+}
+Outline Krovak(const ParameterValues& p, const Ellipsoid&) {
     Outline outline = Around(p[kLatitudeOfCenter], 25 * kDegree, 20 * kDegree);
     outline.north = std::min(outline.north, kHalfPi - p[kAzimuth] - 0.5 * kDegree);  // the cone's apex
     outline.flags = 0;
     outline.rectangular = false;
     return outline;
 }
-Outline NearConformal(const ParameterValues& p) {
+Outline NearConformal(const ParameterValues& p, const Ellipsoid&) {
     const double latitude = p[kLatitudeOfOrigin];
     return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
 }
-Outline Country(const ParameterValues& p) { return Around(p[kLatitudeOfOrigin], 10 * kDegree, 10 * kDegree); }
-Outline Town(const ParameterValues& p) { return Around(p[kLatitudeOfOrigin], 5 * kDegree, 5 * kDegree); }
+Outline Country(const ParameterValues& p, const Ellipsoid&) {
+    return Around(p[kLatitudeOfOrigin], 10 * kDegree, 10 * kDegree);
+}
+Outline Town(const ParameterValues& p, const Ellipsoid&) {
+    return Around(p[kLatitudeOfOrigin], 5 * kDegree, 5 * kDegree);
+}
 
 }  // namespace outlines
 
