@@ -3,10 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/curves/EllipticArc.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
+#include "math/curves/EllipticArcFitting.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/systems/TestReferences.h"
 #include "transform/AffineTransformation2D.h"
@@ -62,6 +64,8 @@ static std::vector<Sample> SamplesOfAllClasses() {
         {"line", Query<IGeometry>(Create<Line>(LineCore{start, end}, zone.Get()))},
         {"arc", Query<IGeometry>(
                     Create<CircularArc>(ArcAbout(kCorner, start + WKSPoint{100, 0}, end, true, true), zone.Get()))},
+        {"elliptic arc",
+         Query<IGeometry>(Create<EllipticArc>(QuarterEllipse(start, end + WKSPoint{50, 0}, false, 0), zone.Get()))},
         {"path", PartOf(CopyOf(*line))},
         {"ring", PartOf(CopyOf(*area))},
         {"polyline", line},

@@ -45,6 +45,8 @@ void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference
 
 // By a datum transformation, in place; from a map first to the globe below it. Curves that this bends too far become lines.
 // Answers the reference in which the coordinates are then. Throws FailedCall; then the arrays are worth nothing.
+// An affine transformation on another map bends curves as well: after it the coordinates are where they were, and the answer
+// is null.
 ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,
                                          TransformDirection direction, ITransformation& transformation);
 

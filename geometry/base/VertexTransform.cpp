@@ -87,8 +87,7 @@ static void TransformInPlane(std::span<WKSPoint> positions, std::span<double> he
     for (double& height : heights) height += shift;
 }
 
-// The map whose coordinates an affine transformation maps; null when they are those of the reference, or nobody knows.
-static ComPtr<ISpatialReference> OtherMapOf(ITransformation& transformation, ISpatialReference* reference) {
+ComPtr<ISpatialReference> OtherMapOf(ITransformation& transformation, ISpatialReference* reference) {
     const auto affine = Query<IAffineTransformation2D>(&transformation);
     ComPtr<ISpatialReference> own;
     if (affine) Check(affine->GetSpatialReference(own.Receive()));

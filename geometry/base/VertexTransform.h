@@ -57,6 +57,9 @@ WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 // The components of a vector. One that lacks some would leave nothing of what it moves, and fails.
 HRESULT WayAlong(IVector3D* vector, WKSPointZ* way);
 
+// The map whose coordinates an affine transformation maps; null when they are those of the reference, or nobody knows.
+ComPtr<ISpatialReference> OtherMapOf(ITransformation& transformation, ISpatialReference* reference);
+
 // Any transformation, of the plane or of space; for one of space, missing heights count as 0. `heights` is empty where the
 // geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
 // reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing

@@ -81,8 +81,8 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
     const bool isClosed = core_.from == core_.to;
     std::array<WKSPoint, 5> points{core_.from, core_.to, core_.from, isClosed ? center : core_.to,
                                    isClosed ? center : core_.PointAt(0.5)};
-    if (Query<IAffineTransformation2D>(transformation)) {
-        // Steps as large as the coordinates keep all digits of the mapping.
+    if (Query<IAffineTransformation2D>(transformation) && !OtherMapOf(*transformation, reference_.Get())) {
+        // Steps as large as the coordinates keep all digits of the mapping. Another map would not reach as far.
         const double size = ZEPH::Length(center) + (core_.IsPoint() ? 1 : core_.ellipse.semiMajor);
         points[2] = center;
         points[3] = center + size * core_.axis;

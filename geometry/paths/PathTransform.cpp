@@ -138,13 +138,14 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
             });
         }
         const PolycurveView view = View();
-        const auto mapping = view.HasCurves() ? PlaneMappingOf(*transformation, direction, view.zs) : std::nullopt;
-        if (!mapping) return store_.TakeOver(DraftOfTransform(direction, *transformation));
-        const bool turnsRound = isRing_ && ReversesOrientation(transformation, direction, Extent(), view.points);
         const ToleranceScope tolerances(AsGeometry(), Awareness());
+        const auto transformCurves =
+            view.HasCurves() ? JointTransform(*transformation, direction, reference_.Get(), view.zs, tolerances)
+                             : std::function<void(PolycurveData&)>();
+        if (!transformCurves) return store_.TakeOver(DraftOfTransform(direction, *transformation));
+        const bool turnsRound = isRing_ && ReversesOrientation(transformation, direction, Extent(), view.points);
         UpdateInReference([&](PolycurveData& data) {
-            TransformWithCurves(data, *mapping, Awareness() & kVertexZ, reference_.Get(), direction, *transformation,
-                                tolerances);
+            transformCurves(data);
             return ComPtr<ISpatialReference>(reference_);
         });
         if (turnsRound) store_.Reverse();

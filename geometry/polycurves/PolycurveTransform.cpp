@@ -188,14 +188,12 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
         };
         const PolycurveView view = View();
-        const auto mapping = view.HasCurves() ? PlaneMappingOf(*transformation, direction, view.zs) : std::nullopt;
-        const bool partsTurnThemselves = view.HasCurves() && !mapping;
-        if (mapping) {
-            const ToleranceScope tolerances(This(), Awareness());
-            const auto transformCurves = [&](PolycurveData& data) {
-                TransformWithCurves(data, *mapping, IsAwareOf(kVertexZ), reference_.Get(), direction, *transformation,
-                                    tolerances);
-            };
+        const ToleranceScope tolerances(This(), Awareness());
+        const auto transformCurves =
+            view.HasCurves() ? JointTransform(*transformation, direction, reference_.Get(), view.zs, tolerances)
+                             : std::function<void(PolycurveData&)>();
+        const bool partsTurnThemselves = view.HasCurves() && !transformCurves;
+        if (transformCurves) {
             store_.EditData(PolycurveChange::Anything, transformCurves, transform);
         } else {
             const auto draft = [&](PathBase& part) { return part.DraftOfTransform(direction, *transformation); };

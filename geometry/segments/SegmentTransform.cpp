@@ -1,6 +1,7 @@
 #include "geometry/segments/SegmentTransform.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/curves/EllipticArcFitting.h"
@@ -64,8 +65,10 @@ ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection directio
     return std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, isNear) ? simpler : exact;
 }
 
-std::optional<Projective2> PlaneMappingOf(ITransformation& transformation, TransformDirection direction,
-                                          std::span<const double> heights) {
+// What a projective transformation, or an affine one of space, does to x and y, as long as heights have no part in that
+// or are all the same.
+static std::optional<Projective2> PlaneMappingOf(ITransformation& transformation, TransformDirection direction,
+                                                 std::span<const double> heights) {
     const auto* const inSpace = Own<AffineTransformation3D>(&transformation);
     if (!inSpace) return ProjectiveOf(transformation, direction);
     const bool isForward = direction == TransformDirection::Forward;
@@ -79,13 +82,26 @@ std::optional<Projective2> PlaneMappingOf(ITransformation& transformation, Trans
     return Projective2{m[0][0], m[1][0], origin.x, m[0][1], m[1][1], origin.y};
 }
 
-void TransformWithCurves(PolycurveData& data, const Projective2& mapping, bool hasHeights, ISpatialReference* reference,
-                         TransformDirection direction, ITransformation& transformation, const Tolerances& tolerances) {
-    PolycurveData image = data;
-    std::vector<double> ground(hasHeights ? 0 : image.points.size());
-    TransformPositions(image.points, hasHeights ? image.zs : ground, reference, direction, transformation);
-    AddCurveImages(image, data.View(), mapping, tolerances);
-    data = std::move(image);
+std::function<void(PolycurveData&)> JointTransform(ITransformation& transformation, TransformDirection direction,
+                                                   ISpatialReference* reference, std::span<const double> heights,
+                                                   const Tolerances& tolerances) {
+    if (OtherMapOf(transformation, reference)) {
+        return [&transformation, direction, reference](PolycurveData& data) {
+            PolycurveData image = data;
+            ShiftPolycurve(image, reference, direction, transformation);
+            data = std::move(image);
+        };
+    }
+    const auto mapping = PlaneMappingOf(transformation, direction, heights);
+    if (!mapping) return {};
+    const bool hasHeights = !heights.empty();
+    return [&transformation, direction, reference, mapping = *mapping, hasHeights, tolerances](PolycurveData& data) {
+        PolycurveData image = data;
+        std::vector<double> ground(hasHeights ? 0 : image.points.size());  // X and Y go as though these were 0
+        TransformPositions(image.points, hasHeights ? image.zs : ground, reference, direction, transformation);
+        AddCurveImages(image, data.View(), mapping, tolerances);
+        data = std::move(image);
+    };
 }
 
 }  // namespace ZEPH

@@ -2,11 +2,10 @@
 
 #pragma once
 
-#include <optional>
+#include <functional>
 
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/PolycurveData.h"
-#include "math/transforms/Projective2.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Segments.h"
 #include "zeph/SpatialReferences.h"
@@ -23,14 +22,11 @@ ComPtr<ISegment> StretchedSegment(ISegment& segment, TransformDirection directio
                                   const SegmentAttributeBlock& attributes, ISpatialReference* reference,
                                   const Tolerances& tolerances);
 
-// What a projective transformation, or an affine one of space, does to x and y, as long as heights have no part in that
-// or are all the same. None for all others, such as those of the plane above.
-std::optional<Projective2> PlaneMappingOf(ITransformation& transformation, TransformDirection direction,
-                                          std::span<const double> heights);
-
-// All segments at once by such a mapping, so that neighbours still fit. Without heights, X and Y go as though these
-// were 0.
-void TransformWithCurves(PolycurveData& data, const Projective2& mapping, bool hasHeights, ISpatialReference* reference,
-                         TransformDirection direction, ITransformation& transformation, const Tolerances& tolerances);
+// For polylines, polygons and paths with curves: transforms all segments at once, so that neighbours still fit. That is how
+// they go by a projective transformation, an affine one of space, and one that works on another map. Empty for all others,
+// by which each segment goes by itself. `heights` is empty where the geometry is not aware of them.
+std::function<void(PolycurveData&)> JointTransform(ITransformation& transformation, TransformDirection direction,
+                                                   ISpatialReference* reference, std::span<const double> heights,
+                                                   const Tolerances& tolerances);
 
 }  // namespace ZEPH

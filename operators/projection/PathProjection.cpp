@@ -41,7 +41,7 @@ void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference
 ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,
                                          TransformDirection direction, ITransformation& transformation) {
     ComPtr<ISpatialReference> globe(reference);
-    if (Query<IProjectedCoordinateSystem>(reference)) {
+    if (EndsOf(transformation, direction).source && Query<IProjectedCoordinateSystem>(reference)) {
         globe = Query<ISpatialReference>(GeographicSystemOf(reference));
         bool isKnownSimple = false;
         ProjectPolycurve(data, isKnownSimple, *reference, *globe, {});

@@ -70,6 +70,31 @@ std::vector<Step> StepsToEllipsoid(const HeightSystem& system, const CandidateQu
     return steps;
 }
 
+std::vector<Chain> ChainsBetweenSurfaces(const VertCS& from, const Region& start, const VertCS& to, const Region& end) {
+    std::vector<Chain> chains;
+    const auto stepsBetween = [](const Region& region, const VertCS& a, const VertCS& b) {
+        return VerticalSteps(region, [&](const VertCS& x, const VertCS& y, const VertTran&) {
+            return SameSurface(x, a) && SameSurface(y, b);
+        });
+    };
+    for (const Step& step : stepsBetween(start, from, to)) chains.push_back({step});
+
+    std::vector<std::pair<double, Chain>> pairs;
+    const auto leadsAway = [&](const VertCS& x, const VertCS& y, const VertTran&) {
+        return SameSurface(x, from) && !SameSurface(y, to) && !IsAboveSpheroid(y);
+    };
+    for (const Step& first : VerticalSteps(start, leadsAway)) {
+        const auto& step = *As<VertTran>(first.transformation);
+        const VertCS& third = first.direction == Direction::Forward ? *step.to : *step.from;
+        for (const Step& second : stepsBetween(end, third, to)) {
+            pairs.push_back({AccuracyOf(*first.transformation) + AccuracyOf(*second.transformation), {first, second}});
+        }
+    }
+    std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return pair.first; });
+    for (auto& [accuracy, pair] : pairs) chains.push_back(std::move(pair));
+    return chains;
+}
+
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& query) {
     if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return {};
     const auto isFrom = [&](const VertCS& v) { return SameSurface(v, *from.vertical); };

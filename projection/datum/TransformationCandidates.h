@@ -57,6 +57,10 @@ struct HeightSystem {
 // of others, in which a step takes its points. Best first.
 std::vector<Step> StepsToEllipsoid(const HeightSystem&, const CandidateQuery& = {});
 
+// From one surface of heights to another, whatever systems the steps take their points in: single steps, then pairs over a
+// third surface. Each step is in use in the region of its end. Best first.
+std::vector<Chain> ChainsBetweenSurfaces(const VertCS& from, const Region& start, const VertCS& to, const Region& end);
+
 // Heights go through the ellipsoid where the geographic systems differ.
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});
 

@@ -46,6 +46,7 @@ struct Token {
     char sign = 0;
     bool isWhole = true;
     bool followsComma = false;
+    size_t digits = 0;  // before the point
     double value = 0;
 };
 
@@ -71,7 +72,8 @@ std::optional<std::vector<Token>> Tokens(std::string_view text) {
             if (c == '-' || c == '+') token.sign = text[i++];
             const size_t length = std::min(text.find_first_not_of("0123456789.", i), text.size()) - i;
             const std::string_view number = text.substr(i, length);
-            token.isWhole = number.find('.') == number.npos;
+            token.digits = std::min(number.find('.'), length);
+            token.isWhole = token.digits == length;
             const auto [end, error] = std::from_chars(number.data(), number.data() + length, token.value);
             if (error != std::errc{} || end != number.data() + length) return std::nullopt;
             tokens.push_back(token);
@@ -96,6 +98,7 @@ struct ReadAngle {
     bool Add(const Token& token, int maxFields) {
         if (!isWhole || fields == maxFields) return false;
         if (fields && (token.value >= 60 || token.sign || token.followsComma)) return false;
+        if (!fields && token.digits > 3) return false;  // degrees and minutes without a gap, as in 0045.5N
         constexpr double parts[] = {1, 60, 3600};
         if (!fields) sign = token.sign;
         degrees += token.value / parts[fields++];

@@ -81,7 +81,7 @@ TEST(Notations, NoText) {
         EXPECT_FALSE(wgs.FromMgrs(text, 0)) << text;
     }
     for (const char* text : {"", ".", "-38.5", "38.5N 77N", "91 0", "1e5 3", "38 60 77 0", "38.5 10 77 0", "38.5N -77W",
-                             "38,5N 77W", "--5 6", "38.5 \u221277"}) {
+                             "38,5N 77W", "--5 6", "38.5 \u221277", "0045.526N 00119.548E"}) {
         EXPECT_FALSE(wgs.FromMinutes(text)) << text;
     }
     for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801",

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "math/base/Points.h"
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "runtime/CloneByPersistence.h"
@@ -66,6 +67,29 @@ TEST(Heights, FromOneSystemToAnother) {
         else EXPECT_FALSE(HasValue(height)) << c.name;
         EXPECT_NEAR(position.x, before.x, 1e-6) << c.name;
         EXPECT_NEAR(position.y, before.y, 1e-6) << c.name;
+    }
+}
+
+// By the published offsets between tide gauges, which take their points in ETRS89.
+TEST(Heights, OfNeighbouringStatesMeetOnAnyMap) {
+    const struct {
+        const char* name;
+        int map, from, to;
+        WKSPoint position;
+        double expected;
+    } cases[] = {
+        {"Ostend to EVRF2000, on UTM", 25831, 5710, 5730, {500000, 5650000}, 7.687},
+        {"Ostend to EVRF2000, on the Belgian map", 31370, 5710, 5730, {150000, 170000}, 7.687},
+        {"Ostend to Amsterdam, over EVRF", 25831, 5710, 5709, {600000, 5680000}, 7.690},
+    };
+    for (const auto& c : cases) {
+        WKSPoint position = c.position;
+        double height = 10;
+        const ProjectionChoices choices{.hint = ProjectionHintDefault | ProjectionHintVertical};
+        const auto from = Reference(c.map, c.from), to = Reference(c.map, c.to);
+        ASSERT_EQ(ProjectPositions(*from, *to, choices, {&position, 1}, {&height, 1}), 1u) << c.name;
+        EXPECT_NEAR(height, c.expected, 2e-3) << c.name;
+        EXPECT_NEAR(Distance(position, c.position), 0, 1e-6) << c.name;
     }
 }
 

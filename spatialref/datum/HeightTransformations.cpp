@@ -15,6 +15,7 @@ namespace ZEPH {
 using projection::Chain;
 using projection::Direction;
 using projection::HeightSystem;
+using projection::VertCS;
 
 namespace {
 
@@ -82,6 +83,8 @@ Chain ChainOfCodes(std::span<const int32_t> codes) {
 bool IsReady(const projection::Step& step) {
     return LoadGrid(*step.transformation) != projection::GridState::Unavailable;
 }
+
+bool AreReady(const Chain& chain) { return std::ranges::all_of(chain, IsReady); }
 
 // Appends the steps and lets go of those that undo one another.
 void Append(Chain& chain, const Chain& more) {
@@ -158,19 +161,36 @@ Chain OverEllipsoids(const End& from, const End& to) {
     return chain;
 }
 
+// From tide gauge to tide gauge, without an ellipsoid and its geoids. Each step takes its points in the system that it names.
+Chain BetweenSurfaces(const End& from, const End& to, size_t mostSteps) {
+    const VertCS &start = *from.system.vertical, &end = *to.system.vertical;
+    if (IsAboveSpheroid(start) || IsAboveSpheroid(end)) return {};
+    const std::vector<Chain> ways = ChainsBetweenSurfaces(start, from.area, end, to.area);
+    const auto ready = std::ranges::find_if(ways, AreReady);
+    if (ready == ways.end() || ready->size() > mostSteps) return {};
+    Chain chain;
+    for (const projection::Step& step : *ready) Append(chain, FromAndBackTo(*from.system.geographic, {step}));
+    Append(chain, DefaultTransformation({from.system.geographic, to.system.geographic, from.map, to.map}));
+    return chain;
+}
+
 // Where the table has no row.
 Chain BestKnown(const projection::SystemPair& from, const projection::SystemPair& to) {
     if (!from.horizontal || !from.vertical || !to.horizontal || !to.vertical) return {};
     const auto &datum = from.vertical->datum, &newDatum = to.vertical->datum;
     if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
     const End start(from, to), end(to, from);
+    Chain best;
     if (Equal(*start.system.geographic, *end.system.geographic)) {
         const std::vector<Chain> direct = Candidates(start.system, end.system, {start.area, 5, {}});
-        const auto ready = std::ranges::find_if(direct, [](const Chain& c) { return std::ranges::all_of(c, IsReady); });
+        const auto ready = std::ranges::find_if(direct, AreReady);
         if (ready != direct.end()) return *ready;
-        if (!direct.empty()) return direct.front();
+        if (!direct.empty()) best = direct.front();
     }
-    return OverEllipsoids(start, end);
+    if (best.empty()) best = OverEllipsoids(start, end);
+    // Two geoids are better than two steps between tide gauges, if their files are there.
+    const Chain between = BetweenSurfaces(start, end, !best.empty() && AreReady(best) ? 1 : 2);
+    return between.empty() ? best : between;
 }
 
 ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to) {
