@@ -121,8 +121,8 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         if (reference_) {
             if (isUnknown(reference_.Get())) return PutSpatialReference(target);
             const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
-            const uint32_t heights = needsHeights ? kVerticalSystem : 0u;
-            if (!force && SpatialReferencesEqual(reference_.Get(), target, heights)) return PutSpatialReference(target);
+            const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
+            if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
         }
 
         std::vector<ComPtr<IGeometry5>> projectable;

@@ -11,6 +11,7 @@
 #include "runtime/CloneByPersistence.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/NewReference.h"
+#include "spatialref/systems/TestReferences.h"
 
 namespace ZEPH {
 
@@ -70,6 +71,15 @@ TEST(GeometryBag, WithoutAReferenceLeavesItsMembersWhereTheyAre) {
     EXPECT_EQ(Query<ITransform2D>(loaded)->Transform(TransformDirection::Forward, toWgs84.Get()), S_OK);
     EXPECT_EQ(CodeOf(member), 4326);
     EXPECT_EQ(CodeOf(*loaded), 4326);
+}
+
+TEST(GeometryBag, BringsItsMembersToAnotherRangeOfLongitudes) {
+    const auto plain = Reference(4326), pacific = Reference(4326);
+    Check(Query<IGeographicCoordinateSystem2>(pacific)->PutLeftLongitude(VARIANT_TRUE, 0));
+    const auto bag = Create<GeometryBag>(plain.Get());
+    Check(bag->AddGeometry(FromText("POINT (-170 10)", plain.Get()).Get(), nullptr, nullptr));
+    EXPECT_EQ(bag->Project(pacific.Get()), S_OK);
+    EXPECT_EQ(TextsOf(*bag), Texts{"POINT (190 10)"});
 }
 
 TEST(GeometryBag, AnswersAlikeWithAnIndex) {

@@ -197,27 +197,19 @@ HRESULT PathBase::SegmentsChanged() {
 HRESULT PathBase::FillJointAttributes() {
     if (!Awareness() || store_.SegmentCount() < 2) return S_OK;
     return Change<ISegmentCollection>(PathChange::Attributes, [&] {
+        for (size_t i = 1; i < store_.SegmentCount() && store_.HasLooseEnds(); ++i) store_.FillJoint(i);
+        if (!isRing_) return;
+        const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
         const auto valuesOf = [](const VertexRecord& v) {
             return VertexAttributeRecord{.z = v.z, .m = v.m, .id = v.id};
         };
-        const auto fill = [&](const VertexAttributeRecord& before, const VertexAttributeRecord& after, auto&& put) {
-            const uint32_t missing = AttributesWithValues(before) ^ AttributesWithValues(after);
-            for (const VertexAttributeType type : kVertexAttributes) {
-                if (missing & type) put(type, ValueOf(AttributesWithValues(before) & type ? before : after, type));
-            }
-        };
-        if (store_.HasLooseEnds()) {  // elsewhere, neighbours share their values
-            for (size_t i = 1; i < store_.SegmentCount(); ++i) {
-                fill(valuesOf(store_.EndOf(i - 1)), valuesOf(store_.StartOf(i)),
-                     [&](VertexAttributeType type, double value) { store_.PutAttribute(i, type, value); });
-            }
+        const uint32_t atFirst = AttributesWithValues(valuesOf(first)), atLast = AttributesWithValues(valuesOf(last));
+        for (const VertexAttributeType type : kVertexAttributes) {
+            if (!((atFirst ^ atLast) & type)) continue;
+            const double value = ValueOf(valuesOf(atFirst & type ? first : last), type);
+            store_.PutAttribute(0, type, value);
+            store_.PutAttribute(LastVertex(), type, value);
         }
-        if (!isRing_) return;
-        fill(valuesOf(store_.VertexAt(LastVertex())), valuesOf(store_.VertexAt(0)),
-             [&](VertexAttributeType type, double value) {
-                 store_.PutAttribute(0, type, value);
-                 store_.PutAttribute(LastVertex(), type, value);
-             });
     });
 }
 

@@ -27,6 +27,18 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
     return SamePosition(a, b) && Same(a.z, b.z) && Same(a.m, b.m) && a.id == b.id;
 }
 
+// What one side of a joint lacks, it gets from the other.
+static void FillMissing(auto& end, auto& start) {
+    const auto fill = [](double& a, double& b) {
+        if (!HasValue(a)) a = b;
+        else if (!HasValue(b)) b = a;
+    };
+    fill(end.z, start.z);
+    fill(end.m, start.m);
+    if (end.id == 0) end.id = start.id;
+    else if (start.id == 0) start.id = end.id;
+}
+
 // Segment objects
 
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
@@ -604,6 +616,31 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     }
 }
 
+void SegmentStore::FillJointsBetween(std::span<const ComPtr<ISegment>> segments) const {
+    for (size_t i = 1; i < segments.size(); ++i) {
+        ISegment &before = *segments[i - 1], &after = *segments[i];
+        VertexAttributeRecord end, start;
+        Check(before.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
+        Check(after.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
+        if (AttributesWithValues(end) == AttributesWithValues(start)) continue;
+        WKSPoint to, from;
+        Check(before.QueryToWKSPoint(&to));
+        Check(after.QueryFromWKSPoint(&from));
+        if (!Meet(to, from)) continue;
+        FillMissing(end, start);
+        Check(before.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
+        Check(after.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
+    }
+}
+
+void SegmentStore::FillJoint(size_t i) {
+    ReadObjects(i - 1, i + 1);
+    if (!ends_.Find(i)) return;  // the neighbours share their values
+    Joint joint{End(i - 1), Vertex(i)};
+    FillMissing(joint.end, joint.start);
+    if (!Same(joint.end, End(i - 1)) || !Same(joint.start, Vertex(i))) PutJoints(i, std::array{joint});
+}
+
 void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted) {
     const size_t count = SegmentCount(), end = first + removed, added = inserted.size(),
                  newCount = count - removed + added;
@@ -611,6 +648,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
+    FillJointsBetween(inserted);
     ReadObjects(first > 1 ? first - 2 : 0, end + 2);
 
     // A vertex for the start of each segment, and behind the last one its end.
@@ -633,6 +671,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     ends_.MakeRoomFor(ends.size() + 1);
     objects_.MakeRoomFor(added);
     MakeRoom(curves_, curves_.size() + added);
+    for (const VertexRecord& to : ends) vertices_.MakeColumns(AttributesWithValues(ValuesOf(to)));
     vertices_.Replace(first, end == count ? PointCount() - first : removed, VertexArrays(vertices));
 
     Touch();
@@ -647,6 +686,9 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     objects_.Replace(first, removed, added);
     for (HeldSegment& object : objects) objects_.Add(std::move(object));
     JoinRing();
+    for (const size_t i : {first, first + added}) {
+        if (i > 0 && i < newCount && Meet(PositionOf(End(i - 1)), vertices_.positions[i])) FillJoint(i);
+    }
 }
 
 // Changes of what is there

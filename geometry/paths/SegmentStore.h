@@ -87,12 +87,14 @@ public:
 
     // Lines take the place of what is removed. A segment whose end moves keeps its kind.
     void ReplaceVertices(size_t first, size_t removed, VertexArrays inserted);
-    // The segments come with their own ends. They take over reference and awareness.
+    // The segments come with their own ends. They take over reference and awareness. Where they meet others, a value that
+    // one side lacks is taken from the other: a street without measures takes no milestone from the route before it.
     void ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted);
 
     // Both segments that meet here follow by the rule of their kind.
     void PutVertex(size_t i, const VertexRecord& vertex);
     void PutAttribute(size_t i, VertexAttributeType type, double value);
+    void FillJoint(size_t i);  // what one of them lacks, it gets from the other
     // Another shape between the same ends. An object stays the segment when it can take the shape.
     void PutShape(size_t segment, const AnySegment& shape);
     void Reverse();
@@ -226,6 +228,7 @@ private:
     void ShowAll();
     void DropLetGo();
 
+    void FillJointsBetween(std::span<const ComPtr<ISegment>> segments) const;
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);

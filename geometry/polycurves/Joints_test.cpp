@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -178,6 +179,31 @@ TEST(Joints, KeepTheValuesOfBothSides) {
     ExpectBothHeights<Ring>();
     ExpectBothHeights<Polyline>();
     ExpectBothHeights<Polygon>();
+}
+
+// A street without measures that is added to a route takes no milestone away, and so it is with heights.
+TEST(Joints, TakeAMissingValueFromTheOtherSide) {
+    const auto route = [] { return LineFrom({0, 0}, {10, 0}, 1, 2); };
+    const auto before = [] { return LineFrom({-10, 0}, {0, 0}); };
+    const auto after = [] { return LineFrom({10, 0}, {20, 0}); };
+    const auto heights = [](Polyline& line) {
+        std::vector<double> zs(4, -1);
+        for (int32_t i = 0; i < 4; ++i) Check(line.GetVertexAttributeAt(i, kVertexZ, &zs[i]));
+        for (double& z : zs) z = HasValue(z) ? z : 0;
+        return zs;
+    };
+    const auto inTurn = Drawn<Polyline>({before(), route(), after()}, 32633, kVertexZ);
+    EXPECT_EQ(heights(*inTurn), (std::vector<double>{0, 1, 2, 0}));
+
+    const auto together = Drawn<Polyline>({}, 32633, kVertexZ);
+    const auto first = before(), second = route(), third = after();
+    ASSERT_EQ(together->AddSegments(3, std::array{first.Get(), second.Get(), third.Get()}.data()), S_OK);
+    EXPECT_EQ(heights(*together), (std::vector<double>{0, 1, 2, 0}));
+
+    const auto between = Drawn<Polyline>({before(), after()}, 32633, kVertexZ);
+    const auto middle = route();
+    ASSERT_EQ(between->InsertSegments(1, 1, std::array{middle.Get()}.data()), S_OK);
+    EXPECT_EQ(heights(*between), (std::vector<double>{0, 1, 2, 0}));
 }
 
 // A line whose measures run on, but whose segments are a little apart, and one with a true gap.

@@ -34,13 +34,16 @@ SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, do
 }
 
 SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, double fromRatio, double toRatio) {
+    // Equal ends give that very value. Where the first has none, std::lerp would answer the second.
+    const auto between = [](double from, double to, double ratio) {
+        return HasValue(from) ? std::lerp(from, to, ratio) : from;
+    };
     const auto at = [&](double ratio) {
         if (ratio <= 0) return block.from;
         if (ratio >= 1) return block.to;
-        return VertexAttributeRecord{
-            .z = std::lerp(block.from.z, block.to.z, ratio),  // equal ends give that very value
-            .m = std::lerp(block.from.m, block.to.m, ratio),
-            .presence = block.from.presence};
+        return VertexAttributeRecord{.z = between(block.from.z, block.to.z, ratio),
+                                     .m = between(block.from.m, block.to.m, ratio),
+                                     .presence = block.from.presence};
     };
     return {at(fromRatio), at(toRatio)};
 }

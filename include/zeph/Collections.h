@@ -87,6 +87,7 @@ struct IPointCollection5 : Interface<IPointCollection5, IPointCollection4> {
 struct IPointCollection6 : Interface<IPointCollection6> {
     static constexpr GUID Id = Uuid("5CC1C2F5-53DD-4A85-9385-C6C2BDD33622");
 
+    // The first and the last vertex of a ring are one, and both get the value.
     virtual HRESULT PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) = 0;
     virtual HRESULT GetVertexAttributeAt(int32_t index, VertexAttributeType type, double* value) = 0;
 };
@@ -122,7 +123,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
-    // Ends within the XY tolerance meet, with the height and measure of the later one. At a wider gap another part begins.
+    // Ends within the XY tolerance meet, with the later one's height and measure, if it has any. Gaps begin another part.
     virtual HRESULT AddSegments(int32_t count, ISegment* const* segments) = 0;
     virtual HRESULT AddSegmentCollection(ISegmentCollection* segments) = 0;
     virtual HRESULT InsertSegments(int32_t index, int32_t count, ISegment* const* segments) = 0;

@@ -79,15 +79,17 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT SetEmpty() = 0;
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
     virtual HRESULT GetEnvelope(IEnvelope** envelope) = 0;
-    // Curves become lines where the target does not show them as curves of their kind. If one area has a curved border as one
-    // arc and its neighbours have it as two, they then no longer fit: divide the long arc at their joint first
-    // (IPolycurve::SplitAtPoint). The same holds for WKB.
+    // Curves become lines where the target does not show them as curves of their kind, and so they do in WKB. Neighbours along a
+    // circular arc still fit if one of them has it in several pieces. Along other curves, and bends of more than 61 metres'
+    // radius that turn by 56 degrees or more, divide the long one at their joint first (IPolycurve::SplitAtPoint).
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
     // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side. To cut lines too, then call
-    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. SnapEx can keep 0 to 360.
+    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360,
+    // project to a copy of the reference whose PutLeftLongitude is 0: that takes points along, too.
     virtual HRESULT NormalizeLongitude() = 0;
+    // Only lines, areas and envelopes with that longitude between their ends: what lies below it goes on beyond the others.
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
 

@@ -132,6 +132,7 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
 struct IGeometryServer3 : Interface<IGeometryServer3, IGeometryServer2> {
     static constexpr GUID Id = Uuid("710B159C-A771-4BC7-BDD7-8779CCFE3821");
 
+    // Sides are geodesics: densify what follows a parallel first.
     virtual HRESULT GetDistanceGeodesic(ISpatialReference* reference, IGeometry* first, IGeometry* second,
                                         ILinearUnit* unit, double* distance) = 0;
     // A deviation that is not positive leaves the choice to the library. Geographic systems need a unit.

@@ -79,7 +79,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 //
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
 // polygons, only if all are. Where a line runs back on itself, overlays keep one of both passes; Clip and Cut keep both.
-// Overlays see lines from above, and mostly drop upright pieces (shafts), where a new part begins. Clip and Cut keep them.
+// Overlays see lines from above, and mostly drop upright pieces (shafts, waits of a vehicle), where a new part begins. Clip and
+// Cut keep them.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
@@ -137,7 +138,7 @@ struct ITopologicalOperator3 : Interface<ITopologicalOperator3, ITopologicalOper
     static constexpr GUID Id = Uuid("D4DC3B12-88EA-42D8-87B7-4EB7460737C1");
 
     virtual HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
-    // Folds longitudes into the turn that the reference shows. Refuses geometries that are projected themselves.
+    // Folds longitudes into the turn that the geometry's own reference shows. Refuses geometries that are projected themselves.
     virtual HRESULT SnapEx(ISpatialReference* reference, double distance) = 0;
 };
 

@@ -26,7 +26,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, mostly 10 cm. 100 m by 10 m make 11 pieces.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     // 0 or less stands for 10000 times the XY tolerance. Where there are curves, the offset is at least 100 times as large
-    // as the tolerance.
+    // as the tolerance. It goes by x and y alone: on straight stretches, heights and measures go with their vertices.
     virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
     // Into Bezier curves, which bulge far where a long side meets a short one. The offset only generalizes beforehand.

@@ -17,54 +17,78 @@ public:
         : view_(view),
           rectangle_(rectangle),
           margin_(keepsBoundary ? 0 : std::max(tolerances.xy, 0.0)),
-          keepsBoundary_(keepsBoundary),
           tolerances_(tolerances),
           result_{.attributes = view.Attributes()} {}
 
     PolycurveData Run() {
         for (const PolySegment& segment : Segments(view_)) {
-            if (segment.index == 0) isOpen_ = false;
+            if (segment.index == 0) Leave();
             VisitCore(segment, tolerances_, [&](const auto& core) { Clip(segment, core); });
         }
         return std::move(result_);
     }
 
 private:
+    struct Stretch {
+        PolySegment segment;
+        double from, to;  // shares of its length
+    };
+
     template <class Core>
     void Clip(const PolySegment& segment, const Core& core) {
         const WKSEnvelope extent = core.Envelope();
-        if (IsEmpty(extent) || !Intersects(extent, rectangle_)) {
-            isOpen_ = false;
-            return;
-        }
-        if (Contains(Expanded(rectangle_, -margin_), extent)) return Add(segment, core, 0, 1);
-        const BoundaryCrossings crossings = core.CrossBoundary(rectangle_, keepsBoundary_, tolerances_);
+        if (IsEmpty(extent) || !Intersects(extent, rectangle_)) return Leave();
+        if (Contains(Expanded(rectangle_, -margin_), extent)) return Follow(segment, core, 0, 1, margin_);
+        BoundaryCrossings crossings = core.CrossBoundary(rectangle_, true, tolerances_);
+        std::sort(crossings.ratios, crossings.ratios + crossings.count);
         double ratios[BoundaryCrossings::kMost + 2] = {0};
         int count = 1;
-        for (int i = 0; i < crossings.count; ++i) ratios[count++] = crossings.ratios[i];
+        for (int i = 0; i < crossings.count; ++i) {
+            const bool onlyTouches = count > 1 && crossings.ratios[i] == ratios[count - 1];
+            if (onlyTouches) --count;
+            else ratios[count++] = crossings.ratios[i];
+        }
         ratios[count++] = 1;
-        std::sort(ratios, ratios + count);
         for (int i = 1; i < count; ++i) {
             if (!(ratios[i] > ratios[i - 1])) continue;
-            if (LiesInside(core, ratios[i - 1], ratios[i])) {
-                Add(segment, core, ratios[i - 1], ratios[i]);
-            } else {
-                isOpen_ = false;
-            }
+            const double depth = DepthOf(core, ratios[i - 1], ratios[i]);
+            if (depth > 0 || depth >= margin_) Follow(segment, core, ratios[i - 1], ratios[i], depth);
+            else Leave();
         }
     }
 
     // Between two crossings, a stretch lies on one side of the boundary, but may touch it: of two points on it, the one that
     // is farther from the boundary tells.
     template <class Core>
-    bool LiesInside(const Core& core, double from, double to) const {
+    double DepthOf(const Core& core, double from, double to) const {
         const auto depthAt = [&](double share) {
             const WKSPoint p = core.PointAt(core.ParameterAt(std::lerp(from, to, share)));
             return std::min(
                 {p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
         };
         const double middle = depthAt(0.5), quarter = depthAt(0.25);
-        return (std::fabs(quarter) > std::fabs(middle) ? quarter : middle) >= margin_;
+        return std::fabs(quarter) > std::fabs(middle) ? quarter : middle;
+    }
+
+    // A path that stays within the margin from one crossing to the next only runs along the boundary, and is outside. One that
+    // leads on from there is whole up to its crossing, or a road would have gaps between two tiles.
+    template <class Core>
+    void Follow(const PolySegment& segment, const Core& core, double from, double to, double depth) {
+        if (depth >= margin_) {
+            reachesInside_ = true;
+            for (const Stretch& stretch : alongBoundary_) {
+                VisitCore(stretch.segment, tolerances_,
+                          [&](const auto& own) { Add(stretch.segment, own, stretch.from, stretch.to); });
+            }
+            alongBoundary_.clear();
+        }
+        if (reachesInside_) Add(segment, core, from, to);
+        else alongBoundary_.push_back({segment, from, to});
+        if (to < 1) Leave();
+    }
+    void Leave() {
+        isOpen_ = reachesInside_ = false;
+        alongBoundary_.clear();
     }
 
     template <class Core>
@@ -84,16 +108,17 @@ private:
             result_.Add(positionAt(from).point, valuesAt(from));
         }
         result_.AddCurve(from == 0 && to == 1 ? core : core.Stretch(positionAt(from), positionAt(to)), valuesAt(to));
-        isOpen_ = to == 1;
+        isOpen_ = true;
     }
 
     const PolycurveView& view_;
     const WKSEnvelope rectangle_;
     const double margin_;
-    const bool keepsBoundary_;
     const Tolerances& tolerances_;
     PolycurveData result_;
     bool isOpen_ = false;  // the last part goes on
+    bool reachesInside_ = false;
+    std::vector<Stretch> alongBoundary_;  // since the last crossing, if nothing has reached inside yet
 };
 
 }  // namespace

@@ -74,9 +74,16 @@ BezierCore CurveThrough(const BezierCore& curve, const DrawnCurve&, Images image
 
 EllipticArcCore CurveThrough(EllipticArcCore arc, const DrawnCurve&, Images images, const Tolerances&) {
     const WKSPoint &from = images.front(), &to = images.back();
+    // A whole ellipse goes by both quarters, so that a hole, which runs the other way, gets the same one as what fills it.
     const bool isClosed = arc.from == arc.to;
-    const WKSPoint before[] = {arc.from, arc.PointAt(0.5), isClosed ? arc.PointAt(0.25) : arc.to};
-    const WKSPoint after[] = {from, AtQuarter(images, 2), isClosed ? AtQuarter(images, 1) : to};
+    const auto aside = [](const WKSPoint& start, const WKSPoint& quarter, const WKSPoint& half, const WKSPoint& last) {
+        return Midpoint(start, half) + 0.5 * (quarter - last);
+    };
+    const WKSPoint start = arc.from, half = arc.PointAt(0.5), halfThere = AtQuarter(images, 2);
+    const WKSPoint before[] = {start, half,
+                               isClosed ? aside(start, arc.PointAt(0.25), half, arc.PointAt(0.75)) : arc.to};
+    const WKSPoint after[] = {from, halfThere,
+                              isClosed ? aside(from, AtQuarter(images, 1), halfThere, AtQuarter(images, 3)) : to};
     const Fit<Affine2> fit = FitAffine(before, after);
     arc.Map(fit.status == FitStatus::Good ? fit.forward : SimilarityOf({before[0], before[2]}, {after[0], after[2]}));
     arc.PutEnds(from, to);
@@ -218,8 +225,10 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     std::vector<bool> stay;
     if (drawn.empty()) return stay;
     const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
-    constexpr double kMostTolerances = 100;  // as of the lines that would stand there
-    if (tolerancesThere.xy > 0) maxDeviation = std::fmin(maxDeviation, kMostTolerances * tolerancesThere.xy);
+    const auto deviationFor = [&](const DrawnCurve& curve) {  // as of the lines that would stand there
+        const double mostTolerances = curve.isBorder && !HasValue(maxDeviation) ? 1. / 3 : 100;
+        return tolerancesThere.xy > 0 ? std::fmin(maxDeviation, mostTolerances * tolerancesThere.xy) : maxDeviation;
+    };
     const Ground ground(to);
     for (const DrawnCurve& curve : drawn) {
         const Images images = std::span<const WKSPoint>(data.points).subspan(curve.first, curve.parameters.size());
@@ -232,7 +241,7 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
         stay.push_back(std::visit(
             [&](const auto& core) {
                 return Follows(CurveThrough(core, curve, images, tolerancesThere), core, curve, images, ground,
-                               maxDeviation, keepsShares);
+                               deviationFor(curve), keepsShares);
             },
             curve.shape));
     }

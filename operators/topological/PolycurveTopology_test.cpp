@@ -61,6 +61,8 @@ TEST(PolycurveTopology, Clips) {
         {"a line that leaves and comes back", "LINESTRING M (5 5 0, 15 5 10, 15 7 12, 5 7 22)",
          "MULTILINESTRING M ((5 5 0, 10 5 5), (10 7 17, 5 7 22))"},
         {"a line along the boundary is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
+        {"a road that comes within the tolerance of the boundary has no gap",
+         "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 15)", "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 10)"},
     };
     const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
     for (const auto& [name, given, clipped] : cases) {
@@ -92,6 +94,16 @@ TEST(PolycurveTopology, BuffersHaveTrueArcs) {
     EXPECT_EQ(view.curves.size(), 2u);
     EXPECT_EQ(view.SegmentCount(), 4u);
     EXPECT_NEAR(Area(view), 20 + std::numbers::pi, 1e-9);
+}
+
+// The second distance is the radius of the arcs that the first one has left, which shrink to points.
+TEST(PolycurveTopology, AShapeGrownAndShrunkByTheSameDistanceIsItselfAgain) {
+    const auto square = FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
+    ComPtr<IGeometry> grown, again;
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(square)->Buffer(3, grown.Receive()), S_OK);
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(grown)->Buffer(-3, again.Receive()), S_OK);
+    EXPECT_EQ(ViewOf(*again).SegmentCount(), 4u);
+    EXPECT_NEAR(Area(ViewOf(*again)), 100, 1e-6);
 }
 
 TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {

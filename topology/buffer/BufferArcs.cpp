@@ -8,15 +8,23 @@ namespace ZEPH::topology {
 
 // Beside an arc that is wide enough for it, the wheel rolls along the arc itself, and passes over no end of its lines.
 Wheel Buffers::Work::RoundWheel(const SourceLine& line) {
-    isOnArc_.assign(line.arcs.size(), false);
-    for (size_t i = 1; i < line.arcs.size(); ++i) {
-        if (line.arcs[i] == Stop::kNoArc) continue;
+    const size_t count = line.arcs.size();
+    arcsOfPoints_.assign(count, Wheel::kNoArc);
+    const auto arcBefore = [&](size_t i) {
+        if (line.arcs[i] == Stop::kNoArc) return Wheel::kNoArc;
         const auto& [centre, radius] = sourceCircles_[line.arcs[i]];
         const bool turnsLeft = Cross(line.points[i - 1] - centre, line.points[i] - centre) > 0;
-        if (!turnsLeft || radius > radius_) isOnArc_[i - 1] = isOnArc_[i] = true;
+        return turnsLeft && radius <= radius_ + Tolerance() ? radius : Wheel::kWideArc;
+    };
+    for (size_t i = 1; i < count; ++i) {
+        const double arc = arcBefore(i);
+        if (arc == Wheel::kWideArc) arcsOfPoints_[i - 1] = arcsOfPoints_[i] = arc;
+        else if (i + 1 < count && line.arcs[i + 1] == line.arcs[i]) arcsOfPoints_[i] = arc;
     }
-    if (!isOnArc_.empty() && line.points.front() == line.points.back()) isOnArc_.front() |= isOnArc_.back();
-    return Wheel(radius_, isOnArc_);
+    if (count > 0 && line.points.front() == line.points.back()) {
+        arcsOfPoints_.front() = std::max(arcsOfPoints_.front(), arcsOfPoints_.back());
+    }
+    return Wheel(radius_, arcsOfPoints_);
 }
 
 // Lines stand for the source's arcs. Where several stops in a row lie on one, they get its own directions and the arc that

@@ -14,18 +14,22 @@ static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
 
 // Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
 bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
-    if (!isKept_.empty() && isKept_[corner.point]) return false;
+    const double arc = arcs_.empty() ? kNoArc : arcs_[corner.point];
+    if (arc == kWideArc) return false;
+    const double reach2 = std::max(radius_ * radius_, arc * arc);  // to the centre of an arc that just has no room
     const WKSPoint gap = to.at - from.at;
     const double gap2 = SquaredLength(gap);
-    const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
-    if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
+    const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * reach2);
+    if (fallsThrough || (arc == kNoArc && CornerAt(from, corner, to) != Corner::Inner)) return false;
 
-    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
-    // Seen from where the wheel rests, a line that it does not touch leads away from the hub.
-    if (corner.before > 0 && Cross(hub, corner.in) > 0) return false;
-    if (corner.after > 0 && Cross(gap - hub, corner.out) > 0) return false;
-    const bool betweenPits = corner.before == 0 && corner.after == 0;
-    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_) return false;
+    const WKSPoint hub = 0.5 * gap + std::sqrt(reach2 / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
+    if (arc == kNoArc) {
+        // Seen from where the wheel rests, a line that it does not touch leads away from the hub.
+        if (corner.before > 0 && Cross(hub, corner.in) > 0) return false;
+        if (corner.after > 0 && Cross(gap - hub, corner.out) > 0) return false;
+        const bool betweenPits = corner.before == 0 && corner.after == 0;
+        if (betweenPits && SquaredDistance(hub, corner.at - from.at) < reach2) return false;
+    }
     from.out = 1 / radius_ * hub;
     to.in = 1 / radius_ * (hub - gap);
     from.after = to.before = 0;

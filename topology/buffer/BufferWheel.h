@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <cmath>
 #include <span>
 #include <vector>
 
@@ -41,9 +42,10 @@ public:
     // A mere point stops at every corner.
     Wheel() = default;
 
-    // It passes over none of the points that are marked as kept.
-    explicit Wheel(double radius, std::span<const char> isKept = {})
-        : radius_(radius), radius2_(radius * radius), isKept_(isKept) {}
+    // Points may lie on arcs, whose radii tell where the wheel has no room: there it rests on both ends of the arc and
+    // passes over all between. A point has kNoArc on none, and kWideArc where the wheel rolls along it.
+    static constexpr double kNoArc = 0, kWideArc = HUGE_VAL;
+    explicit Wheel(double radius, std::span<const double> arcs = {}) : radius_(radius), arcs_(arcs) {}
 
     // Each appends the stops of a path that has no point twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
@@ -56,8 +58,8 @@ private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
 
-    double radius_ = 0, radius2_ = 0;
-    std::span<const char> isKept_;
+    double radius_ = 0;
+    std::span<const double> arcs_;  // radii, by point
 };
 
 }  // namespace ZEPH::topology

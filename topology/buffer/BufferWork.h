@@ -161,7 +161,7 @@ private:
     bool isTangled_ = false;   // a ring of a shrinking area: its side is drawn in pieces, as further rings of its group
     bool isSketched_ = false;  // for an arrangement, which wants lines in the place of arcs
     std::vector<Stop> stops_;
-    std::vector<char> isOnArc_;  // points of a line that the wheel rolls along
+    std::vector<double> arcsOfPoints_;  // of a line, for the wheel
     std::vector<OffsetArc> offsetArcs_;
     std::vector<Box> boxes_;  // of the lines of one that is buffered on one side
     BoxTree tree_;

@@ -120,9 +120,6 @@ private:
     // Of curves that cross within the tolerance from an end on, only that end has become a break.
     bool KeepSides(const SegmentPiece& a, const SegmentPiece& b) const;
     std::optional<SegmentPosition> CutBeside(uint32_t piece, const WKSPoint& end);
-    // Curves that touch part slowly. The next vertex may only stand where they are clearly apart: nearer by, the topology
-    // engine would make the two one.
-    bool LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const;
     bool AreTwins(const SegmentPiece& a, const SegmentPiece& b) const;
     void AddEndsOf(uint32_t root, CurveVertices& lines) const;
 

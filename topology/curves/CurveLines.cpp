@@ -165,13 +165,14 @@ std::optional<CurveDivision::Cut> CurveDivision::CutBetween(uint32_t a, uint32_t
             if (const auto at = CutBeside(piece, isStart ? ends.start.point : ends.end.point)) return Cut{piece, *at};
         }
     }
+    // From a single common end on, two lines part for good, and as their curves do. More vertices would only stand where the
+    // topology engine takes those of both for one.
+    if (common.count == 1) return std::nullopt;
     // Beside the sharp end of an ellipse, lines can cross although their ends keep their sides.
     const bool areRound = !SegmentOf(pieces_[a]).IsEllipticArc() && !SegmentOf(pieces_[b]).IsEllipticArc();
     if ((common.count == 0 && areRound && KeepSides(pieces_[a], pieces_[b])) || AreTwins(pieces_[a], pieces_[b]))
         return std::nullopt;
-    const bool dividesA = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray);
-    const uint32_t piece = dividesA ? a : b;
-    if (LeavesSlowly(pieces_[piece], pieces_[dividesA ? b : a])) return std::nullopt;
+    const uint32_t piece = !IsFine(a) && (IsFine(b) || pieces_[a].stray >= pieces_[b].stray) ? a : b;
     return Cut{piece, MiddleOf(pieces_[piece])};
 }
 
@@ -212,7 +213,6 @@ std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const W
         if (fromLine <= Tolerance() / 2) return std::nullopt;
         return SegmentPosition{nearest.parameter, nearest.point};
     }
-    if (std::max(piece.stray, nearest.distance) <= kClear * Tolerance()) return std::nullopt;
     // Nearer to the line, p would draw it to itself when that is bent a little elsewhere.
     const double room = std::clamp(nearest.distance / 2, Tolerance(), kClear * Tolerance());
     const bool isSeenRight = fromLine > room && (toLeft < 0) == nearest.right;
@@ -221,16 +221,6 @@ std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const W
     if (isMuchNearer && segment.verticesBeside++ < kMostBeside)
         return SegmentPosition{nearest.parameter, nearest.point};
     return isSeenRight ? std::nullopt : std::optional(MiddleOf(piece));
-}
-
-bool CurveDivision::LeavesSlowly(const SegmentPiece& piece, const SegmentPiece& other) const {
-    if (piece.stray > kClear * Tolerance() || CommonEndsOf(piece, other).count != 1) return false;
-    const WKSPoint middle = MiddleOf(piece).point;
-    return std::visit(
-        [&](const auto& core) {
-            return core.Nearest(middle, ExtendNowhere, tolerances_).distance <= kClear * Tolerance();
-        },
-        SegmentOf(other).core);
 }
 
 bool CurveDivision::AreTwins(const SegmentPiece& a, const SegmentPiece& b) const {

@@ -5,6 +5,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
+#include "spatialref/systems/TestReferences.h"
 #include "topology/curves/CurveContacts.h"
 
 namespace ZEPH::topology {
@@ -72,6 +73,29 @@ TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const double both = Area(operators::UnionOf(operands, nullptr, 0).View()),
                  common = Area(operators::OverlayOf(intersection, nullptr, operands[0], operands[1]).View());
     EXPECT_NEAR(both + common, Area(circle.View()) + std::abs(Area(parcel.View())), 0.1);
+}
+
+// A road before and after a bend was drawn anew, which cross at a slight angle. What is new has to lie on the new one, or it
+// could not be taken off that again.
+TEST(CurveLines, PiecesOfABendThatAnotherOneCrossesSlowlyStayOnIt) {
+    const auto lineOf = [](const CircularArcCore& arc) {
+        PolycurveData line;
+        line.StartPart();
+        line.Add(arc.from);
+        line.AddCurve(arc);
+        return line;
+    };
+    const PolycurveData before = lineOf(
+                            ArcThrough({500974, 5800420}, {501092.1441, 5800447.6936}, {501211.568, 5800469.209})),
+                        after = lineOf(ArcThrough({500974.099, 5800420.011}, {501092.1765, 5800447.7449},
+                                                  {501211.536, 5800469.304}));
+    const auto reference = Reference(25832);
+    const auto less = [&](const PolycurveData& a, const PolycurveData& b) {
+        const operators::TopologyOverlay difference{Operation::Difference, GeometryDimension::Curves};
+        return operators::OverlayOf(difference, reference.Get(), Operand(a.View()), Operand(b.View()));
+    };
+    const PolycurveData changed = less(after, before), unchanged = less(after, changed);
+    EXPECT_NEAR(Length(changed.View()) + Length(unchanged.View()), Length(after.View()), 0.01);
 }
 
 // Between two surveys of one road: a hundred metres by a millimetre. Its lines must not meet near the tips.

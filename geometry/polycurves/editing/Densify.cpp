@@ -57,10 +57,10 @@ static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
 }
 
 // What a curve needs where nobody has said how finely.
-static int LinesAlone(const AnySegment& shape, const Tolerances& tolerances) {
+static int LinesAlone(const AnySegment& shape, const Tolerances& tolerances, double mostDeviation = HUGE_VAL) {
     return std::visit(
         [&](const auto& core) {
-            const double deviation = DeviationFor(core.Length(), tolerances);
+            const double deviation = std::fmin(DeviationFor(core.Length(), tolerances), mostDeviation);
             return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
         },
         shape);
@@ -178,18 +178,43 @@ double DeviationFor(double curveLength, const Tolerances& tolerances) {
     return tolerances.xy > 0 ? std::clamp(deviation, tolerances.xy / 10, 100 * tolerances.xy) : deviation;
 }
 
-// Arcs of one circle get common vertices: where they stand on the circle depends on its radius alone, and not on where an arc
-// begins. They come at equal steps, a multiple of eight, so that a whole circle can do with every other one.
-static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
+// Neighbours along a border end where they like. The joints of one lie on the other's lines, if those stray by no more.
+static double DeviationForJoints(const Tolerances& tolerances) {
+    return tolerances.xy > 0 ? tolerances.xy / 3 : HUGE_VAL;
+}
+
+// No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
+static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
+
+// Large bends, which are mostly parts of zones, and the arcs of whole countries would get too many vertices that way. No usual
+// radius is as near to the limits, 61 metres and 21 kilometres.
+static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
+    return !arc.IsFullCircle() && arc.radius < (IsFlat(arc) ? 2.1e7 : 6.1e4) * tolerances.xy;
+}
+
+// Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
+// arc begins.
+static int StepsOfCircle(const CircularArcCore& arc, const Tolerances& tolerances) {
     constexpr double kTurn = 2 * std::numbers::pi, kWidestStep = kTurn / 24;
-    const auto stepsFor = [&](double length) {
-        const CircularArcCore circle = FullCircle(arc.center, arc.from, false);
-        return circle.LineCount(
-            {.maxDeviation = DeviationFor(length, tolerances), .maxTurn = kWidestStep, .mostLines = kMostLinesOfCurve});
+    const CircularArcCore circle = FullCircle(arc.center, arc.from, false);
+    const auto stepsFor = [&](double sweep, double mostDeviation) {
+        const double deviation = std::fmin(DeviationFor(sweep * arc.radius, tolerances), mostDeviation);
+        return circle.LineCount({.maxDeviation = deviation, .maxTurn = kWidestStep, .mostLines = 1 << 30});
     };
-    int steps = (stepsFor(kTurn / 4 * arc.radius) + 7) / 8 * 8;
-    if (arc.IsFullCircle() && stepsFor(kTurn * arc.radius) <= steps / 2) steps /= 2;
-    const double step = kTurn / steps, start = arc.FromAngle(), sweep = std::abs(arc.sweep);
+    // A multiple of eight, so that a whole circle can do with every other one.
+    const int ofBends = (stepsFor(kTurn / 4, HUGE_VAL) + 7) / 8 * 8, ofHalf = ofBends / 2;
+    if (arc.IsFullCircle()) return stepsFor(kTurn, HUGE_VAL) <= ofHalf ? ofHalf : ofBends;
+    if (!HoldsJoints(arc, tolerances)) return ofBends;
+    return (stepsFor(0.5, DeviationForJoints(tolerances)) + ofHalf - 1) / ofHalf * ofHalf;
+}
+
+// None for an arc that is too short for its circle's steps, or too long.
+static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc, int steps,
+                                                      const Tolerances& tolerances) {
+    constexpr double kFewestLines = 4;
+    const double step = 2 * std::numbers::pi / steps;
+    const double start = arc.FromAngle(), sweep = std::abs(arc.sweep);
+    if (!(sweep >= kFewestLines * step && sweep <= kMostLinesOfCurve * step)) return {};
     // Between a vertex and an end. A line as short as the tolerance could be nothing on the next map.
     constexpr double kLeastTolerances = 3;
     const double gap = std::fmax(kLeastTolerances * tolerances.xy / arc.radius, 1e-9);
@@ -205,15 +230,13 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
 }
 
 // Equal steps of the parameter, whose number is a multiple of four.
-static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances) {
-    const int needed = LinesAlone(shape, tolerances);
+static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances,
+                                                   double mostDeviation) {
+    const int needed = LinesAlone(shape, tolerances, mostDeviation);
     return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
 
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves) {
-    // Flatter arcs need finer lines than their circle. No usual angle is so near to this one, 56.15 degrees, that rounding could
-    // decide.
-    constexpr double kLeastSweep = 0.98;
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
@@ -228,11 +251,19 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 continue;
             }
             const auto* const arc = std::get_if<CircularArcCore>(&shape);
-            const bool sharesCircle =
-                arc && arc->form == CircularArcCore::Form::Arc && std::abs(arc->sweep) >= kLeastSweep;
-            const std::vector<SegmentPosition> positions =
-                sharesCircle ? PositionsOnCircle(*arc, tolerances) : PositionsAlone(shape, tolerances);
-            DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1);
+            const bool isArc = arc && arc->form == CircularArcCore::Form::Arc;
+            const bool holdsJoints = isArc && HoldsJoints(*arc, tolerances);
+            std::vector<SegmentPosition> positions;
+            if (holdsJoints || (isArc && !IsFlat(*arc))) {
+                positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, tolerances), tolerances);
+            }
+            if (positions.empty()) {
+                positions = PositionsAlone(shape, tolerances, holdsJoints ? DeviationForJoints(tolerances) : HUGE_VAL);
+            }
+            // Half circles are mostly round ends, which are small as arcs.
+            constexpr double kWidestBorder = 2.2;
+            const bool isBorder = holdsJoints && std::abs(arc->sweep) < kWidestBorder;
+            DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, isBorder);
             std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);
             AddLines(data, positions, shape, attributes);
             WorkLimits::Current().Add(static_cast<double>(positions.size()));

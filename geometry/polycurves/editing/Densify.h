@@ -35,15 +35,15 @@ PolycurveData LinesForParallel(const PolycurveView& view, double distance, doubl
 
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
-// that share it still fit together. Arcs of one circle that turn by 56 degrees or more have theirs in common, as a zone and the
-// sectors round it. A joint that only one side has sticks out from the other's lines, so that halves of an arc fit the whole
-// one only where it has a vertex there too.
+// that share it still fit together, and arcs of one circle have theirs in common, as a zone and the sectors round it. Flat arcs
+// and small bends stray by less than the tolerance: they also fit neighbours that have their border in other pieces.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
 // The same, with a record of every curve.
 struct DrawnCurve {
     AnySegment shape;
     size_t first;                    // the vertex that it starts at
+    bool isBorder;                   // neighbours can have it in other pieces
     std::vector<double> parameters;  // of that one, and of those that follow it
 
     size_t LineCount() const { return parameters.size() - 1; }

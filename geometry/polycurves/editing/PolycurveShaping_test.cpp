@@ -107,6 +107,14 @@ TEST(Polycurve, Densifies) {
         EXPECT_EQ(line->Densify(c.maxLength, 0), S_OK);
         EXPECT_EQ(TextOf(line), c.after);
     }
+    // Between a vertex without a measure and one with it, there is none, whichever comes first.
+    PolycurveData route{.attributes = kVertexM};
+    route.StartPart();
+    for (const double m : {kNoValue, 100., kNoValue}) route.Add({10. * route.points.size(), 0}, {.m = m});
+    const auto measured = NewPolycurve(route, nullptr);
+    EXPECT_EQ(measured->Densify(4, 0), S_OK);
+    EXPECT_EQ(std::ranges::count_if(measured->View().ms, HasValue), 1);
+
     // A length alone must not make a chord of a small bend.
     PolycurveData roundabout{.areas = true};
     roundabout.StartPart();
