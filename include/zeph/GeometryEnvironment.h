@@ -344,7 +344,8 @@ struct IGeometryEnvironmentImpl : Interface<IGeometryEnvironmentImpl> {
     // A test aid: takes ten milliseconds for each vertex and changes nothing. Answers 1 for what has no vertices to
     // walk along, else 0.
     virtual HRESULT SimulateWorkload(IGeometry* geometry, const char16_t* text, double value) = 0;
-    // In place. Points that the target cannot show are left out; `arrived` tells how many remain.
+    // In place. Points that the target cannot show are left out; `arrived` tells how many remain. VARIANT_TRUE brings the
+    // longitudes of a geographic target into its turn, such as -180 to 180; else they lie round the middle of the source's map.
     virtual HRESULT ProjectPoints(int32_t count, WKSPoint* points, ISpatialReference* from, ISpatialReference* to,
                                   uint32_t* arrived, TransformDirection direction, IUnknown* transformation,
                                   uint32_t hint, VARIANT_BOOL keepRange) = 0;

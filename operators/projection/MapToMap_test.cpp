@@ -253,6 +253,15 @@ TEST(MapToMap, GeodeticAreasAreWiderThanHalfTheWorld) {
     }
 }
 
+// There, geodesics between vertices can pass the other side of the pole than the map's lines.
+TEST(MapToMap, FarFromTheMiddleAnAreaIsNotTheWorldWithoutIt) {
+    const auto polygon = FromText("POLYGON ((30 50, 30 80, 180 80, 180 50, 30 50))", Reference(4326).Get());
+    ASSERT_EQ(polygon->Project(Reference(3031).Get()), S_OK);
+    double area = 0;
+    ASSERT_EQ(Query<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+    EXPECT_LT(area, 1e13);
+}
+
 TEST(MapToMap, TilesReachUpToThePole) {
     const auto map = WorldMap("Sinusoidal", "\"Central_Meridian\",0.0");
     const auto tile = FromText("POLYGON ((-5e5 9.5e6, -5e5 10.5e6, 5e5 10.5e6, 5e5 9.5e6, -5e5 9.5e6))", map.Get());

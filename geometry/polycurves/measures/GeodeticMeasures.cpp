@@ -171,6 +171,24 @@ private:
     int turns_ = 0;
 };
 
+// Of a ring on a map, with sides that follow the lines there. Far from the map's centre, the geodesics between their ends can
+// lie on the other side of the world.
+double AreaAsDrawn(std::span<const WKSPoint> ring, ISpatialReference& map, ISpatialReference& globe, bool isClockwise) {
+    constexpr int kPieces = 64;
+    std::vector<WKSPoint> points;
+    for (size_t i = 0; i + 1 < ring.size(); ++i) {
+        for (int k = 0; k < kPieces; ++k) {
+            points.push_back(ring[i] + static_cast<double>(k) / kPieces * (ring[i + 1] - ring[i]));
+        }
+    }
+    PointProjection(&map, &globe, {.hint = ProjectionHintDefault, .keepsRange = false}).Run(points);
+    std::erase_if(points, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
+    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
+    for (WKSPoint& p : points) p = frame.ToRadians(p);
+    const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
+    return projection::GeodeticArea(frame.Ellipsoid(), points, projection::CurveType::Geodesic, run);
+}
+
 // Of lines alone, in square metres.
 double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
                       projection::CurveType curve, bool isKnownSimple) {
@@ -210,8 +228,11 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
         // change sides. Then the area would be all the world but the ring.
         const auto isOtherSide = [&] {
             if (isRoundPoint) {  // only there, the plane alone tells what lies round the far side of the world
+                if (held <= kLargestSide * surface) return false;
                 const double onMap = std::abs(inPlane) * map->unit->factor * map->unit->factor;
-                return onMap < 0.01 * surface && held > surface / 2;
+                if (onMap < 0.01 * surface) return true;
+                const double drawn = AreaAsDrawn(plane.Part(part), reference, globe, isClockwise);
+                return std::abs(surface - held - drawn) < std::abs(held - drawn);
             }
             const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
             return std::abs(surface - held - expected) < std::abs(held - expected);
