@@ -13,20 +13,21 @@ namespace ZEPH {
 
 void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
     const projection::Geocentric geocentric(frame.Ellipsoid());
-    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian(), height = frame.MetersPerZUnit();
+    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian();
     vertices.zs.resize(vertices.Count(), kNoValue);
     MapInSpace(vertices, [&](const WKSPointZ& p) {
-        return geocentric.FromGeographic({meridian + p.x * angle, p.y * angle, HasValue(p.z) ? p.z * height : 0});
+        return geocentric.FromGeographic(
+            {meridian + p.x * angle, p.y * angle, HasValue(p.z) ? frame.MetersUp(p.z) : 0});
     });
 }
 
 void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
     const projection::Geocentric geocentric(frame.Ellipsoid());
-    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian(), height = frame.MetersPerZUnit();
+    const double angle = frame.RadiansPerUnit(), meridian = frame.PrimeMeridian();
     MapInSpace(vertices, [&](const WKSPointZ& p) {
         const WKSPointZ onGlobe = geocentric.ToGeographic(p);
         const double longitude = meridian == 0 ? onGlobe.x : WrapAngle(onGlobe.x - meridian);
-        return WKSPointZ{longitude / angle, onGlobe.y / angle, onGlobe.z / height};
+        return WKSPointZ{longitude / angle, onGlobe.y / angle, frame.FromMetersUp(onGlobe.z)};
     });
 }
 

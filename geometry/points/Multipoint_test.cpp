@@ -419,6 +419,15 @@ TEST(Multipoint, CoordinatesFromTheCentreOfTheEarth) {
     EXPECT_NEAR(vertices.positions[2].x, -70.5, 1e-13);
     EXPECT_NEAR(vertices.positions[2].y, 42.25, 1e-13);
     EXPECT_NEAR(vertices.zs[2], 0, 1e-8);
+
+    const auto depths = Create<GeographicCoordinateSystem>(projection::SystemPair{
+        projection::ByCode<projection::GeogCS>(4326), projection::ByCode<projection::VertCS>(5715)});
+    const auto wreck = MultipointOf({{0, 0}});
+    wreck->PutSpatialReference(static_cast<IGeographicCoordinateSystem2*>(depths.Get()));
+    wreck->PutZAware(VARIANT_TRUE);
+    wreck->PutVertexAttributeAt(0, kVertexZ, 3000);
+    EXPECT_EQ(wreck->ConvertToGeocentric(), S_OK);
+    EXPECT_NEAR(wreck->Points().Vertices().positions[0].x, 6378137 - 3000, 1e-8);
 }
 
 }  // namespace ZEPH

@@ -93,11 +93,24 @@ private:
             rounding = std::max(rounding, 1e-15 * terms / std::abs(depth) * Length(image));
             last = image;
         }
-        // Across the horizon there is no curve between the ends.
-        if (!(least * most > 0) || !std::isfinite(size)) return data_.Add(to_, values_.to);
+        if (!(least * most > 0) || !std::isfinite(size)) return WriteLines(curve);
         constexpr double kFine = 1e-6;
         deviation_ = std::max({tolerances_.XYInForceOr(0) / 10, kFine * size, rounding});
         WritePiece(curve, 0, 1, 0);
+    }
+
+    // Across the horizon the image runs to infinity and comes back from the other side. Lines between some of its points
+    // still lead back to nearly the same curve.
+    template <class Curve>
+    void WriteLines(const Curve& curve) {
+        constexpr int kLines = 64;
+        for (int i = 1; i < kLines; ++i) {
+            const double parameter = static_cast<double>(i) / kLines;
+            const WKSPoint image = mapping_.Map(curve.PointAt(parameter));
+            if (IsEmpty(image)) continue;
+            data_.Add(image, Interpolate(values_, curve.RatioAt(parameter), data_.attributes, tolerances_));
+        }
+        data_.Add(to_, values_.to);
     }
 
     template <class Curve>

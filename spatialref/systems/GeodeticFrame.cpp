@@ -111,8 +111,8 @@ double HalfCircle(double radiansPerUnit) {
     return std::abs(half - whole) <= 1e-12 * half ? whole : half;
 }
 
-GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongitude, double metersPerZUnit)
-    : metersPerZUnit_(metersPerZUnit) {
+GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongitude,
+                             const projection::VertCS* heights) {
     const auto& spheroid = projection::ValueOf(projection::ValueOf(system.datum).spheroid);
     ellipsoid_ = {spheroid.semiMajor, spheroid.flattening};
     halfCircle_ = HalfCircle(projection::ValueOf(system.unit).factor);
@@ -120,6 +120,9 @@ GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongit
     const double meridian = projection::ValueOf(system.primeMeridian).longitude;
     primeMeridian_ = HasValue(meridian) ? meridian * (pi / 180) : 0;
     middle_ = HasValue(leftLongitude) ? leftLongitude + halfCircle_ : 0;
+    if (!heights) return;
+    metersUpPerZUnit_ = heights->unit->factor * (HasValue(heights->direction) ? heights->direction : 1);
+    if (HasValue(heights->shift)) zShift_ = heights->shift;
 }
 
 GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
@@ -129,7 +132,7 @@ GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
     if (!system || !range) throw FailedCall{E_INVALIDARG};
     double left = kNoValue;
     Check(range->GetLeftLongitude(VARIANT_FALSE, &left));
-    return GeodeticFrame(*system, left, systems.vertical ? systems.vertical->unit->factor : 1);
+    return GeodeticFrame(*system, left, systems.vertical.get());
 }
 
 WKSPoint GeodeticFrame::ToRadians(const WKSPoint& point) const {

@@ -26,11 +26,13 @@ inline constexpr double kSmallAngle = 2e-7;
 class GeodeticFrame {
 public:
     // The system's longitudes lie within one turn from the left one.
+    // Without a system of heights, these are metres above the ellipsoid.
     explicit GeodeticFrame(const projection::GeogCS& system, double leftLongitude = kNoValue,
-                           double metersPerZUnit = 1);
+                           const projection::VertCS* heights = nullptr);
 
     const projection::Ellipsoid& Ellipsoid() const { return ellipsoid_; }
-    double MetersPerZUnit() const { return metersPerZUnit_; }
+    double MetersUp(double z) const { return (z - zShift_) * metersUpPerZUnit_; }
+    double FromMetersUp(double meters) const { return meters / metersUpPerZUnit_ + zShift_; }
     double RadiansPerUnit() const { return radiansPerUnit_; }
     double PrimeMeridian() const { return primeMeridian_; }  // radians east of Greenwich
 
@@ -47,7 +49,8 @@ public:
 
 private:
     projection::Ellipsoid ellipsoid_;
-    double radiansPerUnit_, primeMeridian_, halfCircle_, middle_, metersPerZUnit_;
+    double radiansPerUnit_, primeMeridian_, halfCircle_, middle_;
+    double metersUpPerZUnit_ = 1, zShift_ = 0;  // negative where depths are counted
 };
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, projection::CurveType type);
