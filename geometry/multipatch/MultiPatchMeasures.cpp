@@ -7,12 +7,22 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/SurfaceOf.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "topology/tessellation/Triangulation.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "topology/tessellation/Triangulation.h"
 
 namespace ZEPH {
 
 static constexpr Failure kUnexpectedInnerRing = GeneralFailure(471);
+
+// Units of the plan in one of the heights: in degrees, even a gentle slope would else count as a wall.
+static double HeightScaleOf(const VertexArrays& vertices, ISpatialReference* reference) {
+    if (!Query<IGeographicCoordinateSystem>(reference)) {
+        return tessellation::HeightScaleFor(vertices.positions, vertices.zs);
+    }
+    const GeodeticFrame frame = GeodeticFrame::Of(reference);
+    return frame.MetersPerZUnit() / (frame.Ellipsoid().semiMajor * frame.RadiansPerUnit());
+}
 
 std::span<const TriangleZ> MultiPatch::Triangles() {
     if (triangles_) return *triangles_;
@@ -23,7 +33,7 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
         likely += VerticesOfPart(part).count / (columns_.Kind(part) == MultiPatchPartType::Triangles ? 3 : 1);
     }
     triangles.reserve(likely);
-    const double heightScale = tessellation::HeightScaleFor(vertices.positions, vertices.zs);
+    const double heightScale = HeightScaleOf(vertices, reference_.Get());
     const auto add = [&](size_t a, size_t b, size_t c) {
         triangles.push_back({{vertices.PositionZ(a), vertices.PositionZ(b), vertices.PositionZ(c)}});
     };

@@ -221,6 +221,30 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("POINT Z (0 0 1)").Get()), GEOMETRY_E_WRONG_KIND);
 }
 
+// A body as high everywhere has its plan times that height.
+TEST(MultiPatch, BentFloorsAndRoofsAreWhole) {
+    const struct {
+        const char* name;
+        const char* floor;
+        int32_t reference;
+        double plan;
+    } cases[] = {
+        {"steep face, whose toe dips", "POLYGON Z ((0 0 10, 0 4 10, 20 4 0, 40 4 10, 40 0 10, 0 0 10))", 25832, 160},
+        {"field of 2 km in degrees",
+         "POLYGON Z ((8 50 100, 8 50.02 104, 8.01 50.02 101, 8.02 50.02 104, 8.02 50 100, 8.01 50 103, 8 50 100))",
+         4326, 0.0004},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto reference =
+            Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(c.reference), nullptr}));
+        const auto body = Create<MultiPatch>();
+        Check(body->PutSpatialReference(reference.Get()));
+        ASSERT_EQ(body->ExtrudeByHeight(4, FromText(c.floor, reference.Get()).Get()), S_OK);
+        EXPECT_NEAR(VolumeOf(*body) / (4 * c.plan), 1, 1e-6);
+    }
+}
+
 // After any edit the parts still share out all vertices, and the surface can be stored.
 TEST(MultiPatch, EditsKeepPartsInOrder) {
     const WKSPointZ some[] = {{9, 9, 9}, {8, 8, 8}};

@@ -43,8 +43,8 @@ public:
     void Flip(Asks&& asks) {
         // Between two edges whose corners are a thousand times closer than the edges are, the flips would take the square
         // of their number.
-        constexpr size_t kMostFlips = 200;  // for each triangle
-        size_t left = kMostFlips * triangles_.size();
+        constexpr size_t kMostFlips = 50'000'000, kMostForEachTriangle = 200;  // whichever is more
+        size_t left = std::max(kMostFlips, kMostForEachTriangle * triangles_.size());
         std::vector<uint32_t> open(twins_.size());
         std::iota(open.begin(), open.end(), 0);
         while (!open.empty() && left > 0) {

@@ -149,11 +149,14 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
         return triangulate();
     };
     std::optional<std::vector<Corners>> corners;
-    constexpr double kThinnestPlan = 1e-3;
-    const double reach = rings.lieOnGround ? MaxDimension(EnvelopeOf(rings.points)) : kNoValue;
+    // Seen from the side, crest and toe of a steep bent face may cross. So it is taken in plan too, up to about 84 degrees:
+    // in a wall's plan, the last digits of its points would decide.
+    constexpr double kThinnestPlan = 1e-3, kSteepestFace = 0.1;
+    const WKSPointZ facing{rings.heightScale * normal.x, rings.heightScale * normal.y, normal.z};
+    const bool hasPlan = rings.lieOnGround || (isBent && std::abs(normal.z) > kSteepestFace * Length(facing));
+    const double reach = hasPlan ? MaxDimension(EnvelopeOf(rings.points)) : kNoValue;
     if (std::abs(normal.z) > kThinnestPlan * reach * reach) corners = triangulateIn({Plane::Z});
-    if (!corners)
-        corners = triangulateIn(PlaneOf({rings.heightScale * normal.x, rings.heightScale * normal.y, normal.z}));
+    if (!corners) corners = triangulateIn(PlaneOf(facing));
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
         flat = Noded(flat);

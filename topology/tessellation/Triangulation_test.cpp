@@ -101,6 +101,28 @@ TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
     EXPECT_NEAR(area, 1.2e-6, 1e-12);
 }
 
+// A bent field, 1200 x 600, with a vertex every half unit: its volume is the same however it is turned.
+TEST(Triangulation, DenseBordersOfWideAreasGetTheirFlips) {
+    const auto volumeTurnedBy = [](double angle) {
+        Ring ring;
+        const WKSPoint corners[] = {{0, 0}, {1200, 0}, {1200, 600}, {0, 600}, {0, 0}};
+        for (int side = 0; side < 4; ++side) {
+            const WKSPoint way = corners[side + 1] - corners[side];
+            const int count = side % 2 ? 1200 : 2400;
+            for (int i = 0; i < count; ++i) {
+                const WKSPoint p = corners[side] + (i / double(count)) * way, turned = Rotate(p, angle);
+                ring.push_back({turned.x, turned.y, 5 * std::sin(p.x / 240) * std::cos(p.y / 200 + 1)});
+            }
+        }
+        double volume = 0;
+        for (const auto& [c] : Mesh({ring}).triangles) {
+            volume += Cross(c[1] - c[0], c[2] - c[0]).z * (c[0].z + c[1].z + c[2].z) / 6;
+        }
+        return volume;
+    };
+    EXPECT_NEAR(volumeTurnedBy(0.3), volumeTurnedBy(0), 1000);
+}
+
 TEST(Triangulation, ManyHolesAndBends) {
     const auto parcels = topology::samples::Parcels(12, 9);
     Ring shell{{449900, 5399900, 7}, {450700, 5399900, 7}, {450700, 5400700, 7}, {449900, 5400700, 7}};
