@@ -1,5 +1,7 @@
 // The triangles of a surface, and what is measured on them.
 
+#include <cmath>
+
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
 #include "geometry/base/MixedReferences.h"
@@ -21,7 +23,8 @@ static double HeightScaleOf(const VertexArrays& vertices, ISpatialReference* ref
         return tessellation::HeightScaleFor(vertices.positions, vertices.zs);
     }
     const GeodeticFrame frame = GeodeticFrame::Of(reference);
-    return frame.MetersPerZUnit() / (frame.Ellipsoid().semiMajor * frame.RadiansPerUnit());
+    const double metersPerZUnit = std::abs(frame.MetersUp(1) - frame.MetersUp(0));
+    return metersPerZUnit / (frame.Ellipsoid().semiMajor * frame.RadiansPerUnit());
 }
 
 std::span<const TriangleZ> MultiPatch::Triangles() {
