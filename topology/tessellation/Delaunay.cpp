@@ -38,13 +38,10 @@ public:
         }
     }
 
-    // Flips sides until none asks for it. `asks` is told the ends of a side, and the corners to its right and left.
+    // Flips sides until none asks for it, or `left` flips are done. `asks` is told the ends of a side, and the corners to its
+    // right and left.
     template <class Asks>
-    void Flip(Asks&& asks) {
-        // Between two edges whose corners are a thousand times closer than the edges are, the flips would take the square
-        // of their number.
-        constexpr size_t kMostFlips = 50'000'000, kMostForEachTriangle = 200;  // whichever is more
-        size_t left = std::max(kMostFlips, kMostForEachTriangle * triangles_.size());
+    void Flip(size_t left, Asks&& asks) {
         std::vector<uint32_t> open(twins_.size());
         std::iota(open.begin(), open.end(), 0);
         while (!open.empty() && left > 0) {
@@ -100,15 +97,21 @@ bool MakeDelaunay(std::span<const WKSPoint> points, std::span<const double> heig
                          SquaredLength(rightToB));
     };
     Mesh mesh(points.size(), triangles);
-    mesh.Flip([&](uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
-        const double angle = excess(a, b, right, left);
-        const bool isBetter =
-            angle > kOnOneCircle || (angle >= -kOnOneCircle && !(turnsLeft(a, b, left) && turnsLeft(b, a, right)));
-        return isBetter && isConvex(a, b, right, left);
-    });
+    // Between two edges whose corners are a thousand times closer than the edges are, the flips would take the square of their
+    // number.
+    constexpr size_t kMostFlips = 50'000'000, kMostForEachTriangle = 200;  // whichever is more
+    mesh.Flip(std::max(kMostFlips, kMostForEachTriangle * triangles.size()),
+              [&](uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
+                  const double angle = excess(a, b, right, left);
+                  const bool isBetter = angle > kOnOneCircle ||
+                                        (angle >= -kOnOneCircle && !(turnsLeft(a, b, left) && turnsLeft(b, a, right)));
+                  return isBetter && isConvex(a, b, right, left);
+              });
     // Four corners on one circle, like those of a rectangle, leave the choice open. The lower diagonal is the same one
-    // however the area is turned.
-    mesh.Flip([&](uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
+    // however the area is turned. In a disc, all corners are on one circle, and to settle them would take the square of their
+    // number.
+    constexpr size_t kMostChoices = 4;
+    mesh.Flip(kMostChoices * triangles.size(), [&](uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
         if (std::abs(excess(a, b, right, left)) > kOnOneCircle || !isConvex(a, b, right, left)) return false;
         const WKSPoint toB = points[b] - points[a], toLeft = points[left] - points[a],
                        toRight = points[right] - points[a];
