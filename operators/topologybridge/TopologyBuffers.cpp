@@ -246,7 +246,7 @@ static std::vector<PolycurveData> Divide(const topology::Operand& input) {
 // its other side, whatever their distances. Circular arcs are followed themselves.
 static double FitBesideSource(const PolycurveView& source, ISpatialReference* reference,
                               const topology::BufferStyle& style) {
-    const bool showsSource = style.outsideOnly || style.side != topology::BufferStyle::Side::Both;
+    const bool showsSource = source.areas ? style.outsideOnly : style.side != topology::BufferStyle::Side::Both;
     const auto isArc = [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; };
     if (!showsSource || std::ranges::all_of(source.curves, isArc)) return HUGE_VAL;
     // Within the tolerance. Where no reference gives one, a millimetre in a kilometre.

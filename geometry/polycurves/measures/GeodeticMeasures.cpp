@@ -268,7 +268,7 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
     if (!view.HasCurves()) return measure(view);
     const ToleranceScope tolerances(&reference, kNoValue);
     std::vector<DrawnCurve> curves;
-    const PolycurveData lines = CurvesAsLines(view, tolerances, curves);
+    const PolycurveData lines = CurvesAsLines(view, tolerances, curves, false);
     const double coarse = measure(lines.View()), fine = measure(HalveCurveLines(lines, curves).View());
     // A sliver may turn over between the two, and hold the other side of the world.
     constexpr double kMostChange = 0.01;
