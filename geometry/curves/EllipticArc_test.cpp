@@ -366,6 +366,21 @@ TEST(EllipticArc, FollowedByLines) {
     }
 }
 
+// Neighbours have a common arc that runs the other way in one of them.
+TEST(EllipticArc, LinesHaveTheSameEndsBothWays) {
+    const EllipticArcCore arc = ArcOfEllipse(kLying, 0, 2);
+    EllipticArcCore reversed = arc;
+    reversed.Reverse();
+    for (const int mostLines : {12, 13, 12000}) {
+        const auto there = PointsWithin(arc, 1e-4, mostLines), back = PointsWithin(reversed, 1e-4, mostLines);
+        ASSERT_EQ(there.size(), back.size());
+        EXPECT_LE(there.size(), mostLines + 1u);
+        for (size_t i = 0; i < there.size(); ++i) {
+            EXPECT_NEAR(there[i].parameter, 1 - back[back.size() - 1 - i].parameter, 1e-15) << mostLines;
+        }
+    }
+}
+
 TEST(EllipticArc, Rays) {
     const struct {
         WKSPoint p;

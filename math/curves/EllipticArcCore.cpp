@@ -174,7 +174,12 @@ std::vector<SegmentPosition> PointsWithin(const EllipticArcCore& arc, double max
     for (int reached = 0; !ahead.empty();) {
         const int next = ahead.back(), steps = next - reached;
         if (steps > 1 && !StaysWithin(arc, parameterOf(reached), parameterOf(next), maxDeviation)) {
-            ahead.push_back(next - steps / 2);
+            // Of an odd number the longer part is towards the middle of the arc, and a whole arc has one step between two
+            // halves. So the arc is divided at the same places whichever way it runs.
+            const int twice = reached + next;
+            const bool hasStepBetween = twice == mostLines && steps % 2 == 1;
+            if (twice >= mostLines) ahead.push_back((twice + 1) / 2);
+            if (twice < mostLines || hasStepBetween) ahead.push_back(twice / 2);
         } else {
             positions.push_back({parameterOf(next), arc.PointAt(parameterOf(next))});
             reached = next;
