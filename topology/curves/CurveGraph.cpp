@@ -41,7 +41,9 @@ bool CurveGraph::Add(const PolycurveView& area, int operand) {
         }
         if (segments_.size() == first) continue;
         constexpr double kNarrow = 8;  // in tolerances, on average
-        if (2 * std::fabs(AreaOfPart(area, part, tolerances_)) < kNarrow * tolerances_.xy * length) return false;
+        if (2 * std::fabs(AreaOfPart(area, part, tolerances_)) < kNarrow * tolerances_.xy * length) {
+            for (Segment& segment : std::span(segments_).subspan(first)) segment.isOfNarrowRing = true;
+        }
         segments_[first].before = static_cast<uint32_t>(segments_.size() - 1);
         segments_.back().next = first;
         rings_.push_back(first);
@@ -59,7 +61,7 @@ bool CurveGraph::Build() {
 
 // ---- Contacts
 
-// False when the areas crowd.
+// False when the areas crowd, and when one comes to a narrow ring of another.
 bool CurveGraph::FindContacts() {
     SetSize(boxes_, segments_.size());
     for (size_t i = 0; i < segments_.size(); ++i) {
@@ -70,8 +72,11 @@ bool CurveGraph::FindContacts() {
     constexpr size_t kMostTests = 64, kFewSegments = 64;  // for each segment; beyond that an arrangement is quicker
     size_t testsLeft = kMostTests * (segments_.size() + kFewSegments);
     return tree_.AllPairs([&](uint32_t i, uint32_t j) {
+        const Segment &a = segments_[i], &b = segments_[j];
+        const bool areOfOneArea = a.area == b.area;
+        if (!areOfOneArea && (a.isOfNarrowRing || b.isOfNarrowRing)) return false;
         // Of one area, rings only meet in vertices.
-        if (segments_[i].area != segments_[j].area) Meet(i, j);
+        if (!areOfOneArea) Meet(i, j);
         else if (AreNear(StartOf(i), StartOf(j))) AddContact(StartOf(i), i, 0, j, 0);
         return --testsLeft > 0;
     });

@@ -30,12 +30,12 @@ public:
     // Forgets the areas and keeps the memory.
     void Clear();
 
-    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, segments without length,
-    // or rings so narrow that both sides might become one.
+    // A simple area, its outer rings clockwise. False when it has other curves than circular arcs, or segments without length.
     // `operand` is 0 or 1.
     bool Add(const PolycurveView& area, int operand);
 
-    // False when it stays open how the areas lie to each other, and when they crowd.
+    // False when it stays open how the areas lie to each other, and when they crowd. So it does where one comes to a ring of
+    // another that is so narrow that both its sides might become one.
     bool Build();
 
     // The rings round all places whose cover the rule accepts, in no order. These places lie on their right. Nothing when
@@ -62,6 +62,7 @@ private:
     struct Segment {
         LineOrArc core;
         uint32_t area, before, next;
+        bool isOfNarrowRing = false;
     };
     // Where a ring passes a node. At parameter 0 that is a vertex; the end of a segment is the start of the next one.
     struct Stop {

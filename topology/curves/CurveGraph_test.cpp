@@ -86,16 +86,19 @@ TEST(CurveGraph, Unites) {
     }
 }
 
-// Between its sides nothing would be left of it, and it could turn all else inside out.
+// Between its sides nothing would be left of it, and it could turn all else inside out. Far away it does no harm.
 TEST(CurveGraph, LeavesSliversToLines) {
     const WKSPoint start{0, 0}, end{10, 0};
     const CircularArcCore lower = ArcThrough(start, {5, 2}, end), upper = ArcThrough(start, {5, 2.002}, end);
     PolycurveData sliver{.areas = true}, below{.areas = true};
     AddRing(sliver, {upper, ArcThrough(end, {5, 2}, start)});
     AddRing(below, {lower, LineCore{end, start}});
-    CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
-    EXPECT_TRUE(graph.Add(below.View(), 0));
-    EXPECT_FALSE(graph.Add(sliver.View(), 0));
+    const std::pair<const PolycurveData&, bool> cases[] = {{below, false}, {Disc(100, 100), true}};
+    for (const auto& [other, isBuilt] : cases) {
+        CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
+        EXPECT_TRUE(graph.Add(other.View(), 0) && graph.Add(sliver.View(), 1));
+        EXPECT_EQ(graph.Build(), isBuilt);
+    }
 }
 
 }  // namespace
