@@ -97,13 +97,24 @@ TEST(PolycurveTopology, BuffersHaveTrueArcs) {
 }
 
 // The second distance is the radius of the arcs that the first one has left, which shrink to points.
-TEST(PolycurveTopology, AShapeGrownAndShrunkByTheSameDistanceIsItselfAgain) {
-    const auto square = FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
-    ComPtr<IGeometry> grown, again;
-    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(square)->Buffer(3, grown.Receive()), S_OK);
-    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(grown)->Buffer(-3, again.Receive()), S_OK);
-    EXPECT_EQ(ViewOf(*again).SegmentCount(), 4u);
-    EXPECT_NEAR(Area(ViewOf(*again)), 100, 1e-6);
+TEST(PolycurveTopology, AShapeGrownAndShrunkByTheSameDistanceHasItsCornersAgain) {
+    const struct {
+        const char *name, *shape;
+        double distance;
+        size_t segments;
+        double length;
+    } cases[] = {
+        {"a square", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", 3, 4, 40},
+        {"a hook, without a needle where it has closed",
+         "POLYGON ((560 524, 4 816, 700 600, 594 403, 893 804, 0 820, 700 0, 560 524))", 50, 12, 3485.7964},
+    };
+    for (const auto& [name, shape, distance, segments, length] : cases) {
+        ComPtr<IGeometry> grown, again;
+        ASSERT_EQ(RequiredInterface<ITopologicalOperator>(FromText(shape))->Buffer(distance, grown.Receive()), S_OK);
+        ASSERT_EQ(RequiredInterface<ITopologicalOperator>(grown)->Buffer(-distance, again.Receive()), S_OK);
+        EXPECT_EQ(ViewOf(*again).SegmentCount(), segments) << name;
+        EXPECT_NEAR(Length(ViewOf(*again)), length, 1e-4) << name;
+    }
 }
 
 TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {

@@ -76,6 +76,9 @@ public:
     // How far the lines of an arc lie within its circle at most, in radii.
     double Sag() const { return sag_; }
 
+    // In radii: a shorter line is as good as a point.
+    double ShortestLine() const { return 0.01 * sag_; }
+
     // How far within the circle a curve keeps clear of such lines, in radii.
     double Dip() const { return dip_; }
 
@@ -270,6 +273,7 @@ public:
     void Turn(const Stop& stop, bool mayCut = true) {
         using Join = BufferStyle::Join;
         if (IsNearlyStraight(stop) || (mayCut && HasShortCut(stop))) return Add(stop.at, MitreOf(stop));
+        if (IsStraightBesidePit(stop)) return Add(stop.at, PointInLine(stop));
         const bool outer = stop.corner == Corner::Outer;
         if (outer && style_.joins == Join::Mitre) return LimitedMitre(stop);
         const bool round = outer ? style_.joins == Join::Round : stop.corner == Corner::RoundEnd;
@@ -309,7 +313,7 @@ public:
         const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
         const bool isCrossed = HasShortCut(stop) || (FarSidesCross(stop) && depth >= least);
         const bool isBetweenPits = stop.before == 0 && stop.after == 0;
-        if (isCrossed || (!isBetweenPits && IsFlat(stop.in, stop.out))) {
+        if (isCrossed || IsStraightBesidePit(stop) || (!isBetweenPits && IsFlat(stop.in, stop.out))) {
             Add(stop.at, isCrossed ? MitreOf(stop) : PointInLine(stop));
             return false;
         }
@@ -362,6 +366,13 @@ private:
 
     bool IsNearlyStraight(const Stop& stop) const {
         return stop.corner == Corner::Outer && RoomAt(stop) > 0 && Dot(stop.in, stop.out) >= steps_.HalfCosine();
+    }
+
+    // Where the hub passes an inner corner without turning, a spoke into it would have no width, and its sides could change
+    // places.
+    bool IsStraightBesidePit(const Stop& stop) const {
+        return stop.corner == Corner::Inner && RoomAt(stop) == 0 &&
+               Distance(stop.in, stop.out) <= 2 * steps_.ShortestLine();
     }
 
     // A mitre that reaches out too far is cut off square.

@@ -443,10 +443,9 @@ bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch&
 
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double clearance, bool shrinks,
                                         const Watch& watch) {
-    constexpr double kWorthALine = 0.01;  // of what arcs may stray by
     clearance_ = clearance;
     shrinks_ = shrinks;
-    curves_.Load(raw, clearance, std::max(clearance, kWorthALine * steps.Sag() * steps.Radius()));
+    curves_.Load(raw, clearance, std::max(clearance, steps.ShortestLine() * steps.Radius()));
     isClear_ = true;
     if (curves_.Rings().empty()) return Shape{};
     const bool isFound = crossings_.Find(curves_, clearance_, watch);
