@@ -131,15 +131,13 @@ private:
     std::vector<WKSPoint> drawn_;  // all points as they were; empty while none has moved
 };
 
-// The circles that a job's arcs lie on, by number of curve. The centre of an arc that is nearly straight lies so far out
-// that its digits are too coarse: it is buffered as the lines that follow it, like other curves.
+// The circles that a job's arcs lie on, by number of curve. Arcs that cannot be followed are buffered as lines, like other
+// curves.
 std::vector<topology::Circle> CirclesOf(const TopologyJob& job) {
-    constexpr double kFarthest = 0x1p36;  // tolerances
     std::vector<topology::Circle> circles;
     for (const AnySegment& curve : job.Curves()) {
         const auto* const arc = std::get_if<CircularArcCore>(&curve);
-        const bool isArc =
-            arc && arc->form == CircularArcCore::Form::Arc && arc->radius < kFarthest * job.Frame().tolerance;
+        const bool isArc = arc && topology::CanBeFollowed(*arc, job.Frame().tolerance);
         circles.push_back(isArc ? topology::Circle{arc->center, arc->radius} : topology::Circle{{0, 0}, 0});
     }
     return circles;

@@ -115,7 +115,7 @@ void CurveDivision::AddWhole(DividedSegment&& segment) {
     segments_.back().finest = std::max(Tolerance() / 2, kLeastShare * size);
     constexpr double kWhereFollowed = 100;
     const auto* const arc = std::get_if<CircularArcCore>(&segments_.back().core);
-    const bool isFollowed = arc && arc->radius > followedFrom_;
+    const bool isFollowed = arc && arc->radius > followedFrom_ && CanBeFollowed(*arc, Tolerance());
     segments_.back().deviation =
         std::max(isFollowed ? kWhereFollowed * mostDeviation_ : mostDeviation_, kLeastEvenShare * size);
     AddRoot(static_cast<uint32_t>(segments_.size() - 1), {0, given.from}, {1, given.to});

@@ -11,6 +11,7 @@
 #include <cmath>
 #include <vector>
 
+#include "math/curves/CircularArcCore.h"
 #include "topology/base/Watch.h"
 #include "topology/curves/Operand.h"
 
@@ -33,8 +34,15 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 // an end of its segment.
 CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> operands, const Watch& watch);
 
+// Whether a caller can follow an arc itself. The centre of one that is nearly straight lies so far out that its digits are too
+// coarse.
+inline bool CanBeFollowed(const CircularArcCore& arc, double tolerance) {
+    constexpr double kFarthest = 0x1p45;  // tolerances
+    return arc.form == CircularArcCore::Form::Arc && arc.radius < kFarthest * tolerance;
+}
+
 // The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`. A
-// hundred times as much will do for circular arcs of a radius above `followedFrom`, which the caller follows themselves.
+// hundred times as much will do for circular arcs of a radius above `followedFrom`, which the caller follows where it can.
 CurveVertices DivideCurves(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
                            double mostDeviation = HUGE_VAL, double followedFrom = HUGE_VAL);
 
