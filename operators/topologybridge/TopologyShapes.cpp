@@ -140,6 +140,7 @@ public:
     PolycurveData Run(uint32_t attributes, bool areas) {
         const topology::Progress progress = TopologyProgress();
         const topology::Watch watch(progress);
+        HalveLongArcs();
         do {
             result_ = {.attributes = attributes, .areas = areas};
             Restore();
@@ -148,6 +149,27 @@ public:
     }
 
 private:
+    // Those that would swing round their ends.
+    void HalveLongArcs() {
+        std::vector<topology::CurvePiece> pieces;
+        for (const topology::CurvePiece& piece : shape_.curves) {
+            const auto* const arc = std::get_if<CircularArcCore>(&curves_[static_cast<size_t>(piece.curve)]);
+            const WKSPoint* const points = &shape_.points[piece.first];
+            const uint32_t half = piece.count / 2;
+            pieces.push_back(piece);
+            if (!arc || half == 0 ||
+                !topology::IsBetterHalved(*arc, {piece.from, points[0]}, {piece.to, points[piece.count]}, tolerance_)) {
+                continue;
+            }
+            const double turn = 2 * std::numbers::pi / std::fabs(arc->sweep), middle = (piece.from + piece.to) / 2;
+            const double position = middle + std::remainder(arc->ParameterTowards(points[half]) - middle, turn);
+            pieces.back().count = half;
+            pieces.back().to = position;
+            pieces.push_back({piece.first + half, piece.count - half, piece.curve, position, piece.to});
+        }
+        shape_.curves = std::move(pieces);
+    }
+
     void Restore() {
         restored_.clear();
         size_t points = shape_.points.size();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "topology/curves/CurveGraph.h"
+#include "topology/curves/CurveLines.h"
 
 namespace ZEPH::topology {
 
@@ -113,8 +114,17 @@ void CurveGraph::Add(const Piece& piece, PolycurveData& result) const {
     constexpr double kShortestArc = 10;  // in tolerances; the rest of an arc that spans no more becomes a line
     std::visit(
         [&](const auto& core) {
+            const SegmentPosition start{piece.start, piece.from}, end{piece.end, piece.to};
             const bool isWhole = piece.start == 0 && piece.end == 1 && piece.from == core.from && piece.to == core.to;
-            const auto part = isWhole ? core : core.Stretch({piece.start, piece.from}, {piece.end, piece.to});
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
+                if (!isWhole && IsBetterHalved(core, start, end, tolerances_.xy)) {
+                    const double half = (piece.start + piece.end) / 2;
+                    const SegmentPosition middle{half, core.PointAt(half)};
+                    result.AddCurve(core.Stretch(start, middle));
+                    return result.AddCurve(core.Stretch(middle, end));
+                }
+            }
+            const auto part = isWhole ? core : core.Stretch(start, end);
             if (!isWhole && part.IsNoLongerThan(kShortestArc * tolerances_.xy)) result.Add(piece.to);
             else result.AddCurve(part);
         },

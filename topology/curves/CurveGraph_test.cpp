@@ -86,6 +86,21 @@ TEST(CurveGraph, Unites) {
     }
 }
 
+// The jetty's corners lie a little beside the shore. The pond's far side has nothing to do with that.
+TEST(CurveGraph, APondDoesNotSwingRoundItsJetty) {
+    const WKSPoint left{5.0005, 0.05}, right{4.999, -0.05}, farRight{7, -0.05}, farLeft{7, 0.05};
+    PolycurveData jetty{.areas = true};
+    AddRing(jetty,
+            {LineCore{left, farLeft}, LineCore{farLeft, farRight}, LineCore{farRight, right}, LineCore{right, left}});
+    CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
+    ASSERT_TRUE(graph.Add(Disc(0, 0).View(), 0) && graph.Add(jetty.View(), 0) && graph.Build());
+    const std::optional<PolycurveData> united = graph.Outline([](const Cover& cover) { return cover[0] > 0; });
+    ASSERT_TRUE(united);
+    const WKSEnvelope extent = EnvelopeOf(united->View());
+    EXPECT_NEAR(extent.yMax, 5, 1e-3);
+    EXPECT_NEAR(extent.yMin, -5, 1e-3);
+}
+
 // Between its sides nothing would be left of it, and it could turn all else inside out. Far away it does no harm.
 TEST(CurveGraph, LeavesSliversToLines) {
     const WKSPoint start{0, 0}, end{10, 0};

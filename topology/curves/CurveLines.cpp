@@ -322,6 +322,14 @@ CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> opera
     return CurveDivision(frame, operands, watch, HUGE_VAL).TakeBreaks();
 }
 
+bool IsBetterHalved(const CircularArcCore& arc, const SegmentPosition& start, const SegmentPosition& end,
+                    double tolerance) {
+    const bool isArc = arc.form == CircularArcCore::Form::Arc;
+    if (!isArc || std::fabs((end.parameter - start.parameter) * arc.sweep) <= std::numbers::pi) return false;
+    const double apart = std::fabs(Distance(arc.center, start.point) - Distance(arc.center, end.point));
+    return apart * arc.radius > tolerance * Distance(start.point, end.point);
+}
+
 CurveVertices DivideCurves(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
                            double mostDeviation, double followedFrom) {
     return CurveDivision(frame, operands, watch, mostDeviation, followedFrom).Lines();

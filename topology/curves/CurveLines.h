@@ -41,6 +41,11 @@ inline bool CanBeFollowed(const CircularArcCore& arc, double tolerance) {
     return arc.form == CircularArcCore::Form::Arc && arc.radius < kFarthest * tolerance;
 }
 
+// Of a stretch nearly all round an arc's circle, whose ends have been moved beside it: as one arc it would swing round them by
+// more than the tolerance. Its halves hardly move.
+bool IsBetterHalved(const CircularArcCore& arc, const SegmentPosition& start, const SegmentPosition& end,
+                    double tolerance);
+
 // The breaks, and the ends of all lines in the place of curves. No line strays farther from its curve than `mostDeviation`. A
 // hundred times as much will do for circular arcs of a radius above `followedFrom`, which the caller follows where it can.
 CurveVertices DivideCurves(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
