@@ -10,7 +10,7 @@ namespace {
 class Approach {
 public:
     Approach(const CurveView& a, const CurveView& b)
-        : a_(a), b_(b), negligible_(1e-9 * (a.size + b.size) + kLeastLength) {}
+        : a_(a), b_(b), negligible_(std::max(1e-9 * (a.size + b.size), RoundingOf(a.from)) + kLeastLength) {}
 
     SegmentDistance Find() {
         for (const WKSPoint& p : {a_.from, a_.to}) {
@@ -30,10 +30,24 @@ public:
     }
 
 private:
+    // Some last digits of coordinates: no halving would tell more.
+    static double RoundingOf(WKSPoint p) { return 2e-15 * (std::abs(p.x) + std::abs(p.y)); }
+
     bool Consider(const SegmentDistance& found) {
         if (!(found.distance < best_.distance)) return false;
         best_ = found;
         return true;
+    }
+
+    // The parameter of a straight piece need not run evenly, and no halving will make it so.
+    SegmentPosition BesideChord(const CurveView& curve, const CurvePiece& piece, double bulge, WKSPoint onChord) const {
+        if (bulge < negligible_ / 4) {
+            const NearestPosition nearest = curve.Nearest(onChord);
+            return {nearest.parameter, nearest.point};
+        }
+        const double ratio = ProjectOnLine(onChord, piece.first.point, piece.last.point).ratio;
+        const double parameter = piece.start + (piece.end - piece.start) * ratio;
+        return {parameter, curve.At(parameter).point};
     }
 
     void Search(const CurvePiece& a, const CurvePiece& b) {
@@ -50,10 +64,9 @@ private:
             return;
         }
 
-        const double s = a.start + (a.end - a.start) * ProjectOnLine(chords.onA, a.first.point, a.last.point).ratio;
-        const double t = b.start + (b.end - b.start) * ProjectOnLine(chords.onB, b.first.point, b.last.point).ratio;
-        const WKSPoint onA = a_.At(s).point, onB = b_.At(t).point;
-        if (Consider({Distance(onA, onB), onA, onB})) s_ = s;
+        const SegmentPosition onA = BesideChord(a_, a, bulgeA, chords.onA),
+                              onB = BesideChord(b_, b, bulgeB, chords.onB);
+        if (Consider({Distance(onA.point, onB.point), onA.point, onB.point})) s_ = onA.parameter;
 
         halvings_.Count();
         const bool cutsA = bulgeA > bulgeB;

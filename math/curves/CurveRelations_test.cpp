@@ -27,10 +27,15 @@ TEST(CurveRelations, Distances) {
          3,
          {3, 3}},
         {"a point", DistanceBetween(BezierCore{{5, 4}, {5, 4}, {5, 4}, {5, 4}}, kBow, {}), 1, {5, 4}},
+        {"a short one far in the north",
+         DistanceBetween(ArcOfAngles({0.3, 0x1p23 + 0.375}, 0.3125, 0, -3),
+                         BezierCore{{0, 0x1p23}, {0, 0x1p23}, {0.8, 0x1p23}, {0.8, 0x1p23}}, {}),
+         0.0625,
+         {0.3, 0x1p23 + 0.0625}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        EXPECT_NEAR(c.found.distance, c.distance, 1e-14);
+        EXPECT_NEAR(c.found.distance, c.distance, 1e-14 + 1e-15 * c.onA.y);
         EXPECT_LE(Distance(c.found.onA, c.onA), 1e-6);
     }
 
