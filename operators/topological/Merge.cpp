@@ -1,9 +1,14 @@
 // Two edits of one geometry in one.
 
+#include <algorithm>
+
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "runtime/ErrorReporter.h"
+#include "spatialref/precision/Grid.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
@@ -22,6 +27,63 @@ void RequireApart(const ComPtr<IGeometry>& a, const ComPtr<IGeometry>& b, const 
     VARIANT_BOOL areApart = VARIANT_FALSE;
     Check(Disjoint(a.Get(), b.Get(), Space::Plane, &areApart));
     if (!areApart) throw FailedCall{PostOperatorError(IConstructMerge::Id, failure)};
+}
+
+// The heights, measures and IDs of vertices, by position.
+class VertexValues {
+public:
+    explicit VertexValues(IGeometry& geometry) : view_(ViewOf(geometry)), order_(view_.points.size()) {
+        for (uint32_t i = 0; i < order_.size(); ++i) order_[i] = i;
+        std::ranges::sort(order_, {}, [this](uint32_t vertex) { return PositionOf(vertex); });
+    }
+
+    uint32_t Attributes() const { return view_.Attributes(); }
+
+    // Nothing where there is no vertex, or several with different values.
+    std::optional<VertexAttributeRecord> At(WKSPoint p) const {
+        const auto here = std::ranges::equal_range(order_, std::pair(p.x, p.y), {},
+                                                   [this](uint32_t vertex) { return PositionOf(vertex); });
+        if (here.empty()) return std::nullopt;
+        const VertexAttributeRecord values = view_.AttributesAt(here.front());
+        const auto isSame = [&](uint32_t vertex) {
+            const VertexAttributeRecord own = view_.AttributesAt(vertex);
+            return IsSameValue(own.z, values.z) && IsSameValue(own.m, values.m) && own.id == values.id;
+        };
+        return std::ranges::all_of(here, isSame) ? std::optional(values) : std::nullopt;
+    }
+
+private:
+    std::pair<double, double> PositionOf(uint32_t vertex) const {
+        return {view_.points[vertex].x, view_.points[vertex].y};
+    }
+
+    const GeometryView view_;
+    std::vector<uint32_t> order_;
+};
+
+// Overlays see positions alone, and take the values of vertices that both edits have left in place from the first one. Where
+// only the second edit has changed a value, that one counts.
+void TakeChangedValues(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
+    const VertexValues before(base), one(edit1), other(edit2);
+    PolycurveData data = CopyOf(merged.View());
+    const uint32_t attributes = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
+    if (attributes == 0) return;
+    bool hasChanged = false;
+    for (size_t i = 0; i < data.points.size(); ++i) {
+        const auto old = before.At(data.points[i]), first = one.At(data.points[i]), second = other.At(data.points[i]);
+        if (!old || !first || !second) continue;
+        const auto take = [&](VertexAttributeType type, auto& column, auto value) {
+            if (!(attributes & type)) return;
+            const double was = (*old).*value, now = (*second).*value;
+            if (IsSameValue(now, was) || !IsSameValue((*first).*value, was)) return;
+            column[i] = (*second).*value;
+            hasChanged = true;
+        };
+        take(kVertexZ, data.zs, &VertexAttributeRecord::z);
+        take(kVertexM, data.ms, &VertexAttributeRecord::m);
+        take(kVertexID, data.ids, &VertexAttributeRecord::id);
+    }
+    if (hasChanged) merged.Become(std::move(data), merged.Parts().GetSimplicity());
 }
 
 }  // namespace
@@ -56,6 +118,7 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
             Check(RequiredInterface<ITopologicalOperator2>(result)->PutIsKnownSimple(VARIANT_FALSE));
             Check(RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
         }
+        if (PolyBase* const own = OwnPolycurve(result.Get())) TakeChangedValues(*own, *base, *edit1, *edit2);
         return result;
     });
 }
