@@ -144,26 +144,34 @@ HRESULT PathBase::PutBezierTangents(int32_t vertexIndex, IPoint* before, IPoint*
 namespace {
 
 // Turns and scales about an anchor, so that one point comes to lie where another is.
-struct Stretching {
-    Affine2 mapping;
-    double zAnchor = 0, zRatio = 1;
+Affine2 Stretching(const VertexRecord& moved, const VertexRecord& anchor, const VertexRecord& target) {
+    const WKSPoint a{anchor.x, anchor.y}, before = WKSPoint{moved.x, moved.y} - a,
+                                          after = WKSPoint{target.x, target.y} - a;
+    const double length = Length(before);
+    if (!(length > 0)) return {};
+    const double scale = Length(after) / length, turn = std::atan2(Cross(before, after), Dot(before, after));
+    return Affine2::Move(-a.x, -a.y)
+        .Then(Affine2::Rotate(turn))
+        .Then(Affine2::Scale(scale, scale))
+        .Then(Affine2::Move(a.x, a.y));
+}
 
-    Stretching(const VertexRecord& moved, const VertexRecord& anchor, const VertexRecord& target) {
-        const WKSPoint a{anchor.x, anchor.y}, before = WKSPoint{moved.x, moved.y} - a,
-                                              after = WKSPoint{target.x, target.y} - a;
-        const double length = Length(before);
-        if (length > 0) {
-            const double scale = Length(after) / length, turn = std::atan2(Cross(before, after), Dot(before, after));
-            mapping = Affine2::Move(-a.x, -a.y)
-                          .Then(Affine2::Rotate(turn))
-                          .Then(Affine2::Scale(scale, scale))
-                          .Then(Affine2::Move(a.x, a.y));
-        }
-        const double ratio = (target.z - anchor.z) / (moved.z - anchor.z);
-        if (std::isfinite(ratio)) {
-            zAnchor = anchor.z;
-            zRatio = ratio;
-        }
+// How much of a vertex's new height others get: less and less on the way to an anchor, and all of it beyond the vertex. To
+// scale heights as lengths are would fling them away where the vertex is about as high as the anchor.
+struct Lifting {
+    double anchor, moved;  // distances along the path
+    bool runsForward;      // from the anchor to the vertex
+    double ringLength;     // 0 for a path
+
+    double ShareAt(double distance) const {
+        const double reach = WayTo(moved);
+        return reach > 0 ? std::min(WayTo(distance) / reach, 1.0) : 0;
+    }
+
+private:
+    double WayTo(double distance) const {
+        const double way = runsForward ? distance - anchor : anchor - distance;
+        return way < 0 ? way + ringLength : way;
     }
 };
 
@@ -197,30 +205,39 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
             return store_.PutVertex(1, goal);
         }
 
-        const Stretching byLow(start, lowVertex, goal), byHigh(start, highVertex, goal);
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        const PolycurveView view = View();
+        std::vector<double> distances{0};
+        for (const PolySegment& segment : Segments(view)) {
+            distances.push_back(distances.back() + LengthOf(view, segment, Measure::Plane, tolerances));
+        }
+        const bool isBetween = moved > low && moved < high;
+        const double ringLength = isRing_ ? distances.back() : 0;
+        const struct Pull {
+            Affine2 mapping;
+            Lifting lifting;
+        } byLow{Stretching(start, lowVertex, goal), {distances[low], distances[moved], isBetween, ringLength}},
+            byHigh{Stretching(start, highVertex, goal), {distances[high], distances[moved], !isBetween, ringLength}};
         // Which of the two anchors a segment turns about, if any.
-        const auto stretchingOf = [&](size_t i) -> const Stretching* {
-            if (moved > low && moved < high) return i < low || i >= high ? nullptr : i < moved ? &byLow : &byHigh;
+        const auto pullOn = [&](size_t i) -> const Pull* {
+            if (isBetween) return i < low || i >= high ? nullptr : i < moved ? &byLow : &byHigh;
             if (moved == low || moved == high) return nullptr;
             if (!isRing_) return moved < low ? (i < low ? &byLow : nullptr) : i >= high ? &byHigh : nullptr;
             if (moved < low) return i >= moved && i < low ? &byLow : i < moved || i >= high ? &byHigh : nullptr;
             return i >= high && i < moved ? &byHigh : i < low || i >= moved ? &byLow : nullptr;
         };
-        const ToleranceScope tolerances(AsGeometry(), Awareness());
-        const PolycurveView view = View();
+        const double rise = inSpace && HasValue(start.z) ? goal.z - start.z : 0;
         PolycurveData data{.attributes = view.Attributes(), .areas = isRing_};
         size_t index = 0;
         for (const PolySegment& segment : Segments(view)) {
             AnySegment shape = CoreOf(segment, tolerances);
             SegmentAttributeBlock values = AttributesOf(view, segment);
-            if (const Stretching* const stretching = stretchingOf(index++)) {
-                std::visit([&](auto& core) { core.Map(stretching->mapping); }, shape);
-                if (inSpace) {
-                    for (double* z : {&values.from.z, &values.to.z}) {
-                        *z = (*z - stretching->zAnchor) * stretching->zRatio + stretching->zAnchor;
-                    }
-                }
+            if (const Pull* const pull = pullOn(index)) {
+                std::visit([&](auto& core) { core.Map(pull->mapping); }, shape);
+                values.from.z += rise * pull->lifting.ShareAt(distances[index]);
+                values.to.z += rise * pull->lifting.ShareAt(distances[index + 1]);
             }
+            ++index;
             const auto append = [&](const auto& core) {
                 if (segment.index == 0) data.StartPart();
                 if (segment.index == 0) data.Add(core.from, values.from);

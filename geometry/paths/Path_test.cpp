@@ -345,6 +345,26 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_TRUE(keepsBefore && !keepsAfter);
 }
 
+// Poles at about one height, of which one is moved and raised.
+TEST(Path, AStretchSharesOutAChangeOfHeight) {
+    const struct {
+        int32_t moved, anchor1, anchor2;
+        const char* result;
+    } cases[] = {
+        {2, 0, 4, "LINESTRING Z (0 0 50, 1 0 51.5, 2 0 52, 3 0 51, 4 0 50)"},
+        {3, 0, 1, "LINESTRING Z (0 0 50, 1 0 50.5, 2 0 51, 3 0 52, 4 0 52)"},
+    };
+    for (const auto& c : cases) {
+        const auto source = PathOf("LINESTRING Z (0 0 50, 1 0 50.5, 2 0 50, 3 0 50, 4 0 50)");
+        const auto path = Create<Path>();
+        const auto target = Create<Point>(WKSPoint{static_cast<double>(c.moved), 0});
+        target->PutZAware(VARIANT_TRUE);
+        target->PutZ(52);
+        EXPECT_EQ(path->ConstructRigidStretch(source->AsPath(), c.moved, c.anchor1, c.anchor2, target.Get()), S_OK);
+        EXPECT_EQ(TextOf(*path), c.result);
+    }
+}
+
 TEST(Path, AStretchThatFailsLeavesThePath) {
     const auto source = PathOf("LINESTRING (0 0, 1 0, 2 0)"), path = PathOf("LINESTRING (5 5, 6 6)");
     EXPECT_EQ(path->ConstructRigidStretch(source->AsPath(), 9, 0, 1, At(7, 7).Get()), GEOMETRY_E_INDEX);

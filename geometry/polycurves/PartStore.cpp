@@ -583,6 +583,18 @@ ComPtr<PathBase> PartStore::PartAt(size_t part) {
     return held ? held->object : MakeObject(part);
 }
 
+ComPtr<ISegment> PartStore::OpenSegment(const Position& segment) {
+    const uint64_t changes = PathBase::Changes();
+    const ComPtr<PathBase> object = PartAt(segment.part);
+    auto opened = object->SegmentObject(0, static_cast<int32_t>(segment.index));
+    // The part has told that it is open. If that is all the news, there is no need to look at all other parts for it.
+    if (changes == seenChanges_ && object->LastRevision() == parts_.Find(segment.part)->revision) {
+        hasOpenParts_ = true;
+        seenChanges_ = PathBase::Changes();
+    }
+    return opened;
+}
+
 ComPtr<PathBase> PartStore::MakeObject(size_t part) {
     CopyBorrowed();  // a caller who changes a part must not read the lent arrays any more
     if (parts_.IsDueForSweep()) DropLetGo();
@@ -690,8 +702,14 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     parts_ = std::move(parts);
     data_ = std::move(data);
     isBorrowed_ = false;
-    rings_.reset();
     Show();
+    // Whatever names parts or segments by their number.
+    distances_.Forget(Measure::Plane);
+    distances_.Forget(Measure::Space);
+    index_.Reset();
+    rings_.reset();
+    measures_.reset();
+    inSpace_.reset();
 }
 
 // They run the other way round.

@@ -117,6 +117,8 @@ public:
     std::optional<size_t> Find(PathBase& part);
     // The object that is this part.
     ComPtr<PathBase> PartAt(size_t part);
+    // The object that is this segment, which opens its part to callers.
+    ComPtr<ISegment> OpenSegment(const Position& segment);
     // For points and segments to come: calls edit(part) with the last part, or with the only one that is to stay. Where there
     // is none, that is a new one, which takes its place when the edit has gone well.
     template <class Edit>

@@ -61,6 +61,22 @@ TEST(PolycurveEnds, OneSideOfACornerWhoeverAsks) {
     }
 }
 
+// A track and its branch, which leaves it tangentially.
+TEST(PolycurveEnds, OutsideOfACusp) {
+    const WKSPoint tip{412345.678, 5712345.678};
+    for (const double side : {1, -1}) {
+        const WKSPoint center = tip + WKSPoint{5, side * 12}, end = center + WKSPoint{-12, side * -5};
+        const WKSPoint start = tip + WKSPoint{-60, side * 25};  // along the tangent
+        const auto line = Corner(LineCore{start, tip}, ArcAbout(center, tip, end, side < 0, true), false);
+        for (const double beyond : {-0.5, 0.5}) {
+            VARIANT_BOOL right = VARIANT_FALSE;
+            const auto query = Create<Point>(tip + WKSPoint{2, beyond});
+            line->QueryPointAndDistance(ExtendNowhere, query.Get(), VARIANT_FALSE, nullptr, nullptr, nullptr, &right);
+            EXPECT_EQ(right != VARIANT_FALSE, side > 0) << beyond;
+        }
+    }
+}
+
 // Both stops lie outside of the corner where the line begins and ends.
 TEST(PolycurveEnds, ACircularLineHasOneSideAtItsTerminus) {
     const auto line = FromText("LINESTRING (0 0, 100 100, 0 100, 1e-9 0)");

@@ -21,8 +21,8 @@ HRESULT PolyBase::GetSegment(int32_t index, ISegment** segment) {
     *segment = nullptr;
     isEditForm_ = true;
     return Explain<ISegmentCollection>(AtBoundary([&] {
-        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()));
-        return store_.PartAt(part)->GetSegment(static_cast<int32_t>(inner), segment);
+        *segment = store_.OpenSegment(store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()))).Detach();
+        return S_OK;
     }));
 }
 

@@ -13,6 +13,28 @@ PolySegment OuterSegment(const PolycurveView& view, bool atEnd, Measure measure,
     return *Segments(view).begin();
 }
 
+static PointAndDirection PositionOn(const PolySegment& segment, double ratio, const Tolerances& tolerances) {
+    return VisitCore(segment, tolerances,
+                     [&](const auto& core) { return PositionAtRatio(core, ratio, ExtendNowhere); });
+}
+
+static bool TurnsLeft(const PolySegment& arriving, const PolySegment& leaving, const Tolerances& tolerances) {
+    const auto there = PositionOn(arriving, 1, tolerances), back = PositionOn(leaving, 0, tolerances);
+    const double turn = Cross(there.direction, back.direction);
+    const auto lengthOf = [&](const PolySegment& segment) {
+        return VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
+    };
+    // At a cusp the way turns straight back, and that is rounding. There its two branches tell, a little farther on.
+    const double length = lengthOf(arriving), nextLength = lengthOf(leaving), reach = std::min(length, nextLength) / 2;
+    constexpr double kRounding = 1e-9;
+    const bool isCusp = Dot(there.direction, back.direction) < 0 &&
+                        std::abs(turn) * reach <= tolerances.XYInForceOr(0) + kRounding * reach;
+    if (!isCusp) return turn >= 0;
+    const WKSPoint before = PositionOn(arriving, 1 - reach / length, tolerances).point;
+    const WKSPoint after = PositionOn(leaving, reach / nextLength, tolerances).point;
+    return Cross(after - back.point, before - there.point) >= 0;
+}
+
 bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,
                const Tolerances& tolerances) {
     if (nearest.parameter != 0 && nearest.parameter != 1) return nearest.right;
@@ -20,22 +42,23 @@ bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const Near
     const size_t vertex = segment.index + (nearest.parameter == 1);
     const WKSPoint &start = view.Part(part).front(), &end = view.Part(part).back();
     const bool isClosed = start == end || tolerances.XYInForceOr(0) >= Distance(start, end);
-    // Of the way to the vertex or on from there, along the next segment with a length.
-    const auto directionThere = [&](bool goesOn) -> std::optional<WKSPoint> {
+    // On the way to the vertex or on from there, the next segment with a length.
+    const auto neighbor = [&](bool goesOn) -> std::optional<PolySegment> {
         const size_t reach = isClosed ? count : goesOn ? count - vertex : vertex;
         for (size_t steps = 0; steps < reach; ++steps) {
             const size_t index = (goesOn ? vertex + steps : vertex + count - 1 - steps) % count;
             const PolySegment next = SegmentAt(view, part, index);
-            if (!(LengthOf(view, next, Measure::Plane, tolerances) > 0)) continue;
-            return VisitCore(next, tolerances, [&](const auto& core) { return core.DirectionAt(goesOn ? 0 : 1); });
+            if (LengthOf(view, next, Measure::Plane, tolerances) > 0) return next;
         }
         return std::nullopt;
     };
-    const auto isRightOf = [&](const WKSPoint& direction) { return Cross(direction, p - nearest.point) < 0; };
-    const auto arriving = directionThere(false), leaving = directionThere(true);
-    if (!arriving || !leaving) return arriving ? isRightOf(*arriving) : leaving && isRightOf(*leaving);
-    const bool isRight = isRightOf(*arriving);
-    return isRight == isRightOf(*leaving) ? isRight : Cross(*arriving, *leaving) >= 0;
+    const auto arriving = neighbor(false), leaving = neighbor(true);
+    const auto isRightOf = [&](const PolySegment& way, double end) {
+        return Cross(PositionOn(way, end, tolerances).direction, p - nearest.point) < 0;
+    };
+    if (!arriving || !leaving) return arriving ? isRightOf(*arriving, 1) : leaving && isRightOf(*leaving, 0);
+    const bool isRight = isRightOf(*arriving, 1);
+    return isRight == isRightOf(*leaving, 0) ? isRight : TurnsLeft(*arriving, *leaving, tolerances);
 }
 
 }  // namespace ZEPH

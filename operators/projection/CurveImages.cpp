@@ -285,7 +285,8 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
 
 }  // namespace
 
-std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& to, const Tolerances& tolerances,
+std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& from, ISpatialReference& to,
+                                               const Tolerances& tolerances,
                                                const std::function<bool(PolycurveData&)>& projectLines,
                                                double maxDeviation) {
     std::vector<DrawnCurve> drawn;
@@ -309,9 +310,9 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
             },
             curve.shape);
     };
-    // On maps, borders have far fewer vertices as several arcs than as lines. What comes in degrees mostly goes on to formats
-    // that have lines alone.
-    const bool dividesBorders = !HasValue(maxDeviation) && MapOf(SystemsOf(&to));
+    // Borders have far fewer vertices as several arcs than as lines. But what comes from a map in degrees mostly goes on to
+    // formats that have lines alone.
+    const bool dividesBorders = !HasValue(maxDeviation) && (MapOf(SystemsOf(&to)) || !MapOf(SystemsOf(&from)));
     std::vector<DrawnCurve> pieces;
     std::vector<bool> piecesStay;
     const auto add = [&](const auto& self, DrawnCurve curve) -> bool {

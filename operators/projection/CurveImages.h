@@ -20,7 +20,8 @@ namespace ZEPH::operators {
 // XY tolerance there, and a thousandth of its size, and keeps to that on the ground too; borders by less than the tolerance, for
 // which an arc can become several. Answers which curves have stayed whole, in their order; nothing where not all vertices have
 // arrived.
-std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& to, const Tolerances& tolerances,
+std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& from, ISpatialReference& to,
+                                               const Tolerances& tolerances,
                                                const std::function<bool(PolycurveData&)>& projectLines,
                                                double maxDeviation = kNoValue);
 

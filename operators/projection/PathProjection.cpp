@@ -27,7 +27,7 @@ void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     const ProjectionChoices choices;
     bool isWhole = true;
-    operators::ProjectCurves(path, to, tolerances, [&](PolycurveData& data) {
+    operators::ProjectCurves(path, from, to, tolerances, [&](PolycurveData& data) {
         VertexArrays vertices(std::move(data.points));
         vertices.zs = std::move(data.zs);
         const size_t arrived = ProjectVertices(vertices, from, to, choices);
@@ -48,7 +48,7 @@ ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference*
     }
     const ToleranceScope tolerances(globe.Get(), kNoValue, 0, Enclosing::Replace);
     ComPtr<ISpatialReference> end;
-    operators::ProjectCurves(data, *globe, tolerances, [&](PolycurveData& lines) {
+    operators::ProjectCurves(data, *globe, *globe, tolerances, [&](PolycurveData& lines) {
         // Without heights, X and Y go as though these were 0.
         std::vector<double> ground(lines.zs.empty() ? lines.points.size() : 0);
         end = TransformPositions(lines.points, lines.zs.empty() ? ground : lines.zs, globe.Get(), direction,

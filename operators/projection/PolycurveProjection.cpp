@@ -673,7 +673,8 @@ struct Arrival {
 };
 
 Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                      ISpatialReference& to, const Tolerances& tolerances, double maxDeviation = kNoValue) {
+                      ISpatialReference& from, ISpatialReference& to, const Tolerances& tolerances,
+                      double maxDeviation = kNoValue) {
     Arrival arrival;
     const auto run = [&](PolycurveData& lines) {
         Job job{lines, isKnownSimple};
@@ -681,7 +682,7 @@ Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProje
         arrival.report = job.Report();
         return arrival.report == ProjectionReport::Whole && !job.mustClean;
     };
-    arrival.curves = ProjectCurves(data, to, tolerances, run, maxDeviation);
+    arrival.curves = ProjectCurves(data, from, to, tolerances, run, maxDeviation);
     return arrival;
 }
 
@@ -704,11 +705,13 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
 bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                   const CurveProjection& plain, ISpatialReference& to, const Tolerances& tolerances) {
+                   const CurveProjection& plain, ISpatialReference& from, ISpatialReference& to,
+                   const Tolerances& tolerances) {
     bool isImageSimple = isKnownSimple;
     const auto run = [&](PolycurveData& image) {
         isImageSimple = isKnownSimple;
-        const Arrival arrival = RunWithCurves(image, isImageSimple, plain, to, tolerances, projection.MostDeviation());
+        const Arrival arrival =
+            RunWithCurves(image, isImageSimple, plain, from, to, tolerances, projection.MostDeviation());
         return HasCollapsed(image, to) ? std::nullopt : arrival.curves;
     };
     PolycurveData image = data;
@@ -757,7 +760,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, tolerances);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), to, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), from, to, tolerances)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves && preservation->maxDeviation > 0) {
@@ -768,7 +771,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), tolerances);
         }
     }
-    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, to, tolerances).report;
+    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, from, to, tolerances).report;
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -43,11 +43,6 @@ Region AreaOfSystem(int code) {
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
 
-double SizeOf(const Region& r) {
-    constexpr double degree = std::numbers::pi / 180;
-    return WidthOf(r) * (std::sin(r.north * degree) - std::sin(r.south * degree));
-}
-
 // Shifts in use between geographic systems, with those that lead away from or to a system at hand.
 class Network {
 public:
@@ -146,6 +141,11 @@ std::optional<Region> Intersection(const Region& a, const Region& b) {
     if (!(west <= east)) return std::nullopt;
     const auto position = [&](double x) { return x > 180 ? x - 360 : x; };
     return Region{position(a.west + west), south, position(a.west + east), north};
+}
+
+double SizeOf(const Region& r) {
+    constexpr double degree = std::numbers::pi / 180;
+    return WidthOf(r) * (std::sin(r.north * degree) - std::sin(r.south * degree));
 }
 
 double Coverage(const Region& region, const Region& by) {

@@ -29,6 +29,7 @@ bool IsSuperseded(const Transformation&);  // by a better one, though still in u
 // Two regions may meet on both sides of the globe; the wider intersection counts.
 std::optional<Region> Intersection(const Region&, const Region&);
 
+double SizeOf(const Region&);  // for comparisons
 // How much of a region another one covers, from 0 to 1.
 double Coverage(const Region& region, const Region& by);
 

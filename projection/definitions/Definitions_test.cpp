@@ -346,6 +346,23 @@ TEST(Definitions, FollowTheAxesOfATextButNotThoseOfAPole) {
 }
 
 // Feet, grads and an axis that counts west: the same points on the ground, through several blocks.
+TEST(Definitions, AScaleTurnsAMapRoundButNotItsName) {
+    const auto southern = ByCode<ProjCS>(2048);
+    WKSPoint southwest{18.4, -33.9};
+    Forward(*southern, {&southwest, 1});
+    for (const double scale : {1, -1}) {
+        const auto map = FromText<ProjCS>("PROJCS[\"Hartebeesthoek94_Lo19\"," + ToText(*southern->geographic) +
+                                          ",PROJECTION[\"Transverse_Mercator\"],PARAMETER[\"Central_Meridian\",19],"
+                                          "PARAMETER[\"Scale_Factor\"," +
+                                          std::to_string(scale) + "],UNIT[\"Meter\",1.0]]");
+        ASSERT_TRUE(map);
+        WKSPoint place{18.4, -33.9};
+        Forward(*map, {&place, 1});
+        EXPECT_NEAR(place.x, -scale * southwest.x, 1e-8);
+        EXPECT_NEAR(place.y, -scale * southwest.y, 1e-8);
+    }
+}
+
 TEST(Definitions, PointsInTheSystemsOwnUnits) {
     const auto utm = ByCode<ProjCS>(32633);
     std::string text = ToText(*WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105)));

@@ -263,7 +263,8 @@ void FollowAxes(const TextNode& text, const Method& method, ParameterValues& val
 }
 
 // What a text leaves unsaid, its code tells: which of several methods is meant by one name, and where the axes lead. All
-// that the text does say must be so. Null when it is not. The system's name tells of the method, too.
+// that the text does say must be so. Null when it is not. The system's name tells of the method, too, but does not turn
+// the map round: South Africa's maps go by one name whichever way their numbers grow.
 enum class Claim : uint8_t { Code, Name };
 std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int code, const ProjCS& read,
                                       const ParameterValues& given) {
@@ -271,8 +272,11 @@ std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, Claim claim, int cod
     if (read.projection->code == kSphericalEquirectangular) return nullptr;
     const auto entry = Find(Of<ProjCS>{}, code);
     if (!entry || !Equal(*entry->geographic, *read.geographic) || !Equal(*entry->unit, *read.unit)) return nullptr;
+    const Method& method = *FindMethod(entry->projection->code);
+    const bool turnsRound = LaysOwnAxes(method) != LaysOwnAxes(*FindMethod(read.projection->code));
+    if (claim == Claim::Name && turnsRound) return nullptr;
     ParameterValues values = given;
-    if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
+    if (!Fit(method, values, *entry->unit, *entry->geographic->unit)) return nullptr;
     values = TurnedTowards(*entry, values);
     // The registry itself has changed angles by what is millimetres on the ground, and files keep the old ones.
     constexpr double kRevisedBy = 2e-9;  // radians
@@ -496,6 +500,11 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     // The polar maps go by one name in many texts; that with a scale of its own is another method.
     if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
         projection = Find(Of<Projection>{}, kPolarByScale);
+    }
+    // Some texts turn a map round by a scale below 0.
+    if (method == kTransverseMercator && values[kScaleFactor] < 0) {
+        projection = Find(Of<Projection>{}, kTransverseMercatorSouth);
+        values[kScaleFactor] = -values[kScaleFactor];
     }
     if (const Method* known = TurnedAsAxes(text, FindMethod(ValueOf(projection).code))) {
         projection = Find(Of<Projection>{}, known->code);

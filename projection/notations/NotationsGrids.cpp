@@ -259,6 +259,8 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     if (!easting || !northing || *easting > 1'000'000 || *northing > 10'000'000) return std::nullopt;
     const WKSPoint onGlobe =
         Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)});
+    // Half a degree beyond the zones is in use. What lies farther north, as a southern northing does under N, is a mistake.
+    if (onGlobe.y < -80.5 || onGlobe.y > 84.5) return std::nullopt;
     constexpr double kMetre = 1. / 110'000;  // in degrees
     // Many write N for all of the north, where band N means the same. S for the south is another place than band S.
     const bool isHemisphere = hemisphere == Hemisphere::NorthOrSouth || letter == 'N';

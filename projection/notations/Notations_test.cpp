@@ -85,7 +85,7 @@ TEST(Notations, NoText) {
         EXPECT_FALSE(wgs.FromMinutes(text)) << text;
     }
     for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801",
-                             "56S 334368 6250948", "33U 390296 581937"}) {
+                             "56S 334368 6250948", "33U 390296 581937", "37N 257649 9857173"}) {
         EXPECT_FALSE(wgs.FromUtm(text, Hemisphere::FromBand)) << text;
     }
     // Near the equator a northing has fewer digits.

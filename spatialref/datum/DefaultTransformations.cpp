@@ -108,15 +108,15 @@ static bool NeedsFile(const Chain& chain) {
     });
 }
 
-// Where the maps are in use. Nothing without one.
+// Where both maps are in use. Of neighbours, which share a border or a narrow strip at most, the smaller one counts,
+// whichever way the points go. Nothing without a map.
 static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
-    std::optional<projection::Region> place;
-    for (const DatumEnds::Map& map : {systems.fromMap, systems.toMap}) {
-        if (!map) continue;
-        const projection::Region area = AreaOfUse(*map);
-        place = place ? Intersection(*place, area).value_or(*place) : area;
-    }
-    return place;
+    if (!systems.fromMap && !systems.toMap) return std::nullopt;
+    if (!systems.fromMap || !systems.toMap) return AreaOfUse(systems.fromMap ? *systems.fromMap : *systems.toMap);
+    constexpr double kStrip = 0.01;
+    projection::Region small = AreaOfUse(*systems.fromMap), large = AreaOfUse(*systems.toMap);
+    if (SizeOf(large) < SizeOf(small)) std::swap(small, large);
+    return Coverage(small, large) > kStrip ? Intersection(small, large) : small;
 }
 
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a

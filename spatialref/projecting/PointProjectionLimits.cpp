@@ -59,6 +59,10 @@ SourceLimits::SourceLimits(const ProjCS& map) {
         const WKSEnvelope rim = Expanded(*meters, kRimMeters);
         const double unit = map.unit->factor;
         rectangle_ = {rim.xMin / unit, rim.yMin / unit, rim.xMax / unit, rim.yMax / unit};
+        if (shape->flags & projection::kRepeats) {  // as does a web map that was scrolled over the antimeridian
+            rectangle_->xMin = -HUGE_VAL;
+            rectangle_->xMax = HUGE_VAL;
+        }
     } else {
         globe_.emplace(map, kRimRadians);
     }

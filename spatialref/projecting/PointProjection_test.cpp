@@ -57,6 +57,7 @@ TEST(PointProjection, Cases) {
         {"the far edges of a map are on it", 4326, 3857, {180, 0}, {kEdge, 0}, 1e-8},
         {"and come back from it", 3857, 4326, {-kEdge, 0}, {-180, 0}, 1e-12},
         {"beyond half a turn, a place is the one a turn away", 4326, 3857, {190, 0}, {-kEdge * 17 / 18, 0}, 1e-7},
+        {"and so it is on a map that goes on beside itself", 3857, 4326, {kEdge * 19 / 18, 0}, {-170, 0}, 1e-12},
         {"a map in two halves has its edge, too", 4326, 8857, {180, 0}, {17243959.062, 0}, 1e-3},
         {"what lies beside that map is lost", 8857, 4326, {17e6, 8e6}, {kLost, kLost}, 0},
         {"what lies beyond the reach of a map is lost", 4326, 32633, {-80, 10}, {kLost, kLost}, 0},
@@ -295,6 +296,7 @@ TEST(PointProjection, DefaultsOfOneCountryAgree) {
         {"Israel", 2039, 6984, {2e5, 65e4}, 1},
         {"Czechia", 4156, 4818, {14.4, 50.1}, 0.01},
         {"France, longitude first", 7084, 4171, {3, 47}, 0.01},
+        {"Kenya, south of the equator, over the northern zone", 21036, 32636, {722563, 9944733}, 0.01},
     };
     const auto project = [](WKSPoint position, int from, int to) {
         PointProjection(Reference(from).Get(), Reference(to).Get()).Run({&position, 1});

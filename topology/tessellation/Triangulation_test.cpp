@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "topology/testing/Samples.h"
 
 namespace ZEPH::tessellation {
@@ -102,7 +104,7 @@ TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
 }
 
 // A bent field, 1200 x 600, with a vertex every half unit: its volume is the same however it is turned.
-TEST(Triangulation, DenseBordersOfWideAreasGetTheirFlips) {
+TEST(Triangulation, DenseBordersOfWideAreas) {
     const auto volumeTurnedBy = [](double angle) {
         Ring ring;
         const WKSPoint corners[] = {{0, 0}, {1200, 0}, {1200, 600}, {0, 600}, {0, 0}};
@@ -121,6 +123,25 @@ TEST(Triangulation, DenseBordersOfWideAreasGetTheirFlips) {
         return volume;
     };
     EXPECT_NEAR(volumeTurnedBy(0.3), volumeTurnedBy(0), 1000);
+}
+
+// A bent pond of very many vertices that nearly touches two long sides: they are not Delaunay, and are put in afterwards.
+TEST(Triangulation, LongSidesBesideDenseBorders) {
+    constexpr int kCount = 3000;
+    Ring pond;
+    for (int i = 0; i < kCount; ++i) {
+        const double angle = 2 * std::numbers::pi * i / kCount;
+        pond.push_back({500 * std::cos(angle), 500 * std::sin(angle), std::sin(3 * angle)});
+    }
+    const Ring field{{-600, -500.1, 0}, {700, -500.1, 2}, {650, 500.1, 0}, {-650, 500.1, 1}};
+    double covered = 0;
+    for (const auto& [c] : Mesh({field, pond}).triangles) {
+        const double twice = Cross(c[1] - c[0], c[2] - c[0]).z;
+        EXPECT_GT(twice, 0);
+        covered += twice / 2;
+    }
+    const double ofPond = 500.0 * 500 / 2 * kCount * std::sin(2 * std::numbers::pi / kCount);
+    EXPECT_NEAR(covered, 1300 * 1000.2 - ofPond, 1e-6);
 }
 
 TEST(Triangulation, ManyHolesAndBends) {
