@@ -4,6 +4,7 @@
 
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
@@ -342,6 +343,18 @@ static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, con
     return reachesOut && MeetsItself(lines, tolerances) ? std::nullopt : std::move(offset);
 }
 
+// A way whose ends lie within the tolerance of each other is closed.
+static PolycurveData CloseWays(PolycurveData&& lines, const Tolerances& tolerances) {
+    const double tolerance = tolerances.XYInForceOr(0);
+    for (size_t part = 0; part < lines.partStarts.size(); ++part) {
+        const PolycurveView way = lines.View().PartView(part);
+        if (way.points.empty() || !(tolerance >= Distance(way.points.front(), way.points.back()))) continue;
+        if (Length(way) <= 2 * tolerance) continue;
+        lines.points[static_cast<size_t>(&way.points.back() - lines.points.data())] = way.points.front();
+    }
+    return std::move(lines);
+}
+
 PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle& style, const Tolerances& tolerances,
                                    ISpatialReference* reference) {
     // Parallels pass over short segments, and a crowded source must have none.
@@ -355,9 +368,10 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
             return plain ? std::move(*plain) : withoutLoops(of, style, tolerances, reference);
         };
         if (view.areas) return offsetOf(view, OffsetArea);
+        const PolycurveData ways = CloseWays(CopyOf(view), tolerances);
         PolycurveData lines{.attributes = view.Attributes()};
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            lines.Append(offsetOf(view.PartView(part), OffsetLine).View());
+            lines.Append(offsetOf(ways.View().PartView(part), OffsetLine).View());
         }
         return lines;
     });

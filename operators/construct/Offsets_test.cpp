@@ -64,6 +64,19 @@ TEST(Offset, Cases) {
     for (const auto& c : cases) EXPECT_EQ(Offset(c.source, c.distance, c.how, c.ratio), c.offset) << c.name;
 }
 
+// An island between two bends, drawn once round.
+TEST(Offset, OfAWayWhoseEndMissesItsStartByARoundingIsClosed) {
+    PolycurveData kerb;
+    kerb.StartPart();
+    kerb.Add({0, 0});
+    kerb.AddCurve(ArcThrough({0, 0}, {14, 1.4}, {28, 0}));
+    kerb.AddCurve(ArcThrough({28, 0}, {14, -1.4}, {0, 1e-9}));
+    const auto line = NewPolycurve(std::move(kerb), nullptr);
+    const VARIANT how = Variant(OffsetMitered | OffsetWithoutLoops);
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), -10, &how, nullptr), S_OK);
+    EXPECT_EQ(line->View().points.front(), line->View().points.back());
+}
+
 // Its vertices lie beside the line by the last digit, which must not count as a corner.
 TEST(Offset, OfAStraightWayIsStraightWhereThereIsNoTolerance) {
     PolycurveData way;
