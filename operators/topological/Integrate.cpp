@@ -135,6 +135,16 @@ static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> o
     return changed;
 }
 
+// A small part of the tolerance within which neighbours meet: lines of two curves that run beside each other have to lie as near
+// as the curves do.
+static double DeviationForNeighbours(ISpatialReference& reference) {
+    constexpr double kOfTolerance = 0.25;
+    const Precision precision = PrecisionOf(&reference);
+    const double own = precision.Tolerance(Ordinate::XY);
+    return kOfTolerance * (HasValue(own) ? std::fmax(own, precision.MinimumTolerance(Ordinate::XY))
+                                         : TopologyTolerancesOf(reference).snap);
+}
+
 static std::deque<IntegratedOperand> Straightened(std::span<PolyBase* const> members, double deviation) {
     std::deque<IntegratedOperand> straight;
     for (size_t i = 0; i < members.size(); ++i) {
@@ -160,7 +170,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             const auto known = reference ? reference : ReferenceFor(*kept[0]);
             // Lines take the place of all curves beforehand: neighbours must not part where only one of them changes.
             std::deque<IntegratedOperand> straight, changed;
-            if (!restoreCurves) straight = Straightened(members, TopologyTolerancesOf(*known.Get()).snap);
+            if (!restoreCurves) straight = Straightened(members, DeviationForNeighbours(*known.Get()));
             if (!densifyOnly) {
                 std::vector<topology::Operand> operands;
                 operands.reserve(members.size());
