@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/polycurves/PolycurveTopology.h"
+#include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/operations/Overlay.h"
@@ -71,7 +72,9 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
                           ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&] {
         const PolycurveData window = RectangleOf(rectangle);
-        const topology::Operand operands[] = {topology::Operand(polygon), topology::Operand(window.View(), true)};
+        const std::optional<PolycurveData> nearby = PartsNear(rectangle, polygon, reference);
+        const topology::Operand operands[] = {topology::Operand(nearby ? nearby->View() : polygon),
+                                              topology::Operand(window.View(), true)};
         const TopologyJob job(reference, operands, polygon.Attributes());
         topology::Shape common = topology::Overlay(job.Frame(), topology::Operation::Intersection, job.Feature(0),
                                                    job.Feature(1), topology::Kind::Area, job.Progress())

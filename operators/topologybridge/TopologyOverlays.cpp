@@ -12,9 +12,10 @@ namespace ZEPH::operators {
 using topology::Kind;
 using topology::Operation;
 
+static constexpr double kMargin = 8;  // in tolerances: as far as points may move
+
 // Simple polygons that lie apart stand side by side as they are.
 static bool AreApart(ISpatialReference* reference, const topology::Operand& a, const topology::Operand& b) {
-    constexpr double kMargin = 8;  // in tolerances: as far as points may move
     if (!a.isSimple || !b.isSimple) return false;
     const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
     const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
@@ -87,8 +88,38 @@ PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialRefer
     return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
+std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view,
+                                       ISpatialReference* reference) {
+    const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
+    if (view.PartCount() < 2 || !HasValue(tolerance)) return std::nullopt;
+    const WKSEnvelope near = Expanded(other, kMargin * tolerance);
+    std::vector<size_t> parts;
+    size_t points = 0;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (Disjoint(near, EnvelopeOf(view.PartView(part)))) continue;
+        parts.push_back(part);
+        points += view.Part(part).size();
+    }
+    if (2 * points > view.points.size()) return std::nullopt;
+    PolycurveData nearby{.attributes = view.Attributes(), .areas = view.areas};
+    for (const size_t part : parts) nearby.AppendParts(view, part, part + 1);
+    return nearby;
+}
+
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
                         const topology::Operand& second, const topology::Progress& progress) {
+    const bool takesAway = overlay.operation == Operation::Difference;
+    if (takesAway || overlay.operation == Operation::Intersection) {
+        for (const topology::Operand* operand : {&second, &first}) {
+            const bool isSecond = operand == &second;
+            if (operand->kind == Kind::Points || (takesAway && !isSecond)) continue;
+            const auto nearby = PartsNear(EnvelopeOf((isSecond ? first : second).view), operand->view, reference);
+            if (!nearby) continue;
+            topology::Operand reduced = *operand;
+            reduced.view = nearby->View();
+            return OverlayOf(overlay, reference, isSecond ? first : reduced, isSecond ? reduced : second, progress);
+        }
+    }
     const bool unites = overlay.operation == Operation::Union || overlay.operation == Operation::SymmetricDifference;
     if (unites && overlay.dimension == GeometryDimension::Areas && AreApart(reference, first, second)) {
         PolycurveData both{.attributes = overlay.kept, .areas = true};

@@ -36,7 +36,13 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
 void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     if (!std::ranges::is_sorted(entries_, {}, &Entry::operand)) std::ranges::stable_sort(entries_, {}, &Entry::operand);
     grid_ = Grid(frame);
-    store.Reset(grid_.Tolerance(), total_, frame.mostNodes);
+    constexpr size_t kMostlyBeyond = 16;  // of what lies beyond a window hardly a point is stored
+    const auto isNarrowed = [this](const Entry& entry) {
+        return windows_[entry.operand] && entry.kind != PathKind::Points;
+    };
+    size_t expected = 0;
+    for (const Entry& entry : entries_) expected += entry.Size() / (isNarrowed(entry) ? kMostlyBeyond : 1);
+    store.Reset(grid_.Tolerance(), expected, frame.mostNodes);
     SetSize(vertices_, total_);
     MakeRoom(firstPoints_, total_);
     moved_.clear();
@@ -47,7 +53,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     for (Entry& entry : entries_) {
         entry.first = point;
         watch.Spend(entry.Size());
-        if (windows_[entry.operand] && entry.kind != PathKind::Points) {
+        if (isNarrowed(entry)) {
             const WKSEnvelope& w = *windows_[entry.operand];
             StoreNear(entry, {w.xMin - margin, w.yMin - margin, w.xMax + margin, w.yMax + margin}, store);
         } else {
