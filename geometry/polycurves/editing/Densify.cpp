@@ -229,9 +229,14 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
     return positions;
 }
 
-// Equal steps of the parameter, whose number is a multiple of four.
+// Equal steps of the parameter, whose number is a multiple of four. But a stump of an arc, as overlays leave them where they cut
+// a bend at a neighbour's vertices, is a line: four would be new places to cut at, and their number would grow with each overlay.
 static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances,
                                                    double mostDeviation) {
+    const auto* const arc = std::get_if<CircularArcCore>(&shape);
+    const bool isStump = arc && arc->form == CircularArcCore::Form::Arc && arc->IsMinor() && tolerances.xy > 0 &&
+                         arc->height <= DeviationForJoints(tolerances);
+    if (isStump) return EvenPositions(shape, 1, Steps::OfParameter);
     const int needed = LinesAlone(shape, tolerances, mostDeviation);
     return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
