@@ -15,8 +15,10 @@ HRESULT MultiPatch::PutAttributeAwareness(uint32_t mask) {
     PointsChange();
     return MultiPatchLayers::PutAttributeAwareness(mask);
 }
+// Its heights stay, as ClearZs has it.
 HRESULT MultiPatch::ClearAttributeValues(uint32_t mask) {
-    return MultiPatchLayers::ClearAttributeValues(mask & (kVertexM | kVertexID));
+    const HRESULT result = MultiPatchLayers::ClearAttributeValues(mask & (kVertexM | kVertexID));
+    return result == S_OK && mask & kVertexZ ? S_FALSE : result;
 }
 HRESULT MultiPatch::PutZAware(VARIANT_BOOL aware) { return aware ? S_OK : Report<IZAware>(kMultiPatchNeedsZ); }
 

@@ -702,8 +702,14 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     parts_ = std::move(parts);
     data_ = std::move(data);
     isBorrowed_ = false;
-    rings_.reset();
     Show();
+    // Whatever names parts or segments by their number.
+    distances_.Forget(Measure::Plane);
+    distances_.Forget(Measure::Space);
+    index_.Reset();
+    rings_.reset();
+    measures_.reset();
+    inSpace_.reset();
 }
 
 // They run the other way round.

@@ -39,7 +39,7 @@ struct IPointCollection : Interface<IPointCollection> {
     virtual HRESULT AddPointCollection(IPointCollection* points) = 0;
     virtual HRESULT SetPoints(int32_t count, IPoint* const* points) = 0;
     virtual HRESULT SetPointCollection(IPointCollection* points) = 0;
-    virtual HRESULT RemovePoints(int32_t index, int32_t count) = 0;
+    virtual HRESULT RemovePoints(int32_t index, int32_t count) = 0;  // a ring without its first or last point is open
     virtual HRESULT GetEnumVertices(IEnumVertex** vertices) = 0;
     virtual HRESULT AddWKSPoints(int32_t count, const WKSPoint* points) = 0;
     virtual HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) = 0;

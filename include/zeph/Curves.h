@@ -31,7 +31,7 @@ struct ICurve : Interface<ICurve, IGeometry> {
     virtual HRESULT QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                 ILine* normal) = 0;
     virtual HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) = 0;
-    virtual HRESULT ReverseOrientation() = 0;
+    virtual HRESULT ReverseOrientation() = 0;  // where joined segments differ in height, vertices show the other one
     virtual HRESULT IsClosed(VARIANT_BOOL* isClosed) = 0;
 };
 

@@ -117,12 +117,12 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
                                int32_t extendHow, IPolylineArray** results) = 0;
     // Positive distances lie to the right. `offsetHow`: see OffsetHow; 1 is added to simplify the results.
     virtual HRESULT Offset(ISpatialReference* reference, IGeometryArray* geometries, double distance, ILinearUnit* unit,
-                           int32_t offsetHow, double bevelRatio, IGeometryArray** results) = 0;
+                           int32_t offsetHow, double bevelRatio, IGeometryArray** results) = 0;  // without heights
     // A deviation of 0 or less stands for 10,000 times the XY tolerance: 10 m on most maps.
     virtual HRESULT Generalize(ISpatialReference* reference, IGeometryArray* geometries, double maxDeviation,
                                IUnit* unit, IGeometryArray** results) = 0;
     virtual HRESULT Reshape(ISpatialReference* reference, IGeometry* target, IPolyline* reshaper,
-                            IGeometry** result) = 0;  // empty when the line does not reshape the target
+                            IGeometry** result) = 0;  // empty when the line does not; heights are spread anew
     virtual HRESULT ConvexHull(ISpatialReference* reference, IGeometryArray* geometries, IGeometry** hull) = 0;
     virtual HRESULT AutoComplete(ISpatialReference* reference, IPolygonArray* polygons, IPolylineArray* lines,
                                  IPolygonArray** completed) = 0;

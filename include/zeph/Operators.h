@@ -45,13 +45,13 @@ struct IRelationalOperator2 : Interface<IRelationalOperator2, IRelationalOperato
 struct IRelationalOperator3D : Interface<IRelationalOperator3D> {
     static constexpr GUID Id = Uuid("F6EAEFDE-888E-4F1D-B5B7-84F36DA677B0");
 
-    virtual HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) = 0;  // leaves out sides that lack a height
 };
 
 struct IRelationalOperator3D2 : Interface<IRelationalOperator3D2, IRelationalOperator3D> {
     static constexpr GUID Id = Uuid("CC14F157-EC46-4498-8148-FDE8D6B43E20");
 
-    virtual HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;
+    virtual HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;  // as Disjoint3D
 };
 
 // Distances, in the unit of the coordinates: what is nearest in degrees may not be nearest on the ground. An extension is
@@ -71,7 +71,7 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 
     virtual HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) = 0;
     virtual HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) = 0;
-    virtual HRESULT ReturnDistance3D(IGeometry* other, double* distance) = 0;
+    virtual HRESULT ReturnDistance3D(IGeometry* other, double* distance) = 0;  // leaves out sides that lack a height
 };
 
 // New geometries. Union, SymmetricDifference, Cut, CutIntoPieces, BufferMany, IntersectToBag and the boundary of a line

@@ -92,7 +92,7 @@ struct IPolycurveGeodetic : Interface<IPolycurveGeodetic, IPolycurve4> {
 struct IPolycurve3D : Interface<IPolycurve3D> {
     static constexpr GUID Id = Uuid("6774DF52-07A6-4509-9523-50B4C485BB52");
 
-    virtual HRESULT Densify3D(double maxSegmentLength, double maxDeviation) = 0;
+    virtual HRESULT Densify3D(double maxSegmentLength, double maxDeviation) = 0;  // heights are in the unit of X and Y
     virtual HRESULT Generalize3D(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor3D(double factor) = 0;
 };
@@ -241,7 +241,7 @@ struct IConstructCurve4 : Interface<IConstructCurve4> {
     static constexpr GUID Id = Uuid("448A9468-D7FB-4446-8914-771160C24B68");
 
     virtual HRESULT ConstructOffsetEx(IPolycurve* input, double distance, double maxDeviation, OffsetHow join,
-                                      int32_t simplify, double ratio) = 0;
+                                      int32_t simplify, double ratio) = 0;  // measures stay, heights do not
 };
 
 // On the spheroid of the geometry's coordinate system. Azimuths and rotations are in its angular unit, clockwise from

@@ -113,7 +113,7 @@ static bool NeedsFile(const Chain& chain) {
 static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
     if (!systems.fromMap && !systems.toMap) return std::nullopt;
     if (!systems.fromMap || !systems.toMap) return AreaOfUse(systems.fromMap ? *systems.fromMap : *systems.toMap);
-    constexpr double kStrip = 0.1;
+    constexpr double kStrip = 0.01;
     projection::Region small = AreaOfUse(*systems.fromMap), large = AreaOfUse(*systems.toMap);
     if (SizeOf(large) < SizeOf(small)) std::swap(small, large);
     return Coverage(small, large) > kStrip ? Intersection(small, large) : small;

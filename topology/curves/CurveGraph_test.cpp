@@ -93,7 +93,7 @@ TEST(CurveGraph, LeavesSliversToLines) {
     PolycurveData sliver{.areas = true}, below{.areas = true};
     AddRing(sliver, {upper, ArcThrough(end, {5, 2}, start)});
     AddRing(below, {lower, LineCore{end, start}});
-    const std::pair<const PolycurveData&, bool> cases[] = {{below, false}, {Disc(100, 100), true}};
+    const std::pair<PolycurveData, bool> cases[] = {{below, false}, {Disc(100, 100), true}};
     for (const auto& [other, isBuilt] : cases) {
         CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
         EXPECT_TRUE(graph.Add(other.View(), 0) && graph.Add(sliver.View(), 1));
