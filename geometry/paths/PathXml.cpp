@@ -46,10 +46,20 @@ HRESULT PathBase::Serialize(IXMLSerializeData* data) {
     });
 }
 
-// Adds to what the path holds already.
+// Adds to what the path holds already. A new one becomes aware of what it reads; if a polyline contains it, that tells it later
+// of what to be aware.
 HRESULT PathBase::Deserialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
     return AtBoundary([&] {
+        const bool isNew = store_.PointCount() == 0 && Awareness() == 0;
+        const auto becomeAwareAs = [&](const auto& element) {
+            if (!isNew) return;
+            uint32_t awareness = 0, values = 0;  // a segment can have some at one end alone
+            const auto attributes = RequiredInterface<IAttributeAwareness>(element);
+            Check(attributes->GetAttributeAwareness(&awareness));
+            Check(attributes->QueryAttributesWithValues(&values));
+            Check(PutAttributeAwareness(Awareness() | awareness | values));
+        };
         if (const auto found = FindNested(*data, kPointArray, u"ArrayOfPoint")) {
             const auto points = Query<IPointArray>(*found);
             if (!points) return Report<IXMLSerialize>(kNoPointArray);
@@ -60,6 +70,7 @@ HRESULT PathBase::Deserialize(IXMLSerializeData* data) {
             for (int32_t i = 0; i < count; ++i) {
                 Check(points->Element(i, held[static_cast<size_t>(i)].Receive()));
                 all.push_back(held[static_cast<size_t>(i)].Get());
+                becomeAwareAs(held[static_cast<size_t>(i)]);
             }
             return AddPoints(count, all.data());
         }
@@ -73,6 +84,7 @@ HRESULT PathBase::Deserialize(IXMLSerializeData* data) {
                 ComPtr<ISegment> segment;
                 Check(segments->Element(i, element.Receive()));
                 Check(RequiredInterface<IXMLSerializeImpl>(element)->GetSerializedObject(segment.Receive()));
+                becomeAwareAs(segment);
                 Check(AddSegment(segment.Get(), nullptr, nullptr));
             }
         }

@@ -47,9 +47,11 @@ HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL coun
         const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
         const double value = std::abs(measured.value), chord = Distance(p, q);
         if (measured.measure == CurveMeasure::Radius) {
-            const ToleranceScope tolerances(nullptr, value);
-            const auto arc =
-                ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
+            const ToleranceScope tolerances(reference_.Get(), value);
+            // The chord of half a circle may be longer than its diameter by the rounding of coordinates.
+            const double rounding = 1e-14 * (std::abs(p.x) + std::abs(p.y));
+            const auto arc = ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE,
+                                         std::max(tolerances.xy, rounding));
             if (arc) return Take(*arc, from, to);
             SetEmpty();
             return Report<IConstructCircularArc>(kUnsuitableParameters);

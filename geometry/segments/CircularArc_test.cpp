@@ -290,6 +290,11 @@ TEST(CircularArc, Constructions) {
     } cases[] = {
         {"ends and radius", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 5, yes); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, pi)},
+        {"half a circle whose ends were rounded",
+         [&](Arc& a) {
+             return a.ConstructFromEndsAndRadius(At(1e6, 0).Get(), At(1e6 + 2, 0).Get(), yes, 1 - 3e-9, yes);
+         },
+         S_OK, ArcOfAngles({1e6 + 1, 0}, 1, pi, pi)},
         {"too small a radius", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 4, yes); }, kDoNotFit, {}},
         {"ends and length", [&](Arc& a) { return a.ConstructFromEndsAndLength(p, q, no, 5 * pi); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, -pi)},

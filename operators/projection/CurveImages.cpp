@@ -303,6 +303,7 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     };
     const Ground ground(to);
     const auto follows = [&](const DrawnCurve& curve, Images images) {
+        if (curve.LineCount() == 1) return false;  // the line does
         return std::visit(
             [&](const auto& core) {
                 return Follows(CurveThrough(core, curve, images, tolerancesThere), curve, images, ground,

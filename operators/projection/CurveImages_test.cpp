@@ -152,6 +152,7 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     // But none a millimetre and a half from an end: the line between them would be nothing elsewhere.
     const std::vector<WKSPoint> beside = linesFor(ArcOfAngles(center, 9260, -1.5e-3 / 9260, pi / 2));
     EXPECT_GT(Distance(beside[0], beside[1]), 1);
+    EXPECT_EQ(linesFor(ArcOfAngles(center, 100, 1, 3e-3)).size(), 2u) << "not four stumps in the place of one";
 }
 
 // The street has its bend as one arc, the plots along it have it in two. No joint may stick out of the street's border.

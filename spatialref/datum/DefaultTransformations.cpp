@@ -120,15 +120,16 @@ static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
 }
 
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
-// small part that it does not reach takes another one.
+// small part that it does not reach takes another one. Over the sea there may be none: then what is good for the islands.
 Chain DefaultTransformation(const DatumEnds& systems) {
-    constexpr double kMost = 0.5;
+    constexpr double kMost = 0.5, kNothing = 0.01;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
     const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
     if (!place || !reach || Coverage(*place, *reach) >= kMost || Coverage(*reach, *place) >= kMost) return chain;
-    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {
+    const double leastCoverage = Coverage(*place, *reach) < kNothing ? kNothing : kMost;
+    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
         const auto itsReach = ReachOf(other);
-        if (itsReach && Coverage(*place, *itsReach) >= kMost && !NeedsFile(other)) return other;
+        if (itsReach && Coverage(*place, *itsReach) >= leastCoverage && !NeedsFile(other)) return other;
     }
     return chain;
 }

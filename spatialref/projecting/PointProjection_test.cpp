@@ -116,6 +116,12 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
         {"the United States, not Canada", 4267, 4326, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
         {"a global frame, over WGS 84", 4267, 9000, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
         {"Santiago, not a mean of the continent", 4248, 5360, {-70.6, -33.4}, {-70.6021117, -33.4038526}, 1e-6},
+        {"the Aleutians on a map of mostly sea, not the United States",
+         3370,
+         4326,
+         {500000, 5860928.98},
+         {170.9970012, 52.8982955},
+         1e-6},
         {"Romania on a map of it, not Poland", 3844, 4326, {500000, 500000}, {24.9984458, 45.9997182}, 1e-6},
     };
     for (const auto& c : cases) {

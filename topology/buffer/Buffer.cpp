@@ -3,7 +3,6 @@
 // A walk round the raw curve finds the outline. Where it cannot, there are other ways, which `DrawAndFill` tries in turn. How
 // often each was taken for 363,000 buffers of counties, countries, coasts, parcels and roads:
 //   - the points are moved a little, so that no curves coincide: 1 in 4,000
-//   - the distance is a hair more, for large features alone: 1 in 180,000, or 1 in 100 of these
 //   - the outline goes through an arrangement: 1 in 180,000
 //   - everything does: 1 in 90,000. So do areas that shrink by just half the width of an arm, and what lies in heaps.
 
@@ -288,8 +287,7 @@ Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
 }
 
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
-// has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some. Where
-// the outline of such a one comes too near to itself, a hair more of distance helps far sooner than an arrangement.
+// has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some.
 auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress,
                                 bool mayArrange) -> std::optional<Outline> {
     constexpr int kMostTrials = 4;
@@ -297,7 +295,6 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
     size_t points = 0;
     for (const Path& path : feature.paths) points += path.points.size();
     const bool isLarge = points > kManyPoints;
-    const double hair = 2 * Clearance();
     curves_.mostPoints = frame_.mostNodes;
     curves_.watch = Watch(progress);
     isSketched_ = false;
@@ -316,13 +313,8 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         if (outline && !PutHolesBehindShells(*outline)) break;
         const bool isTraced = outline && walk_.IsClear();
         if (isTraced) return Outline{std::move(*outline), true};
-        if (outline && isLarge && hair <= radius_ / 1000 && i + 1 < kMostTrials) {
-            SetRadius(radius_ + hair);
-        } else if (outline && !divider) {
-            return Outline{Clean(*outline, progress), false};
-        } else if (!walk_.HaveCoincided()) {
-            break;
-        }
+        if (outline && !divider) return Outline{Clean(*outline, progress), false};
+        if (!walk_.HaveCoincided()) break;
     }
     if (!mayArrange) return std::nullopt;
     perturbation_ = 0;

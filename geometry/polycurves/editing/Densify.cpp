@@ -57,13 +57,12 @@ static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
 }
 
 // What a curve needs where nobody has said how finely.
-static int LinesAlone(const AnySegment& shape, const Tolerances& tolerances, double mostDeviation = HUGE_VAL) {
-    return std::visit(
-        [&](const auto& core) {
-            const double deviation = std::fmin(DeviationFor(core.Length(), tolerances), mostDeviation);
-            return core.LineCount({.maxDeviation = deviation, .mostLines = kMostLinesOfCurve});
-        },
-        shape);
+static double DeviationAlone(const AnySegment& shape, const Tolerances& tolerances) {
+    return std::visit([&](const auto& core) { return DeviationFor(core.Length(), tolerances); }, shape);
+}
+static int LinesWithin(double deviation, const AnySegment& shape) {
+    const Fineness fineness{.maxDeviation = deviation, .mostLines = kMostLinesOfCurve};
+    return std::visit([&](const auto& core) { return core.LineCount(fineness); }, shape);
 }
 
 Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances) {
@@ -109,7 +108,8 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
             limits.Add(made.count);
         } else if (limit > 0 && (!isLine || length > limit)) {
             // A length alone would make a chord of a small bend, and nothing of a roundabout.
-            const double count = std::fmax(std::floor(length / limit) + 1, isLine ? 1 : LinesAlone(shape, tolerances));
+            const double count = std::fmax(std::floor(length / limit) + 1,
+                                           isLine ? 1 : LinesWithin(DeviationAlone(shape, tolerances), shape));
             expected += count;
             limits.Add(count);
             if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
@@ -229,11 +229,11 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
     return positions;
 }
 
-// Equal steps of the parameter, whose number is a multiple of four.
-static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances,
-                                                   double mostDeviation) {
-    const int needed = LinesAlone(shape, tolerances, mostDeviation);
-    return EvenPositions(shape, static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
+// Equal steps of the parameter, whose number is a multiple of four, unless one or two will do: overlays leave many such short
+// arcs, which would multiply on the way to another map and back.
+static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, double deviation) {
+    const int needed = LinesWithin(deviation, shape);
+    return EvenPositions(shape, static_cast<uint32_t>(needed <= 2 ? needed : (needed + 3) / 4 * 4), Steps::OfParameter);
 }
 
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
@@ -259,7 +259,8 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, holdsJoints, tolerances), tolerances);
             }
             if (positions.empty()) {
-                positions = PositionsAlone(shape, tolerances, holdsJoints ? DeviationForJoints(tolerances) : HUGE_VAL);
+                positions = PositionsAlone(
+                    shape, holdsJoints ? DeviationForJoints(tolerances) : DeviationAlone(shape, tolerances));
             }
             DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, holdsJoints);
             std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);
