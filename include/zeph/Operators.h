@@ -80,12 +80,12 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
 // polygons, only if all are. Where a line runs back on itself, overlays keep one of both passes; Clip and Cut keep both.
 // Overlays see lines from above, and mostly drop upright pieces (shafts, waits of a vehicle), where a new part begins. Clip and
-// Cut keep them.
+// Cut keep them. area->Intersect(points) gives points the area's lowest height, points->Intersect(area) leaves them theirs.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
 
-    virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
+    virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;            // of a polyline aware of M see IsSimpleNonPlanar
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
     // Of lines that overlap one stays, and upright pieces are dropped: IPolyline::SimplifyNonPlanar keeps both, and stands
     // in for this where a polyline is aware of M. The points of a multipoint come out sorted.
@@ -97,7 +97,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
-    // This geometry becomes the union of those given, which need one spatial reference.
+    // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;

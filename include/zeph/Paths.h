@@ -40,7 +40,7 @@ struct IRing : Interface<IRing, IPath> {
 struct IRing2 : Interface<IRing2, IRing> {
     static constexpr GUID Id = Uuid("593EF394-CE68-5AC1-91DE-F061453E28C6");
 
-    virtual HRESULT Cut(IPath* cutter, IGeometry** first, IGeometry** second) = 0;
+    virtual HRESULT Cut(IPath* cutter, IGeometry** first, IGeometry** second) = 0;  // without the cutter's own values
 };
 
 }  // namespace ZEPH

@@ -226,7 +226,7 @@ struct IConstructCurve : Interface<IConstructCurve> {
 struct IConstructCurve2 : Interface<IConstructCurve2, IConstructCurve> {
     static constexpr GUID Id = Uuid("4A877E3C-BA67-4F78-B1EF-A728C968D787");
 
-    // Refuses while this geometry holds curves.
+    // Refuses while this geometry holds curves. The result has no heights, measures and IDs.
     virtual HRESULT ConstructBezierFit(IGeometry* source, const VARIANT* maxDeviation, const VARIANT* closed) = 0;
 };
 

@@ -243,7 +243,7 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
     virtual HRESULT ConstructFromCenterStartAndTangentLength(IPoint* center, IPoint* from,
                                                              VARIANT_BOOL counterClockwise, double tangentLength) = 0;
 
-    // Tangent to a segment at its to point, where the arc starts, or at its from point, where the arc ends.
+    // Tangent to a segment, on from its to point or up to its from point. Long chords and arcs are cut to a diameter or a turn.
     virtual HRESULT ConstructTangentRadiusLength(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
                                                  double radius, double arcLength) = 0;
     virtual HRESULT ConstructTangentRadiusChord(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
