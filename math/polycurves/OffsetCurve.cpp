@@ -192,7 +192,9 @@ private:
             return join;
         };
         if (reach_ <= (limit + tolerance_) * slant) {
-            p = q = corner + (reach_ / slant) * outwards;
+            // Without a root, so that right angles keep whole numbers.
+            const double cosine = Dot(before, after);
+            p = q = corner + (cosine > -0.5 ? reach_ / (1 + cosine) * (normalA + normalB) : reach_ / slant * outwards);
             return add(kEmptyPoint);
         }
         if (style_.rounds) {
