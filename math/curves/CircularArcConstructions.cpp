@@ -176,7 +176,9 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
         return ArcAbout(arc.center, from, to, arc.IsCounterClockwise(), false);
     };
     const auto nearlyCloses = [&](const WKSPoint& from, const WKSPoint& to) { return NearlyCloses(arc, from, to); };
-    if (tolerance >= std::abs(arc.DistanceFromCircle(p)) && between(nearlyCloses)) return between(slid);
+    // Also without a tolerance: the tangent would lead the circle away from a point that is hardly beside it.
+    const double beside = std::max(tolerance, 1e-5 * arc.radius);
+    if (beside >= std::abs(arc.DistanceFromCircle(p)) && between(nearlyCloses)) return between(slid);
     const WKSPoint leaving = movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0);
     CircularArcCore changed = ArcLeavingAlong(leaving, fixed, p, tolerance);
     if (movesFrom) changed.Reverse();

@@ -69,6 +69,7 @@ TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {
             return WKSPoint{std::round(p.x * 1e4) / 1e4, std::round(p.y * 1e4) / 1e4};
         };
         EXPECT_LE(Distance(WithEnds(arc, snapped(arc.from), snapped(arc.to)).center, arc.center), 1e-4) << gap;
+        EXPECT_LE(Distance(WithEndAt(arc, snapped(arc.to), false, 0).center, arc.center), 1e-4) << gap;
     }
 }
 
