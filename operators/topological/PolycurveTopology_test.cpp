@@ -117,6 +117,20 @@ TEST(PolycurveTopology, AShapeGrownAndShrunkByTheSameDistanceHasItsCornersAgain)
     }
 }
 
+// Its web beside the hole is just as wide as the tool, so that what is left of the plate by the first step touches itself.
+TEST(PolycurveTopology, APlateThatIsShrunkAndGrownKeepsItsDrillHole) {
+    const auto plate = FromText("POLYGON ((-6000 -6000, -6000 1900, 6000 1900, 6000 -6000, -6000 -6000))");
+    const auto hole = FromText("POLYGON EMPTY");
+    Check(RequiredInterface<ISegmentCollection>(hole)->SetCircle(
+        RequiredInterface<IPoint>(FromText("POINT (0 0)")).Get(), 900));
+    ComPtr<IGeometry> drilled, shrunk, grown;
+    Check(RequiredInterface<ITopologicalOperator>(plate)->Difference(hole.Get(), drilled.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(drilled)->Buffer(-500, shrunk.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(shrunk)->Buffer(500, grown.Receive()));
+    const double corners = (4 - std::numbers::pi) * 500 * 500, drillHole = std::numbers::pi * 900 * 900;
+    EXPECT_NEAR(Area(ViewOf(*grown)), 12000.0 * 7900 - drillHole - corners, 0.1);
+}
+
 TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {
     const std::pair<double, double> cases[] = {{5, 3}, {5, 4}, {1e6, 1e4}};
     for (const auto& [radius, distance] : cases) {

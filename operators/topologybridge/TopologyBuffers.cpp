@@ -48,8 +48,8 @@ public:
     ArcEnds(topology::BufferShape& buffer, double tolerance, double reach)
         : buffer_(buffer), tolerance_(tolerance), reach_(reach) {}
 
-    // Moves the ends to where the curves themselves cross. Where that would use up a line, or turn it round, the arc
-    // stays as the lines that it was.
+    // Moves the ends to where the curves themselves cross. Where that would use up a line, or turn it round, they stay, and
+    // the arc has to do with them. If they lie too far inside of its circle, it stays as the lines that it was.
     void Sharpen() {
         ForEachArc([this](const Arc& arc) { MoveEnds(arc); });
         if (drawn_.empty()) return;
@@ -59,7 +59,9 @@ public:
             if (!isSpoilt) return;
             MoveTo(arc.part, arc.first, drawn_[arc.first]);
             MoveTo(arc.part, arc.last, drawn_[arc.last]);
-            arc.piece.count = 0;
+            const topology::Circle& circle = CircleOf(arc.piece);
+            const bool isFit = IsOn(circle, Point(arc.first), tolerance_) && IsOn(circle, Point(arc.last), tolerance_);
+            if (!isFit) arc.piece.count = 0;
         });
         std::erase_if(buffer_.shape.curves, [](const topology::CurvePiece& piece) { return piece.count == 0; });
     }
