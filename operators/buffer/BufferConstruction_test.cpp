@@ -387,22 +387,35 @@ TEST(BufferConstruction, OnTheGlobe) {
     }
 }
 
-// Half a metre is no mere tolerance there.
-TEST(BufferConstruction, OnTheGlobeOfAMapInMillimetres) {
-    const auto plan = Query<ISpatialReference>(NewReference(*projection::PairFromText(
-        "PROJCS[\"Plan\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
-        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Mercator\"],"
-        "PARAMETER[\"Central_Meridian\",9.0],UNIT[\"Millimeter\",0.001]]")));
-    const auto bag = NewGeometry(CLSID_GeometryBag, plan.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
-    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(FromText("POINT (0 0)", plan.Get()).Get(), nullptr,
-                                                                   nullptr));
-    const auto construction = Create<BufferConstruction>();
-    Check(construction->PutGeodesic(VARIANT_TRUE));
-    const auto found = RequiredInterface<IGeometryCollection>(results);
-    ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 0.5, found.Get()), S_OK);
-    ComPtr<IGeometry> buffer;
-    Check(found->GetGeometry(0, buffer.Receive()));
-    EXPECT_NEAR(Width(EnvelopeOf(ViewOf(*buffer))), 1000, 2);
+// Half a metre is no mere tolerance on a map in millimetres, and nor is a twentieth of the radius of a globe.
+TEST(BufferConstruction, OnTheGlobeOfAnyUnitAndSize) {
+    const struct {
+        const char* system;
+        double distance, width;
+    } cases[] = {
+        {"PROJCS[\"Plan\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+         "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Mercator\"],"
+         "PARAMETER[\"Central_Meridian\",9.0],UNIT[\"Millimeter\",0.001]]",
+         0.5, 1000},
+        {"GEOGCS[\"Sky\",DATUM[\"Sky\",SPHEROID[\"Sky\",1.0,0.0]],PRIMEM[\"Greenwich\",0.0],"
+         "UNIT[\"Degree\",0.0174532925199433]]",
+         0.05, 0.1 * 180 / std::numbers::pi},
+    };
+    for (const auto& [system, distance, width] : cases) {
+        const auto reference = Query<ISpatialReference>(NewReference(*projection::PairFromText(system)));
+        const auto bag = NewGeometry(CLSID_GeometryBag, reference.Get()),
+                   results = NewGeometry(CLSID_GeometryBag, nullptr);
+        Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(FromText("POINT (0 0)", reference.Get()).Get(),
+                                                                       nullptr, nullptr));
+        const auto construction = Create<BufferConstruction>();
+        Check(construction->PutGeodesic(VARIANT_TRUE));
+        const auto found = RequiredInterface<IGeometryCollection>(results);
+        ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), distance, found.Get()),
+                  S_OK);
+        ComPtr<IGeometry> buffer;
+        Check(found->GetGeometry(0, buffer.Receive()));
+        EXPECT_NEAR(Width(EnvelopeOf(ViewOf(*buffer))) / width, 1, 0.01) << system;
+    }
 }
 
 // The zone of a road's bend follows the bend, not its chord, and an empty part has none.

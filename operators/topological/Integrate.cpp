@@ -136,13 +136,12 @@ static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> o
 }
 
 // A small part of the tolerance within which neighbours meet: lines of two curves that run beside each other have to lie as near
-// as the curves do.
-static double DeviationForNeighbours(ISpatialReference& reference) {
+// as the curves do. Without a reference, that for their extent stands in, whose own tolerance is far finer than curves need.
+static double DeviationForNeighbours(ISpatialReference* reference, ISpatialReference& forExtent) {
     constexpr double kOfTolerance = 0.25;
-    const Precision precision = PrecisionOf(&reference);
-    const double own = precision.Tolerance(Ordinate::XY);
-    return kOfTolerance * (HasValue(own) ? std::fmax(own, precision.MinimumTolerance(Ordinate::XY))
-                                         : TopologyTolerancesOf(reference).snap);
+    const Precision precision = PrecisionOf(reference);
+    const double own = precision.Tolerance(Ordinate::XY), usual = TopologyTolerancesOf(forExtent).snap;
+    return kOfTolerance * (HasValue(own) ? std::fmax(own, precision.MinimumTolerance(Ordinate::XY)) : usual);
 }
 
 static std::deque<IntegratedOperand> Straightened(std::span<PolyBase* const> members, double deviation) {
@@ -170,7 +169,10 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             const auto known = reference ? reference : ReferenceFor(*kept[0]);
             // Lines take the place of all curves beforehand: neighbours must not part where only one of them changes.
             std::deque<IntegratedOperand> straight, changed;
-            if (!restoreCurves) straight = Straightened(members, DeviationForNeighbours(*known.Get()));
+            if (!restoreCurves) {
+                const auto own = reference ? reference : SpatialReferenceOf(*kept[0]);
+                straight = Straightened(members, DeviationForNeighbours(own.Get(), *known.Get()));
+            }
             if (!densifyOnly) {
                 std::vector<topology::Operand> operands;
                 operands.reserve(members.size());

@@ -352,6 +352,10 @@ TEST(Overlays, IntegrateChangesMembersInPlace) {
     EXPECT_NEAR(Area(ViewOf(*disc)), 25 * std::numbers::pi, 1e-9);
     EXPECT_EQ(operators::Integrate(square.Get(), bagOf(disc).Get(), true, false), GEOMETRY_E_WRONG_KIND);
 
+    ASSERT_EQ(operators::Integrate(bagOf(chord).Get(), bagOf(disc).Get(), false, false), S_OK);
+    EXPECT_FALSE(ViewOf(*disc).HasCurves());
+    EXPECT_LT(ViewOf(*disc).points.size(), 1000u);
+
     // A bus goes there and back.
     const auto route = FromText("LINESTRING M (-5 2 0, 5 2 10, -5 2 20)");
     ASSERT_EQ(operators::Integrate(bagOf(route).Get(), bagOf(square).Get(), true, false), S_OK);
