@@ -49,7 +49,7 @@ public:
         : buffer_(buffer), tolerance_(tolerance), reach_(reach) {}
 
     // Moves the ends to where the curves themselves cross. Where that would use up a line, or turn it round, they stay, and
-    // the arc has to do with them. If they lie too far inside of its circle, it stays as the lines that it was.
+    // the arc has to do with them. From one that lies too far inside of its circle, its first line stays a line.
     void Sharpen() {
         ForEachArc([this](const Arc& arc) { MoveEnds(arc); });
         if (drawn_.empty()) return;
@@ -59,9 +59,10 @@ public:
             if (!isSpoilt) return;
             MoveTo(arc.part, arc.first, drawn_[arc.first]);
             MoveTo(arc.part, arc.last, drawn_[arc.last]);
-            const topology::Circle& circle = CircleOf(arc.piece);
-            const bool isFit = IsOn(circle, Point(arc.first), tolerance_) && IsOn(circle, Point(arc.last), tolerance_);
-            if (!isFit) arc.piece.count = 0;
+            const auto isFit = [&](uint32_t end) { return IsOn(CircleOf(arc.piece), Point(end), tolerance_); };
+            const uint32_t atStart = !isFit(arc.first), atEnd = !isFit(arc.last);
+            arc.piece.first += atStart;
+            arc.piece.count -= std::min(atStart + atEnd, arc.piece.count);
         });
         std::erase_if(buffer_.shape.curves, [](const topology::CurvePiece& piece) { return piece.count == 0; });
     }
