@@ -25,7 +25,7 @@ static void ExpectNear(const WKSPointZ& found, const WKSPointZ& expected, double
 TEST(Affine2, ComposesInReadingOrder) {
     EXPECT_EQ(Affine2::Scale(2, 3).Then(Affine2::Move(10, 0)).Map(WKSPoint{1, 1}), (WKSPoint{12, 3}));
     EXPECT_EQ(Affine2::Move(10, 0).Then(Affine2::Scale(2, 3)).Map(WKSPoint{1, 1}), (WKSPoint{22, 3}));
-    ExpectNear(Affine2::Rotate(kPi / 2).Map(WKSPoint{1, 0}), {0, 1});
+    EXPECT_EQ(Affine2::Rotate(kPi / 2).Map(WKSPoint{4e7, 1}), (WKSPoint{-1, 4e7}));
     ExpectNear(Affine2::Reflect({0, 0}, kPi / 4).Map(WKSPoint{1, 0}), {0, 1});
     const auto inverse = Affine2{2, 0, 0, 2, 5, 7}.Inverse();
     EXPECT_EQ(inverse, (Affine2{0.5, 0, 0, 0.5, -2.5, -3.5}));

@@ -1,5 +1,8 @@
 #include "geometry/base/GeocentricVertices.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Numbers.h"
 #include "platform/com/Boundary.h"
@@ -29,6 +32,14 @@ void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
         const double longitude = meridian == 0 ? onGlobe.x : WrapAngle(onGlobe.x - meridian);
         return WKSPointZ{longitude / angle, onGlobe.y / angle, frame.FromMetersUp(onGlobe.z)};
     });
+}
+
+void PointsFromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
+    constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-12);  // the last longitude stays what it is
+    FromGeocentric(vertices, frame);
+    for (WKSPoint& p : vertices.positions) {
+        if (std::abs(frame.ToRadians(p).x) > kHalfTurn) p = frame.InTurnOf(p, 0);
+    }
 }
 
 ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured) {

@@ -14,6 +14,8 @@ namespace ZEPH {
 // Vertices without a height lie on the spheroid.
 void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);
 void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);  // they all have heights
+// Single points then lie between the system's own first and last longitude, wherever it begins to count.
+void PointsFromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);
 
 // An unknown system whose domain holds such coordinates of the frame's spheroid, and the measures of another reference.
 ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured);

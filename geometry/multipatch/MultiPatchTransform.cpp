@@ -1,8 +1,13 @@
 // Moves and transformations of a surface, and other spatial references. Normals turn with it.
 
+#include <algorithm>
+#include <cmath>
+
 #include "geometry/base/GeocentricVertices.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "math/base/Envelopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/SharedSystems.h"
 
 namespace ZEPH {
 
@@ -49,6 +54,23 @@ static void DropWhatIsMissing(VertexArrays& vertices, PatchColumns& columns) {
     columns = std::move(rest);
 }
 
+// A house on the antimeridian hangs together: its longitudes go on beyond there. What is wide may well reach round the world.
+static void RunOnAcrossAntimeridian(std::span<WKSPoint> positions, ISpatialReference* target) {
+    const projection::SystemPair systems = SystemsOf(target);
+    const auto globe = MapOf(systems) ? nullptr : GeographicOf(systems);
+    const auto first = std::ranges::find_if_not(positions, [](const WKSPoint& p) { return IsEmpty(p); });
+    if (!globe || first == positions.end()) return;
+    const double halfTurn = HalfCircle(globe->unit->factor), start = first->x;
+    if (!(Width(EnvelopeOf(positions)) > halfTurn)) return;
+    const auto besideStart = [&](WKSPoint p) {
+        if (std::abs(p.x - start) > halfTurn) p.x += std::copysign(2 * halfTurn, start - p.x);
+        return p;
+    };
+    std::vector<WKSPoint> together;
+    std::ranges::transform(positions, std::back_inserter(together), besideStart);
+    if (Width(EnvelopeOf(together)) < halfTurn / 4) std::ranges::copy(together, positions.begin());
+}
+
 // IGeometry5
 HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                               VARIANT_BOOL, double, double, uint32_t hint) {
@@ -59,6 +81,7 @@ HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection dire
         if (isPossible && NeedsProjection(*reference_, *target, transformation, hint)) {
             VertexArrays vertices = Vertices();
             const size_t arrived = ProjectVertices(vertices, *reference_, *target, {direction, transformation, hint});
+            RunOnAcrossAntimeridian(vertices.positions, target);
             if (arrived == vertices.Count()) {
                 store_.PutVertices(std::move(vertices));
                 PointsChange();

@@ -15,6 +15,7 @@
 #include "runtime/WorkLimits.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/NewReference.h"
+#include "spatialref/systems/TestReferences.h"
 #include "transform/Vector3D.h"
 #include "zeph/Library.h"
 #include "zeph/Polycurves.h"
@@ -360,6 +361,18 @@ TEST(MultiPatch, PartsAreObjects) {
     Query<ITopologicalOperator>(polygon)->Simplify();
     EXPECT_EQ(surface->AddGeometryCollection(Query<IGeometryCollection>(polygon).Get()), S_OK);
     EXPECT_EQ(KindsOf(*surface), "21232");
+}
+
+TEST(MultiPatch, AHouseOnTheAntimeridianStaysWhole) {
+    constexpr double kEdge = 20037508.342789244;
+    const auto house = SurfaceOf(
+        {{Kind::OuterRing, {{kEdge - 50, 0, 0}, {kEdge - 50, 80, 0}, {kEdge + 50, 80, 0}, {kEdge - 50, 0, 0}}}});
+    house->PutSpatialReference(Reference(3857).Get());
+    ASSERT_EQ(house->Project(Reference(4326).Get()), S_OK);
+    WKSEnvelope extent;
+    house->QueryWKSEnvelope(&extent);
+    EXPECT_NEAR(extent.xMin, 180 - 0.00045, 1e-5);
+    EXPECT_NEAR(extent.xMax, 180 + 0.00045, 1e-5);
 }
 
 TEST(MultiPatch, TellsOfChanges) {

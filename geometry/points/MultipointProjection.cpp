@@ -37,7 +37,7 @@ HRESULT Multipoint::ConvertFromGeocentric(ISpatialReference* target) {
         PointsChange();
         store_.Edit([&](VertexArrays& vertices) {
             vertices.zs.resize(vertices.Count(), kNoValue);
-            FromGeocentric(vertices, frame);
+            PointsFromGeocentric(vertices, frame);
         });
         PutSpatialReference(geographic.Get());
         return Project(target);

@@ -202,7 +202,7 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
         if (!empty_ && IsAwareOf(kVertexZ)) {
             VertexArrays position({position_});
             position.zs = {attributes_->z};
-            FromGeocentric(position, GeodeticFrame::Of(geographic.Get()));
+            PointsFromGeocentric(position, GeodeticFrame::Of(geographic.Get()));
             Check(image->PutCoords(position.positions[0].x, position.positions[0].y));
             Check(image->PutZ(position.zs[0]));
         }

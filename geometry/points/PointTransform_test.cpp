@@ -122,6 +122,18 @@ TEST(PointTransform, ADatumTransformationTakesThePointAlong) {
     ExpectAt(*geographic, {before.x, before.y, kNoValue}, 1e-11);
 }
 
+TEST(PointTransform, KeepsToLongitudesThatCountFromZero) {
+    const auto pacific = Reference(4326);
+    Check(Query<IGeographicCoordinateSystem2>(pacific)->PutLeftLongitude(VARIANT_TRUE, 0));
+    const auto point = At({200, 10, 0});
+    point->PutSpatialReference(pacific.Get());
+    EXPECT_EQ(point->ConvertToGeocentric(), S_OK);
+    EXPECT_EQ(point->ConvertFromGeocentric(pacific.Get()), S_OK);
+    ExpectAt(*point, {200, 10, 0}, 1e-8);
+    EXPECT_EQ(point->FromDD(Text([&](BSTR* text) { return point->ToDD(3, text); }).c_str()), S_OK);
+    EXPECT_DOUBLE_EQ(point->Position().x, 200);
+}
+
 TEST(PointTransform, ToTheCentreOfTheEarthAndBack) {
     const auto point = At(9, 50, 4326), onMap = At(500000, 5538630.702867474, 32632);
     point->ConvertToGeocentric();

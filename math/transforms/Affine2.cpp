@@ -10,8 +10,12 @@
 
 namespace ZEPH {
 
+// By quarter turns, whole numbers stay whole ones: the nearest number to such an angle has a cosine or a sine that is almost 0.
 Affine2 Affine2::Rotate(double radians) {
-    const double c = std::cos(radians), s = std::sin(radians);
+    constexpr double kRounding = 4e-16;
+    double c = std::cos(radians), s = std::sin(radians);
+    if (std::abs(c) < kRounding) c = 0;
+    if (std::abs(s) < kRounding) s = 0;
     return {c, s, -s, c, 0, 0};
 }
 

@@ -113,8 +113,12 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         const bool haveSegments = !first.ArePoints() && !second.ArePoints();
         if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(formA.Type()) &&
             !IsSegment(formB.Type()) && !(first.IsEnvelope() && second.IsEnvelope())) {
-            found = {0, SharedPoint(*formA, *formB, found.onA), kEmptyPoint};
-            found.onB = found.onA;
+            const WKSPoint shared = SharedPoint(*formA, *formB, found.onA);
+            // The elements are those that meet where they were found.
+            const bool isThere = Length(shared - found.onA) <= std::fmax(tolerances.XYInForceOr(0), 0);
+            found = isThere ? found : Approach{};
+            found.distance = 0;
+            found.onA = found.onB = shared;
         }
         if (onA) Check(onA->PutCoords(found.onA.x, found.onA.y));
         if (onB) Check(onB->PutCoords(found.onB.x, found.onB.y));

@@ -29,6 +29,8 @@ TEST(Distances, NearestPointsAndTheirElements) {
          0},
         {"segments count over all parts", "MULTILINESTRING ((0 0, 1 0), (0 5, 3 5, 3 9))", "LINESTRING (6 0, 6 5.5)",
          "POINT (3 5.5)", "POINT (6 5.5)", 2, 0, 3},
+        {"where lines cross", "LINESTRING (0 0, 4 4, 10 10)", "LINESTRING (0 10, 10 0)", "POINT (5 5)", "POINT (5 5)",
+         1, 0, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -1,6 +1,7 @@
 // Positions of a geographic coordinate system in the usual notations.
 
 #include "projection/notations/Notations.h"
+#include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/GeographicCoordinateSystem.h"
 
 namespace ZEPH {
@@ -38,8 +39,13 @@ static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t com
     });
 }
 
+// Notations count from -180, and some systems from 0.
+static double InRange(double longitude, double left, double turn) {
+    return longitude < left ? longitude + turn : longitude > left + turn ? longitude - turn : longitude;
+}
+
 template <class Convert>
-static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, double* x, double* y,
+static HRESULT FromText(const projection::GeogCS& system, double left, const char16_t* text, double* x, double* y,
                         uint16_t complaint, const Convert& convert) {
     if (!text || !x || !y) return E_POINTER;
     return AtBoundary([&] {
@@ -48,7 +54,7 @@ static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, 
             return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
                              GeneralFailure(complaint));
         }
-        *x = point->x;
+        *x = InRange(point->x, left, 2 * HalfCircle(system.unit->factor));
         *y = point->y;
         return S_OK;
     });
@@ -56,9 +62,10 @@ static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, 
 
 HRESULT GeographicCoordinateSystem::FromMGRS(const char16_t* text, MgrsFormat format, double* x, double* y) {
     if (format == MgrsFormat::Usng) return FromUSNG(text, x, y);
-    return FromText(Current(), text, x, y, 486, [&](const Notations& notations, const std::string& given) {
-        return notations.FromMgrs(given, MgrsMode(format));
-    });
+    return FromText(Current(), Longitudes().left, text, x, y, 486,
+                    [&](const Notations& notations, const std::string& given) {
+                        return notations.FromMgrs(given, MgrsMode(format));
+                    });
 }
 
 HRESULT GeographicCoordinateSystem::ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, MgrsFormat format,
@@ -111,39 +118,41 @@ HRESULT GeographicCoordinateSystem::ToDMS(double x, double y, int32_t precision,
 }
 
 HRESULT GeographicCoordinateSystem::FromUSNG(const char16_t* text, double* x, double* y) {
-    return FromText(Current(), text, x, y, 507,
+    return FromText(Current(), Longitudes().left, text, x, y, 507,
                     [](const Notations& notations, const std::string& given) { return notations.FromUsng(given); });
 }
 
 HRESULT GeographicCoordinateSystem::FromUTM(const char16_t* text, UtmLetter letter, double* x, double* y) {
-    return FromText(Current(), text, x, y, 508, [&](const Notations& notations, const std::string& given) {
-        return notations.FromUtm(given, HemisphereOf(letter));
-    });
+    return FromText(Current(), Longitudes().left, text, x, y, 508,
+                    [&](const Notations& notations, const std::string& given) {
+                        return notations.FromUtm(given, HemisphereOf(letter));
+                    });
 }
 
 HRESULT GeographicCoordinateSystem::FromGARS(const char16_t* text, GarsCorner corner, double* x, double* y) {
-    return FromText(Current(), text, x, y, 515, [&](const Notations& notations, const std::string& given) {
-        return notations.FromGars(given, corner == GarsCorner::Center ? Corner::Centre : Corner::LowerLeft);
-    });
+    return FromText(
+        Current(), Longitudes().left, text, x, y, 515, [&](const Notations& notations, const std::string& given) {
+            return notations.FromGars(given, corner == GarsCorner::Center ? Corner::Centre : Corner::LowerLeft);
+        });
 }
 
 HRESULT GeographicCoordinateSystem::FromGEOREF(const char16_t* text, double* x, double* y) {
-    return FromText(Current(), text, x, y, 517,
+    return FromText(Current(), Longitudes().left, text, x, y, 517,
                     [](const Notations& notations, const std::string& given) { return notations.FromGeoref(given); });
 }
 
 HRESULT GeographicCoordinateSystem::FromDD(const char16_t* text, double* x, double* y) {
-    return FromText(Current(), text, x, y, 518,
+    return FromText(Current(), Longitudes().left, text, x, y, 518,
                     [](const Notations& notations, const std::string& given) { return notations.FromDegrees(given); });
 }
 
 HRESULT GeographicCoordinateSystem::FromDDM(const char16_t* text, double* x, double* y) {
-    return FromText(Current(), text, x, y, 519,
+    return FromText(Current(), Longitudes().left, text, x, y, 519,
                     [](const Notations& notations, const std::string& given) { return notations.FromMinutes(given); });
 }
 
 HRESULT GeographicCoordinateSystem::FromDMS(const char16_t* text, double* x, double* y) {
-    return FromText(Current(), text, x, y, 520,
+    return FromText(Current(), Longitudes().left, text, x, y, 520,
                     [](const Notations& notations, const std::string& given) { return notations.FromSeconds(given); });
 }
 
