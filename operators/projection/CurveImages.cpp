@@ -46,8 +46,9 @@ size_t NearMiddle(const DrawnCurve& drawn, Images images) {
 CircularArcCore CurveThrough(const CircularArcCore& arc, const DrawnCurve& drawn, Images images,
                              const Tolerances& tolerances) {
     const WKSPoint &from = images.front(), &to = images.back();
-    if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
+    // One that is straight here, like a parallel in degrees, may bend there.
     if (arc.from != arc.to) return ArcKeeping(from, images[NearMiddle(drawn, images)], to, tolerances);
+    if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
     if (from != to) return StraightArc(from, to);
     // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
     // a diameter.

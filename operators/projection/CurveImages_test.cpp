@@ -206,6 +206,33 @@ TEST(CurvesOnOtherMaps, AnotherDatumLeavesABorderAFewArcs) {
     EXPECT_LE(border->View().points.size(), 4u);
 }
 
+// Between an arc and its chord. The first one follows a parallel, and so is straight in degrees alone. The Faroes' map counts
+// westwards.
+TEST(CurvesOnOtherMaps, ArcsComeBackAsTheyWent) {
+    const struct {
+        const char* name;
+        WKSPoint center;
+        double radius, start, sweep;
+        int map, other;
+        size_t most;  // vertices there
+    } cases[] = {{"15 km along a parallel", {500000, 5538630 + 5360300}, 5360300, -pi / 2, 2.8e-3, 25832, 4326, 6},
+                 {"a plot on a mirrored map", {604500, 6875000}, 40, 1, 2, 25829, 3144, 3}};
+    for (const auto& c : cases) {
+        const CircularArcCore arc = ArcOfAngles(c.center, c.radius, c.start + c.sweep / 2, -c.sweep);
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        data.Add(arc.from);
+        data.AddCurve(arc);
+        data.Add(arc.from);
+        const double area = Area(data.View());
+        const auto plot = On(data, c.map);
+        ASSERT_EQ(plot->Project(Reference(c.other).Get()), S_OK);
+        EXPECT_LE(plot->View().points.size(), c.most) << c.name;
+        ASSERT_EQ(plot->Project(Reference(c.map).Get()), S_OK);
+        EXPECT_NEAR(Area(plot->View()) / area, 1, 1e-3) << c.name;
+    }
+}
+
 // A hole runs the other way than what fills it.
 TEST(CurvesOnOtherMaps, DoNotDependOnTheirDirection) {
     for (const auto& shape : kShapes) {

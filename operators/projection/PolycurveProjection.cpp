@@ -179,6 +179,9 @@ public:
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
     double MostDeviation() const { return fineness_->wholeDeviation; }
+
+    // Then rings come out turned round, so that their inside stays where it is.
+    bool IsMirrored() const { return (source_ && source_->IsMirrored()) != (target_ && target_->IsMirrored()); }
     double MostSourceDeviation() const {
         if (!source_) return fineness_->globeDeviation;
         const double radians = fineness_->globeDeviation / (2 * sourceAngles_.half) * 2 * pi;
@@ -676,13 +679,18 @@ Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProje
                       ISpatialReference& from, ISpatialReference& to, const Tolerances& tolerances,
                       double maxDeviation = kNoValue) {
     Arrival arrival;
+    bool isTurnedBack = false;  // for as long as curves are held against their images
     const auto run = [&](PolycurveData& lines) {
         Job job{lines, isKnownSimple};
         projection.Run(job);
         arrival.report = job.Report();
-        return arrival.report == ProjectionReport::Whole && !job.mustClean;
+        const bool isWhole = arrival.report == ProjectionReport::Whole && !job.mustClean;
+        isTurnedBack = isWhole && lines.areas && projection.IsMirrored();
+        if (isTurnedBack) ReverseRings(lines);
+        return isWhole;
     };
     arrival.curves = ProjectCurves(data, from, to, tolerances, run, maxDeviation);
+    if (isTurnedBack) data = Reversed(data.View(), ToleranceScope(&to, kNoValue, 0, Enclosing::Replace));
     return arrival;
 }
 
