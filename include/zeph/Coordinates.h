@@ -68,7 +68,7 @@ enum VertexAttributeType : uint32_t {
 enum CurveExtension : uint32_t {
     ExtendNowhere = 0,
     ExtendTangentAtStart = 1,
-    ExtendCurveAtStart = 2,  // along its own circle or ellipse; Bezier curves refuse it
+    ExtendCurveAtStart = 2,  // along its own circle or ellipse; Bezier curves end there, or refuse it
     ExtendTangentAtEnd = 4,
     ExtendCurveAtEnd = 8,
     ExtendBothTangents = ExtendTangentAtStart | ExtendTangentAtEnd,

@@ -42,8 +42,8 @@ struct IEnumVertex2 : Interface<IEnumVertex2, IEnumVertex> {
     virtual HRESULT QueryNextWKSPoint(WKSPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
 };
 
-// The points where a curve was split: as an IEnumVertex in the order of the vertices, by its own steps in the order of
-// the splits.
+// The points where a curve was split, along it: not in the order of the distances or points that a caller has given. After
+// splits by ratios, distances are ratios too.
 struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
     static constexpr GUID Id = Uuid("7476B3AB-0E34-57C3-9A6B-83E1B0320CDD");
 

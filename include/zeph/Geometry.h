@@ -135,7 +135,7 @@ struct IClone : Interface<IClone> {
     virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0;  // the very same object
 };
 
-// Attributes stay as they are. Circular arcs stay circular: densify them before x and y are scaled differently.
+// Attributes stay as they are. A single circular arc stays circular: densify it before x and y are scaled differently.
 struct ITransform2D : Interface<ITransform2D> {
     static constexpr GUID Id = Uuid("3BE78AD0-886E-11D1-BC78-0000F875BCCE");
 

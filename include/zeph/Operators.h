@@ -39,7 +39,7 @@ struct IRelationalOperator2 : Interface<IRelationalOperator2, IRelationalOperato
 
     virtual HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) = 0;
     virtual HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) = 0;
-    virtual HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;
+    virtual HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;  // no envelopes
 };
 
 struct IRelationalOperator3D : Interface<IRelationalOperator3D> {

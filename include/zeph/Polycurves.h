@@ -196,7 +196,7 @@ enum OffsetHow : int32_t {
     // Joins to the others; else only lines and circular arcs are trimmed at inner corners. A line that passes over itself,
     // like a spiral ramp, loses what lies nearer to its other turn than the distance.
     OffsetWithoutLoops = 1,
-    OffsetMitered = 2,
+    OffsetMitered = 2,  // up to ten times the distance, whatever the ratio
     OffsetBevelled = 4,
     OffsetRounded = 8,
 };

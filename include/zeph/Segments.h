@@ -39,7 +39,7 @@ struct ISegment : Interface<ISegment, ICurve> {
     virtual HRESULT InterpolatePointAttributes(double distance, VARIANT_BOOL asRatio, IPoint* point) = 0;
     // A value that is missing on one side of the joint with the next segment is taken from the other.
     virtual HRESULT ReconcileJoinAttributes(ISegment* next) = 0;
-    // Positive for a left turn. `unitNormal` may be null; it points to the centre of curvature.
+    // Positive for a left turn. `unitNormal` may be null; it points to the centre, of elliptic arcs to the left.
     virtual HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) = 0;
     virtual HRESULT QueryTurnCode(ISegment* next, uint32_t* turn) = 0;  // a mask of SegmentTurn
     // Where the segment meets the envelope's boundary: ratios along the segment and, clockwise from the lower left,

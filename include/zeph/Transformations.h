@@ -95,7 +95,7 @@ struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTra
 struct IAffineTransformation2D3 : Interface<IAffineTransformation2D3, IAffineTransformation2D2> {
     static constexpr GUID Id = Uuid("A661C158-2F1E-565D-A1EA-0BB146724347");
 
-    // Rotation, one scale and translation only.
+    // Rotation, one scale and translation only. Where y runs downwards, as in scans, negate it first: nothing is mirrored.
     virtual HRESULT FitSimilarityFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitSimilarityFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     // Six, a to f: x' = a x + b y + c, y' = d x + e y + f.
@@ -137,7 +137,7 @@ struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITra
     virtual HRESULT PutCoefficients(TransformDirection direction, SAFEARRAY** coefficients) = 0;
 };
 
-// Heights that travel with a transformation of the plane; kept for the caller.
+// By how much a transformation of the plane lifts the heights of what it moves.
 struct IZShift : Interface<IZShift> {
     static constexpr GUID Id = Uuid("7640BC49-C06B-54B9-8B7A-B99CC731A4E7");
 

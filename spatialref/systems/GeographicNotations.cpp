@@ -41,7 +41,9 @@ static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t com
 
 // Notations count from -180, and some systems from 0.
 static double InRange(double longitude, double left, double turn) {
-    return longitude < left ? longitude + turn : longitude > left + turn ? longitude - turn : longitude;
+    const double rounding = 1e-12 * turn;
+    if (longitude < left - rounding) return longitude + turn;
+    return longitude > left + turn + rounding ? longitude - turn : longitude;
 }
 
 template <class Convert>
