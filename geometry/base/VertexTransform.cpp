@@ -84,7 +84,7 @@ static void TransformInPlane(std::span<WKSPoint> positions, std::span<double> he
     if (lifting) Check(lifting->GetZShift(&origin, &shift));
     TransformAll(transformation, direction, positions);
     if (!std::isfinite(shift)) return;
-    for (double& height : heights) height += shift;
+    for (double& height : heights) height += direction == TransformDirection::Forward ? shift : -shift;
 }
 
 ComPtr<ISpatialReference> OtherMapOf(ITransformation& transformation, ISpatialReference* reference) {

@@ -15,6 +15,7 @@ MultiPatch::~MultiPatch() = default;
 
 // Whatever callers hold of the parts is no longer the multipatch's then.
 void MultiPatch::PointsChange() {
+    changed_ = true;
     objects_.clear();
     partsOf_.clear();
     partsKnown_ = 0;
@@ -59,6 +60,7 @@ HRESULT MultiPatch::Clone(IClone** copy) {
             Check(RequiredInterface<IClone>(footprint_)->Clone(footprint.Receive()));
             twin->footprint_ = RequiredInterface<IGeometry>(footprint);
         }
+        twin->changed_ = false;
         return twin;
     });
 }

@@ -161,7 +161,6 @@ HRESULT MultiPatch::ConvertToGeocentric() {
         Check(Project(geographic.Get()));
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
         PointsChange();
-        changed_ = true;
         return PutSpatialReference(geocentric.Get());
     });
 }
@@ -177,7 +176,6 @@ HRESULT MultiPatch::ConvertFromGeocentric(ISpatialReference* target) {
         });
         PointsChange();
         Check(PutSpatialReference(geographic.Get()));
-        changed_ = true;
         return Project(target);
     });
 }

@@ -362,6 +362,19 @@ TEST(MultiPatch, PartsAreObjects) {
     EXPECT_EQ(KindsOf(*surface), "21232");
 }
 
+TEST(MultiPatch, TellsOfChanges) {
+    const auto surface = SurfaceOf({{Kind::OuterRing, kSquare}});
+    VARIANT_BOOL changed = VARIANT_TRUE;
+    surface->PutChangedFlag(VARIANT_FALSE);
+    EXPECT_EQ(surface->OffsetZs(5), S_OK);
+    surface->GetChangedFlag(&changed);
+    EXPECT_EQ(changed, VARIANT_TRUE);
+    ComPtr<IClone> copy;
+    ASSERT_EQ(surface->Clone(copy.Receive()), S_OK);
+    Own<MultiPatch>(copy)->GetChangedFlag(&changed);
+    EXPECT_EQ(changed, VARIANT_FALSE);
+}
+
 TEST(MultiPatch, DamagedBuffersLeaveItEmpty) {
     const auto surface = SurfaceOf({{Kind::OuterRing, kSquare}, {Kind::InnerRing, kHole}}, kVertexZ | kVertexID);
     surface->PutNormalAware(VARIANT_TRUE);

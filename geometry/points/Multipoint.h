@@ -49,6 +49,7 @@ public:
     IMultipoint* This() { return this; }
     void PointsChange();
     void PositionsChange();
+    void AttributesChange() { changed_ = true; }
     uint64_t ShapeSize(uint32_t attributes) const;
     ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);

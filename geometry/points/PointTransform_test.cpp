@@ -70,6 +70,17 @@ TEST(PointTransform, MovesInThePlaneAndInSpace) {
     ExpectAt(*flat, {-1, 1, kNoValue});
 }
 
+TEST(PointTransform, ALiftGoesDownAgain) {
+    const auto lift = Create<AffineTransformation2D>();
+    lift->PutZShift(100, 5);
+    const auto point = At({1, 2, 50});
+    for (const auto& [direction, height] :
+         {std::pair(TransformDirection::Forward, 55.), {TransformDirection::Reverse, 50.}}) {
+        EXPECT_EQ(point->Transform(direction, lift.Get()), S_OK);
+        ExpectAt(*point, {1, 2, height});
+    }
+}
+
 TEST(PointTransform, ShadowsOnPlanes) {
     const auto point = At({1, 2, 3}), origin = At({0, 0, 0});
     const struct {

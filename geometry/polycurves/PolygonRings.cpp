@@ -234,22 +234,26 @@ HRESULT PolyBase::GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill) {
 }
 
 HRESULT PolyBase::GetExteriorRingBag(IGeometryBag** rings) {
+    if (rings) *rings = nullptr;
     int32_t count = 0;
     if (const HRESULT result = GetExteriorRingCount(&count); Failed(result)) return result;
     return GiveBag<IRing>(rings, count, [&](IRing** found) { return QueryExteriorRingsEx(count, found); });
 }
 HRESULT PolyBase::GetInteriorRingBag(IRing* exterior, IGeometryBag** rings) {
+    if (rings) *rings = nullptr;
     int32_t count = 0;
     if (const HRESULT result = GetInteriorRingCount(exterior, &count); Failed(result)) return result;
     return GiveBag<IRing>(
         rings, count, [&](IRing** found) { return count == 0 ? S_OK : QueryInteriorRingsEx(exterior, count, found); });
 }
 HRESULT PolyBase::GetConnectedComponentBag(IGeometryBag** polygons) {
+    if (polygons) *polygons = nullptr;
     int32_t count = 0;
     if (const HRESULT result = GetExteriorRingCount(&count); Failed(result)) return result;
     return GiveBag<IPolygon>(polygons, count, [&](IPolygon** found) { return QueryConnectedComponents(count, found); });
 }
 HRESULT PolyBase::GetConnectedComponentBagEx(IGeometryBag** polygons) {
+    if (polygons) *polygons = nullptr;
     int32_t count = 0, returned = 0;
     if (const HRESULT result = GetExteriorRingCount(&count); Failed(result)) return result;
     return GiveBag<IPolygon>(polygons, count, [&](IPolygon** found) {

@@ -131,7 +131,7 @@ struct IClone : Interface<IClone> {
 
     virtual HRESULT Clone(IClone** copy) = 0;
     virtual HRESULT Assign(IClone* source) = 0;                               // a source of the same kind
-    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;          // within the tolerances
+    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;          // within tolerances, if both are aware
     virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0;  // the very same object
 };
 

@@ -96,7 +96,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
-    virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
+    virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;

@@ -29,8 +29,8 @@ struct IConstructPath : Interface<IConstructPath> {
 struct IRing : Interface<IRing, IPath> {
     static constexpr GUID Id = Uuid("592121AE-4CC8-11D1-834E-0000F8775BE9");
 
-    virtual HRESULT IsExterior(VARIANT_BOOL* isExterior) = 0;  // it runs clockwise
-    virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
+    virtual HRESULT IsExterior(VARIANT_BOOL* isExterior) = 0;                 // it runs clockwise
+    virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;  // the shorter side gives way
     virtual HRESULT Close() = 0;
     // May run across the point where the ring closes.
     virtual HRESULT GetSubcurveEx(double from, double to, VARIANT_BOOL asRatio, VARIANT_BOOL counterClockwise,

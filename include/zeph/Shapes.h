@@ -44,7 +44,7 @@ struct IZEPHShape : Interface<IZEPHShape> {
     virtual HRESULT ReadShape(uint32_t* bytesRead, const uint8_t* buffer) = 0;
     virtual HRESULT ReadShapeFlag2(uint32_t* bytesRead, const uint8_t* buffer) = 0;
     virtual HRESULT ReadShapeFlag4(uint32_t* bytesRead, const uint8_t* buffer) = 0;
-    // `size` is the room in the buffer, then the bytes written.
+    // `size` is the room in the buffer, then the bytes written. Of a type word, the modifiers count: 10 | ShapeHasZs.
     virtual HRESULT WriteShape(uint32_t* size, uint8_t* buffer) = 0;
     virtual HRESULT WriteShapeForType(uint32_t typeWord, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) = 0;
     // Where the values of one modifier begin in the buffer last written; -1 when it has none.

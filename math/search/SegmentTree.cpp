@@ -22,8 +22,9 @@ static uint32_t HilbertIndex(uint32_t x, uint32_t y) {
     return index;
 }
 
+// The indexes are the lower half of each key, and the cells the upper one.
 template <class CenterOf>
-static std::vector<uint32_t> HilbertOrder(size_t count, const WKSEnvelope& extent, CenterOf&& centerOf) {
+static std::vector<uint64_t> HilbertKeys(size_t count, const WKSEnvelope& extent, CenterOf&& centerOf) {
     const double scale = 65535 / std::max(MaxDimension(extent), 1e-300);
     std::vector<uint64_t> keys(count);
     for (size_t i = 0; i < count; ++i) {
@@ -35,9 +36,26 @@ static std::vector<uint32_t> HilbertOrder(size_t count, const WKSEnvelope& exten
         keys[i] = uint64_t{HilbertIndex(cell(center.x - extent.xMin), cell(center.y - extent.yMin))} << 32 | i;
     }
     std::sort(keys.begin(), keys.end());
-    return {keys.begin(), keys.end()};  // the lower half of each key
+    return keys;
+}
+template <class CenterOf>
+static std::vector<uint32_t> HilbertOrder(size_t count, const WKSEnvelope& extent, CenterOf&& centerOf) {
+    const std::vector<uint64_t> keys = HilbertKeys(count, extent, centerOf);
+    return {keys.begin(), keys.end()};
 }
 
+std::vector<uint32_t> HilbertOrder(std::span<const WKSPoint> points) {
+    std::vector<uint64_t> keys = HilbertKeys(points.size(), EnvelopeOf(points), [&](size_t i) { return points[i]; });
+    const auto comesFirst = [&](uint64_t a, uint64_t b) {
+        const WKSPoint &p = points[static_cast<uint32_t>(a)], &q = points[static_cast<uint32_t>(b)];
+        return p == q ? a < b : LexicographicLess(p, q);
+    };
+    for (size_t first = 0, end; first < keys.size(); first = end) {
+        for (end = first + 1; end < keys.size() && keys[end] >> 32 == keys[first] >> 32;) ++end;
+        if (end > first + 1) std::sort(keys.begin() + first, keys.begin() + end, comesFirst);
+    }
+    return {keys.begin(), keys.end()};
+}
 std::vector<uint32_t> HilbertOrder(std::span<const WKSEnvelope> boxes) {
     WKSEnvelope extent = kEmptyEnvelope;
     for (const WKSEnvelope& box : boxes) extent = Union(extent, box);

@@ -51,7 +51,9 @@ private:
     std::vector<uint32_t> order_;
 };
 
-// Indexes in the order in which a Hilbert curve passes the centres of the boxes.
+// Indexes in the order in which a Hilbert curve passes the points, or the centres of the boxes. Points that are very near
+// each other come by their coordinates, so that the order is theirs alone.
+std::vector<uint32_t> HilbertOrder(std::span<const WKSPoint> points);
 std::vector<uint32_t> HilbertOrder(std::span<const WKSEnvelope> boxes);
 
 }  // namespace ZEPH

@@ -160,6 +160,8 @@ TEST(LineEdits, Reshapes) {
         {"a closed line where it begins", "LINESTRING M (0 0 0, 0 9 9, 9 9 18, 9 0 27, 0 0 36)",
          "LINESTRING (0 3, -1 3, -1 -2, 5 -2, 5 0)",
          "LINESTRING M (-1 0 0, -1 3 2.25, 0 3 3, 0 9 9, 9 9 18, 9 0 27, 5 0 31, 5 -2 32, -1 -2 35, -1 0 36)"},
+        {"with the measures of the path where it has none", "LINESTRING M (0 0 nan, 10 0 nan)",
+         "LINESTRING M (2 0 2, 2 3 3, 8 3 8, 8 0 9)", "LINESTRING M (0 0 nan, 2 0 2, 2 3 3, 8 3 8, 8 0 9, 10 0 nan)"},
         {"with one crossing", "LINESTRING (0 0, 10 0)", "LINESTRING (4 -1, 4 10)", "LINESTRING (0 0, 10 0)"},
         {"the corner of a ring", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (5 12, 5 5, 12 5)",
          "POLYGON ((10 5, 10 0, 0 0, 0 10, 5 10, 5 5, 10 5))"},

@@ -241,6 +241,22 @@ TEST(Operations, KeepTheShapeOfArcsInAreasAndLengths) {
     EXPECT_NEAR(NumbersIn(*lengths)[0], 2 * std::numbers::pi * radius, 1e-4);
 }
 
+TEST(Operations, OtherBodiesHaveTheirOwnSize) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> moon;
+    Check(server->Environment().CreateSpatialReferenceFromText(
+        u"GEOGCS[\"Moon\",DATUM[\"Moon\",SPHEROID[\"Moon\",1737400.0,0.0]],PRIMEM[\"Reference\",0.0],"
+        u"UNIT[\"Degree\",0.0174532925199433]]",
+        moon.Receive()));
+    ComPtr<IUnit> kilometre;
+    Check(server->Environment().CreateUnit(9036, kilometre.Receive()));
+    const auto lines = CreateObject<IPolylineArray>(CLSID_PolylineArray);
+    lines->Add(Query<IPolyline>(FromText("LINESTRING (10 0, 12 0)", moon.Get())).Get());
+    ComPtr<IDoubleArray> lengths;
+    ASSERT_EQ(server->GetLengths2(moon.Get(), lines.Get(), kilometre.Get(), lengths.Receive()), S_OK);
+    EXPECT_NEAR(NumbersIn(*lengths)[0], 1737.4 * std::numbers::pi / 90, 1e-6);
+}
+
 TEST(Operations, AnEmptyExtentChangesNoShift) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> from, to;

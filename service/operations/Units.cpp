@@ -1,14 +1,21 @@
 #include "service/operations/Units.h"
 
-#include <numbers>
+#include <cmath>
 
 #include "platform/com/Boundary.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "zeph/ComPtr.h"
 
 namespace ZEPH {
 
-// Of the equator, per radian.
-static constexpr double kEarthRadius = 6378137;
+// Metres along the equator, per radian. All spheroids of the Earth have one answer.
+static double EquatorPerRadian(ISpatialReference* reference) {
+    constexpr double kEarthRadius = 6378137;
+    const auto globe = Query<ISpatialReference>(GeographicSystemOf(reference));
+    const double radius = GeodeticFrame::Of(globe.Get()).Ellipsoid().semiMajor;
+    return std::abs(radius / kEarthRadius - 1) < 0.01 ? kEarthRadius : radius;
+}
 
 struct CoordinateUnit {
     double meters = 0, radians = 0;  // only one of them is positive, and none in an unknown system
@@ -35,19 +42,19 @@ double UnitFactor(ISpatialReference* reference) {
 
 double MetersPerCoordinateUnit(ISpatialReference* reference) {
     const CoordinateUnit unit = UnitOf(reference);
-    return unit.meters > 0 ? unit.meters : unit.radians > 0 ? unit.radians * kEarthRadius : 1;
+    return unit.meters > 0 ? unit.meters : unit.radians > 0 ? unit.radians * EquatorPerRadian(reference) : 1;
 }
 
 double UnitsPerUnit(IUnit* unit, ISpatialReference* reference) {
     const CoordinateUnit own = UnitOf(reference);
     if (!(own.meters > 0) && !(own.radians > 0)) return 1;
     if (const auto linear = Query<ILinearUnit>(unit)) {
-        return MetersPerUnit(linear.Get()) / (own.meters > 0 ? own.meters : own.radians * kEarthRadius);
+        return MetersPerUnit(linear.Get()) / (own.meters > 0 ? own.meters : own.radians * EquatorPerRadian(reference));
     }
     if (const auto angular = Query<IAngularUnit>(unit)) {
         double radians = 0;
         Check(angular->GetRadiansPerUnit(&radians));
-        return own.radians > 0 ? radians / own.radians : radians * kEarthRadius / own.meters;
+        return own.radians > 0 ? radians / own.radians : radians * EquatorPerRadian(reference) / own.meters;
     }
     return 1;
 }

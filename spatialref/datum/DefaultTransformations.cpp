@@ -120,16 +120,21 @@ static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
 }
 
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
-// small part that it does not reach takes another one. Over the sea there may be none: then what is good for the islands.
+// small part that it does not reach takes another one. Maps of islands are mostly sea, and theirs reaches little of them, which
+// must do. But where the choice itself reaches little of the continent, it is what all maps there have in common.
 Chain DefaultTransformation(const DatumEnds& systems) {
-    constexpr double kMost = 0.5, kNothing = 0.01;
+    constexpr double kMost = 0.5, kLittle = 0.1, kNothing = 0.01;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
     const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
     if (!place || !reach || Coverage(*place, *reach) >= kMost || Coverage(*reach, *place) >= kMost) return chain;
-    const double leastCoverage = Coverage(*place, *reach) < kNothing ? kNothing : kMost;
+    const auto continent = Intersection(AreaOfUse(*systems.from), AreaOfUse(*systems.to));
+    const bool takesLittle =
+        Coverage(*place, *reach) < kNothing && continent && Coverage(*continent, *reach) >= kLittle;
     for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
         const auto itsReach = ReachOf(other);
-        if (itsReach && Coverage(*place, *itsReach) >= leastCoverage && !NeedsFile(other)) return other;
+        if (!itsReach || NeedsFile(other)) continue;
+        const double coverage = Coverage(*place, *itsReach);
+        if (coverage >= kMost || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
     return chain;
 }

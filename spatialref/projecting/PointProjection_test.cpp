@@ -302,6 +302,7 @@ TEST(PointProjection, DefaultsOfOneCountryAgree) {
         {"Israel", 2039, 6984, {2e5, 65e4}, 1},
         {"Czechia", 4156, 4818, {14.4, 50.1}, 0.01},
         {"France, longitude first", 7084, 4171, {3, 47}, 0.01},
+        {"China, over a map that reaches the oil fields off its coast", 4214, 2414, {114.3, 30.6}, 0.01},
         {"Kenya, south of the equator, over the northern zone", 21036, 32636, {722563, 9944733}, 0.01},
     };
     const auto project = [](WKSPoint position, int from, int to) {

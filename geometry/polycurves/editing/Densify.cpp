@@ -229,11 +229,16 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
     return positions;
 }
 
-// Equal steps of the parameter, whose number is a multiple of four, unless one or two will do: overlays leave many such short
-// arcs, which would multiply on the way to another map and back.
-static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, double deviation) {
+// Equal steps of the parameter, whose number is a multiple of four. But a stump of an arc, as overlays leave them where they
+// cut a bend at a neighbour's vertices, is a line: four would be new places to cut at, and multiply with each overlay. Longer
+// ones may bend on another map, however flat they are here.
+static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, double deviation,
+                                                   const Tolerances& tolerances) {
+    constexpr double kLongestStump = 1000;  // tolerances
     const int needed = LinesWithin(deviation, shape);
-    return EvenPositions(shape, static_cast<uint32_t>(needed <= 2 ? needed : (needed + 3) / 4 * 4), Steps::OfParameter);
+    const auto* const arc = std::get_if<CircularArcCore>(&shape);
+    const bool isStump = needed == 1 && arc && arc->Length() <= kLongestStump * tolerances.xy;
+    return EvenPositions(shape, isStump ? 1 : static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
 
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
@@ -259,8 +264,9 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
                 positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, holdsJoints, tolerances), tolerances);
             }
             if (positions.empty()) {
-                positions = PositionsAlone(
-                    shape, holdsJoints ? DeviationForJoints(tolerances) : DeviationAlone(shape, tolerances));
+                const double deviation =
+                    holdsJoints ? DeviationForJoints(tolerances) : DeviationAlone(shape, tolerances);
+                positions = PositionsAlone(shape, deviation, tolerances);
             }
             DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, holdsJoints);
             std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);

@@ -141,6 +141,11 @@ TEST(Measures, EditsAlongTheWay) {
          "LINESTRING (0 0, 1 0)", GEOMETRY_E_NOT_M_AWARE},
         {"heights round a ring", "POLYGON Z ((0 0 nan, 0 4 10, 4 4 nan, 4 0 20, 0 0 nan))",
          [](PolyBase& p) { return p.CalculateNonSimpleZs(); }, "POLYGON Z ((0 0 15, 0 4 10, 4 4 15, 4 0 20, 0 0 15))"},
+        {"kept beside the heights of a surveyed line", "LINESTRING ZM (0 0 0 1000, 50 0 0 1050, 100 0 0 1100)",
+         [](PolyBase& p) {
+             return p.InterpolateAttributesFromCurve(Query<ICurve>(FromText("LINESTRING Z (0 1 30, 100 1 40)")).Get());
+         },
+         "LINESTRING ZM (0 0 30 1000, 50 0 35 1050, 100 0 40 1100)"},
         {"in space", "LINESTRING ZM (0 0 0 0, 3 0 4 0, 3 0 9 0)",
          [](PolyBase& p) { return p.SetMsAsDistance3D(VARIANT_FALSE); }, "LINESTRING ZM (0 0 0 0, 3 0 4 5, 3 0 9 10)"},
     };

@@ -163,7 +163,8 @@ HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldVal
     });
 }
 
-// The share of the way decides which point of the source a vertex takes its values from.
+// The share of the way decides which point of the source a vertex takes its values from. What the source is not aware of, the
+// vertex keeps.
 HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
     return !source ? E_POINTER : Done([&] {
         const ToleranceScope tolerances(This());
@@ -177,9 +178,10 @@ HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
         }
         store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
             for (size_t i = 0; i < records.size(); ++i) {
-                if (!data.zs.empty()) data.zs[i] = records[i].z;
-                if (!data.ms.empty()) data.ms[i] = records[i].m;
-                if (!data.ids.empty()) data.ids[i] = records[i].id;
+                const uint32_t types = records[i].presence;
+                if (types & kVertexZ && !data.zs.empty()) data.zs[i] = records[i].z;
+                if (types & kVertexM && !data.ms.empty()) data.ms[i] = records[i].m;
+                if (types & kVertexID && !data.ids.empty()) data.ids[i] = records[i].id;
             }
         });
     });
