@@ -123,7 +123,8 @@ private:
         const size_t first = pieces_.size();
         WKSPoint from = curve.from;
         VertexAttributeRecord valuesAtFrom = ends.from;
-        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, 0.01 * reach_)) {
+        const double deviation = HasValue(style_.deviation) ? style_.deviation : 0.01 * reach_;
+        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, deviation)) {
             if (position.parameter == 0) continue;
             const VertexAttributeRecord values =
                 position.parameter == 1

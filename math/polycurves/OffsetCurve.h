@@ -18,6 +18,8 @@ struct OffsetStyle {
     double distance;  // to the right of the way when positive
     double limit;     // how far from its corner of the source a join may reach; at least the distance
     bool rounds;      // beyond the limit, else bevels
+    double deviation =
+        kNoValue;  // of lines from curves that have no parallel of their own kind; else goes by the distance
 };
 
 // Where lines along a curve have their ends, so that their parallel strays from that of the curve by no more than the deviation.

@@ -158,6 +158,7 @@ TEST(Offset, OfCurvesStaysWithinTheDeviation) {
         EXPECT_EQ(source->ReturnDistance(Create<Point>(p, nullptr)->This(), &distance), S_OK);
         EXPECT_NEAR(distance, 100, 0.01);
     }
+    EXPECT_LE(Distance(offset->View().points.front(), {-100, 0}), 1e-9);
 }
 
 // A running track, and the top of an arch at several times its size: half an ellipse and a line.

@@ -8,7 +8,6 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/polycurves/OffsetCurve.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "runtime/ThreadSettings.h"
@@ -160,15 +159,6 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
         const bool isKept = curve < keeps.size() && keeps[curve];
         ++curve;
         return isKept ? std::vector<SegmentPosition>() : PositionsFollowing(shape, fineness, tolerances);
-    });
-}
-
-PolycurveData LinesForParallel(const PolycurveView& view, double distance, double maxDeviation,
-                               const Tolerances& tolerances) {
-    const auto follow = [&](const auto& core) { return PositionsForParallel(core, distance, maxDeviation); };
-    return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
-        const bool hasParallel = std::holds_alternative<CircularArcCore>(shape);
-        return hasParallel ? std::vector<SegmentPosition>() : std::visit(follow, shape);
     });
 }
 

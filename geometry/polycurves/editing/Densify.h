@@ -28,11 +28,6 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
 PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
                             const std::vector<bool>& keeps = {});
 
-// Bezier curves and elliptic arcs, which have no parallel of their kind, become lines whose parallel at the distance stays
-// within the deviation of theirs.
-PolycurveData LinesForParallel(const PolycurveView& view, double distance, double maxDeviation,
-                               const Tolerances& tolerances);
-
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
 // that share it still fit together, and arcs of one circle have theirs in common, as a zone and the sectors round it. Arcs of

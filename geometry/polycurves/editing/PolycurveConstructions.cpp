@@ -114,8 +114,8 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
         const auto reference = SpatialReferenceOf(*source);
         const bool hasLength = lines.View().SegmentCount() != 1 || ZEPH::Length(lines.View(), tolerances) > tolerance;
         if (hasLength && !(tolerance >= std::abs(distance))) {
-            const std::optional<OffsetStyle> style = StyleOf({distance, join, ratio}, tolerance);
-            if (lines.View().HasCurves()) lines = LinesForParallel(lines.View(), distance, deviation, tolerances);
+            std::optional<OffsetStyle> style = StyleOf({distance, join, ratio}, tolerance);
+            style->deviation = deviation;
             lines = OffsetOfCurve(lines.View(), isPolygon_, simplify != 0, *style, tolerances, reference.Get());
         }
         if (lines.View().HasCurves()) lines = CurvesAsLines(lines.View(), {.maxDeviation = deviation}, tolerances);
