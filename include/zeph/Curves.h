@@ -1,6 +1,6 @@
 // What every curve answers, from a single segment to a polygon's outline: its ends, its length, and points along it.
 //
-// A position is a distance from the start, or with `asRatio` a fraction of the length.
+// A position is a distance from the start, or with `asRatio` a fraction of the length. Where a part ends, it is that end.
 
 #pragma once
 

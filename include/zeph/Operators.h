@@ -116,7 +116,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
 struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOperator> {
     static constexpr GUID Id = Uuid("805AEEB0-1D4C-11D4-9F75-00C04F6BDD7F");
 
-    virtual HRESULT BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) = 0;
+    virtual HRESULT BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) = 0;  // no multipoints
     virtual HRESULT ClipToDomain() = 0;  // of the spatial reference
     virtual HRESULT PutIsKnownSimple(VARIANT_BOOL isKnownSimple) = 0;
     // All that a line and an area share: a bag of common points and lines. With points, a multipoint.
