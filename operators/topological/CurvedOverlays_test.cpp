@@ -17,7 +17,7 @@ static ComPtr<IGeometry> FromJson(const std::string& text) {
     Check(reader->SetText(std::u16string(text.begin(), text.end()).c_str()));
     const auto converter = CreateObject<IJSONConverterGeometry>(CLSID_JSONConverterGeometry);
     ComPtr<IGeometry> geometry;
-    if (text.find("Rings") != std::string::npos) {
+    if (text.find("ings\"") != std::string::npos) {
         ComPtr<IPolygon> polygon;
         Check(converter->ReadPolygon(reader.Get(), VARIANT_FALSE, VARIANT_FALSE, polygon.Receive()));
         geometry = Query<IGeometry>(polygon);
@@ -158,6 +158,24 @@ TEST(CurvedOverlays, BuffersByHand) {
         Check(RequiredInterface<ITopologicalOperator>(source)->Buffer(distance, buffer.Receive()));
         EXPECT_NEAR(Area(ViewOf(*buffer)), area, 1e-3) << name;
     }
+}
+
+// The distance is less than the radius, by a part of the tolerance.
+TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
+    ComPtr<IGeometry> floor = FromJson(R"({"rings":[[[0,0],[0,10],[20,10],[20,0],[0,0]]]})");
+    for (const char* column :
+         {R"({"curveRings":[[[10,10.1573],{"a":[[10,10.1573],[10,9.7573],false,true]}]]})",
+          R"({"curveRings":[[[9.8888,9.5931],{"a":[[9.8888,9.5931],[9.8888,9.1931],false,true]}]]})",
+          R"({"curveRings":[[[10.2664,9.1612],{"a":[[10.2664,9.1612],[10.2664,8.7612],false,true]}]]})"}) {
+        ComPtr<IGeometry> rest;
+        const ComPtr<IGeometry> disc = FromJson(column);
+        for (const auto& operand : {floor, disc}) Check(RequiredInterface<ITopologicalOperator>(operand)->Simplify());
+        Check(RequiredInterface<ITopologicalOperator>(floor)->Difference(disc.Get(), rest.Receive()));
+        floor = rest;
+    }
+    ComPtr<IGeometry> grown;
+    Check(RequiredInterface<ITopologicalOperator>(floor)->Buffer(0.3997, grown.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*grown)), 224.454, 0.01);
 }
 
 TEST(CurvedOverlays, GrownAndShrunk) {

@@ -305,6 +305,8 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty() || isEntwined_) break;
         std::optional<Shape> outline = walk_.Trace(curves_, wholeArcs_, Clearance(), shrinks, curves_.watch);
+        // What grows cannot vanish: then the walk has been misled, and an arrangement decides.
+        if (outline && outline->IsEmpty() && !shrinks && !divider && !curves_.rings.empty()) break;
         // Few lines in the place of arcs that bend inwards may lead round the hole of another shell.
         const bool mayBendInwards = shrinks || !sourceCircles_.empty();
         if (outline && (wantsLines_ || !walk_.IsClear() || (mayBendInwards && HasHolesInSeveralShells(*outline)))) {

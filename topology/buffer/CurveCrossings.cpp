@@ -93,10 +93,11 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
         along = Dot(segment.along, end - segment.a);
         beyond = std::max(-along, along - segment.length);
     }
-    // What follows straight on is near, too, and so it may be behind one short segment.
+    // What follows straight on is near at the common end, too, and so it may be behind one short segment.
     const uint32_t next = segments_[i].next;
-    const bool followsOn = next == other || segment.next == i ||
-                           (at == At::Start ? segments_[segment.next].next == i : segments_[next].next == other);
+    const bool isNearStart = SquaredDistance(end, segment.a) < SquaredDistance(end, segment.b);
+    const bool followsOn = isNearStart ? next == other || (at == At::End && segments_[next].next == other)
+                                       : segment.next == i || (at == At::Start && segments_[segment.next].next == i);
     if (beyond > (followsOn ? 0 : clearance_)) return true;
     encounters_.push_back({Position{i, at == At::Start ? -HUGE_VAL : HUGE_VAL}, Position{other, along}});
     // An arc may end beside its circle, where its neighbour has been left out. What crosses the gap has not met it.
@@ -104,7 +105,9 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     for (WKSPoint near : {segment.a, segment.b}) {
         if (SquaredDistance(near, end) < clearance_ * clearance_) gap = std::max(gap, GapAt(segment, near));
     }
-    return aside > std::max(sure_, gap) || beyond > std::max(sure_, gap);
+    constexpr double kMargin = 1.25;  // both ends may lie in the same gap
+    const double unsure = std::max(sure_, kMargin * gap);
+    return aside > unsure || beyond > unsure;
 }
 
 // ---- Crossings. No end lies on the other segment then, so that whether a crossing lies on both is sure as well.
@@ -141,6 +144,8 @@ static bool Touches(const CurveSegment& arc, Direction towards, double reach) {
     return arc.Spans(towards) || std::min(SquaredDistance(point, arc.a), SquaredDistance(point, arc.b)) < reach * reach;
 }
 
+static constexpr double kFarApart = 0.01;  // of half the way between two intersections; squared, in radii
+
 bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
     const CurveSegment &line = segments_[i], &arc = segments_[j];
     const WKSPoint toLine = line.a - arc.centre;
@@ -155,8 +160,12 @@ bool CurveCrossings::TestLineAndArc(uint32_t i, uint32_t j) {
             Add(point, {i, along}, line.along, {j, arc.PositionOf(through)}, arc.HeadingAt(through));
     };
     if (line.next == j || arc.next == i) {
-        // The line's other intersection with the circle lies as far beyond the foot as the common end before it.
-        const double common = line.next == j ? line.length : 0, other = 2 * foot - common;
+        // The line's other intersection with the circle lies as far beyond the foot as the common end before it, which may lie a
+        // little beside the circle.
+        const double common = line.next == j ? line.length : 0;
+        const double half2 = (arc.radius - height) * (arc.radius + height);
+        double other = 2 * foot - common;
+        if (half2 > kFarApart * arc.radius * arc.radius) other = foot + std::copysign(std::sqrt(half2), other - foot);
         if (std::fabs(other - common) > sure_) add(other);
         return true;
     }
@@ -192,10 +201,16 @@ bool CurveCrossings::TestArcs(uint32_t i, uint32_t j) {
         Add(p.centre + fromP, {i, p.PositionOf(throughP)}, p.HeadingAt(throughP), {j, q.PositionOf(throughQ)},
             q.HeadingAt(throughQ));
     };
+    const double along = (distance + difference * sum / distance) / 2;
+    const double half2 = (p.radius - along) * (p.radius + along);
     if (p.next == j || q.next == i) {
-        // The circles' other intersection is the mirror image of the common end.
+        // The circles' other intersection is the mirror image of the common end. That may lie a little beside them, where a
+        // short line has been left out: it only tells which of two is the other one, unless they are close.
         const WKSPoint common = (p.next == j ? p.b : p.a) - p.centre;
-        const WKSPoint other = 2 * Dot(common, towards) * towards - common;
+        WKSPoint other = 2 * Dot(common, towards) * towards - common;
+        if (half2 > kFarApart * p.radius * p.radius) {
+            other = along * towards + std::copysign(std::sqrt(half2), Cross(towards, other)) * LeftNormal(towards);
+        }
         if (SquaredDistance(other, common) > sure_ * sure_) add(other);
         return true;
     }
@@ -213,8 +228,6 @@ bool CurveCrossings::TestArcs(uint32_t i, uint32_t j) {
         }
     }
     if (depth <= 0) return true;
-    const double along = (distance + difference * sum / distance) / 2;
-    const double half2 = (p.radius - along) * (p.radius + along);
     if (half2 <= 0) return true;
     const WKSPoint middle = along * towards, aside = std::sqrt(half2) * LeftNormal(towards);
     add(middle + aside);
