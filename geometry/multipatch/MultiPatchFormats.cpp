@@ -557,7 +557,8 @@ void MultiPatch::ReadElements(IXMLSerializeData& data) {
     }
     Become({}, {}, kVertexZ | kVertexID * hasIDs | kVertexM * hasMs);
     ReplaceParts(0, 0, std::move(parts));
-    const std::u16string kinds = FindString(data, kRingTypesElement).value_or(u"");
+    std::u16string kinds = FindString(data, kRingTypesElement).value_or(u"");
+    std::erase_if(kinds, [](char16_t c) { return c < u'0'; });  // blanks that a formatter has put round it
     for (size_t part = 0; part < std::min(kinds.size(), columns_.PartCount()); ++part) {
         const auto kind = static_cast<MultiPatchPartType>(kinds[part] - u'0');
         if (IsRing(columns_.Kind(part)) && IsRing(kind)) columns_.words[part] = WithKind(columns_.words[part], kind);

@@ -4,6 +4,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "operators/environment/EnvironmentBodies.h"
@@ -27,6 +28,18 @@ void RequireApart(const ComPtr<IGeometry>& a, const ComPtr<IGeometry>& b, const 
     VARIANT_BOOL areApart = VARIANT_FALSE;
     Check(Disjoint(a.Get(), b.Get(), Space::Plane, &areApart));
     if (!areApart) throw FailedCall{PostOperatorError(IConstructMerge::Id, failure)};
+}
+
+// Lines with measures may cross without a vertex there. Where two edits of them lie about a tolerance apart, which stretches
+// they have in common would then depend on their order, and some would be in none of the overlays.
+ComPtr<IGeometry> Planar(IGeometry& geometry) {
+    if (GeometryTypeOf(geometry) != GeometryTypeCode::Polyline || !(AttributeAwareness(&geometry) & kVertexM)) {
+        return ComPtr<IGeometry>(&geometry);
+    }
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    Check(RequiredInterface<IPolyline4>(copy)->SimplifyEx(VARIANT_TRUE));
+    return RequiredInterface<IGeometry>(copy);
 }
 
 // The heights, measures and IDs of vertices, by position.
@@ -101,7 +114,7 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
         if (!areAreas && type != GeometryTypeCode::Polyline) {
             throw FailedCall{PostOperatorError(IConstructMerge::Id, kNeedsPolycurves)};
         }
-        const ComPtr<IGeometry> before(base), one(edit1), other(edit2);
+        const ComPtr<IGeometry> before = Planar(*base), one = Planar(*edit1), other = Planar(*edit2);
         const auto removed1 = Made(Difference, before, one), added1 = Made(Difference, one, before);
         const auto removed2 = Made(Difference, before, other), added2 = Made(Difference, other, before);
         if (areAreas) {
@@ -112,7 +125,7 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
         }
         ComPtr<IGeometry> common;
         const auto dimension = areAreas ? GeometryDimension::Areas : GeometryDimension::Curves;
-        Check(Intersect(false, edit1, edit2, dimension, common.Receive()));
+        Check(Intersect(false, one.Get(), other.Get(), dimension, common.Receive()));
         auto result = Made(Union, common, Made(Difference, Made(Union, one, other), before));
         if (!areAreas) {  // the overlays have broken the line where the edits begin and end
             Check(RequiredInterface<ITopologicalOperator2>(result)->PutIsKnownSimple(VARIANT_FALSE));

@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Containers.h"
 #include "zeph/MultiPatches.h"
 #include "zeph/Program.h"
@@ -391,6 +392,26 @@ TEST(Overlays, MergedEdits) {
             << c.name;
         EXPECT_EQ(ToText(merged), c.merged) << c.name;
     }
+}
+
+// Streets with measures cross without a vertex. One office has corrected an end by a millimetre, and another one by three.
+TEST(Overlays, MergedStreetsWithMeasuresStayWhole) {
+    const auto streets = [](const std::string& first, const std::string& last) {
+        auto geometry = FromText("MULTILINESTRING M ((" + first +
+                                 " 0, 499515.084 5700018.963 525), (499969.641 5700069.462 0, 499852.962 5699676.024 "
+                                 "410), (499800.752 5700111.783 0, " +
+                                 last + " 410))");
+        Check(geometry->PutSpatialReference(Reference(25832).Get()));
+        Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
+        return geometry;
+    };
+    const std::string start = "500025.534 5699896.194", end = "499699.355 5699714.515";
+    const auto base = streets(start, end);
+    ComPtr<IGeometry> merged;
+    ASSERT_EQ(operators::Merge(base.Get(), streets(start, "499699.355 5699714.514").Get(),
+                               streets("500025.536 5699896.192", end).Get(), merged.Receive()),
+              S_OK);
+    EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*base)), 0.1);
 }
 
 }  // namespace ZEPH

@@ -105,11 +105,13 @@ std::string GmlSettings::SrsName(ISpatialReference* reference) const {
 }
 
 // "EPSG:4326", "urn:ogc:def:crs:EPSG::4326", "http://www.opengis.net/def/crs/EPSG/0/4326" and "...#4326"
-static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
+static int32_t CodeIn(std::string_view name) {
     const std::string_view digits = name.substr(name.find_last_of(":#/") + 1);
     int32_t code = 0;
     const char* const end = digits.data() + digits.size();
-    if (std::from_chars(digits.data(), end, code).ptr != end) code = 0;
+    return std::from_chars(digits.data(), end, code).ptr == end ? code : 0;
+}
+static ComPtr<ISpatialReference> ReferenceOfCode(int32_t code) {
     ComPtr<ISpatialReference> reference;
     Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()));
     const auto resolution = Query<ISpatialReferenceResolution>(reference);
@@ -158,9 +160,10 @@ GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) c
         if (colon == name.npos) Fail(GmlFailure::WrongReference);
         const bool isLong = name.find(':', colon + 1) != name.npos || name.find("/def/crs/") != name.npos;
         form = isLong ? SrsNameForm::Long : SrsNameForm::Short;
-        found.reference = ReferenceNamed(name);
+        found.reference = ReferenceOfCode(CodeIn(name));
     }
-    if (NamesNorthingFirst(CodeOf(found.reference.Get()))) {
+    // A system that has taken the place of an old one may count its axes the other way.
+    if (NamesNorthingFirst(name.empty() ? CodeOf(found.reference.Get()) : CodeIn(name))) {
         const int32_t asked = IntegerOption(options_, kSrsForm).value_or(0);
         found.isNorthingFirst = IsNorthingFirst(name.empty() ? SrsNameForm(asked) : form, DefaultsToNorthing());
     }

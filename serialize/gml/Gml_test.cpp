@@ -183,6 +183,8 @@ TEST(Gml, AsOthersWriteIt) {
         {CLSID_GMLPoint, R"(<gml:Point><gml:pos>1 2</gml:pos></gml:Point>)", refused},
         {CLSID_GMLPoint, R"(<gml:Point srsName="x:4326"><gml:pos>1 2</gml:pos></gml:Point>)",
          refused},  // in which order?
+        {CLSID_GMLPoint, R"(<gml:Point srsName="x:31297"><gml:pos>626000 483000</gml:pos></gml:Point>)",
+         "POINT (626000 483000)"},  // its successor names northing first
         {CLSID_GMLPoint, R"(<gml:Point srsName="x:32633x"><gml:pos>1 2</gml:pos></gml:Point>)", refused},
         {CLSID_GMLPoint,
          R"(<gml:Point srsName="x:32633"><gml:coord><gml:X>1</gml:X><gml:Y>2</gml:Y><gml:Z>3</gml:Z></gml:coord></gml:Point>)",

@@ -57,10 +57,12 @@ private:
         });
     }
 
-    // Where both ends are one, a point on the way does not tell the circle.
+    // Where both ends are one or near each other, a point on the way does not tell the circle, or only up to rounding.
     void Write(const CircularArcCore& arc) {
         if (arc.form != CircularArcCore::Form::Arc) return WriteVertexAt(end_);
-        if (arc.IsMinor() || arc.from != arc.to) return WriteCurve("c", [&] { WritePosition(arc.InteriorPoint()); });
+        if (arc.IsMinor() || Distance(arc.from, arc.to) > arc.radius / 2) {
+            return WriteCurve("c", [&] { WritePosition(arc.InteriorPoint()); });
+        }
         WriteCurve("a", [&] {
             WritePosition(arc.center);
             WriteWay(arc);
