@@ -26,6 +26,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/multipatch/PatchColumns.h"
 #include "geometry/points/PointListTransforms.h"
+#include "math/base/Matrix.h"
 #include "math/surfaces/TriangleTree.h"
 #include "platform/foundation/Persistence.h"
 #include "zeph/Areas.h"
@@ -175,7 +176,8 @@ public:
     HRESULT HasValidNormals(VARIANT_BOOL* valid) override;
     HRESULT RequireNormals() override;
 
-    // IZCollection, IMCollection
+    // IVertexAttribute, IZCollection, IMCollection
+    HRESULT MultiplyAttribute(VertexAttributeType type, double factor) override;
     HRESULT GetZMin(double* zMin) override { return QueryAttributeLow(kVertexZ, zMin); }
     HRESULT GetZMax(double* zMax) override { return QueryAttributeHigh(kVertexZ, zMax); }
     HRESULT MultiplyZs(double factor) override;
@@ -261,6 +263,8 @@ public:
     // ITransform2D, ITransform3D, ITransform3D2
     HRESULT Move(double dx, double dy) override { return Move3D(dx, dy, 0); }
     HRESULT Move3D(double dx, double dy, double dz) override;
+    HRESULT Scale(IPoint* origin, double sx, double sy) override;
+    HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override;
     HRESULT Rotate(IPoint* origin, double angle) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
     HRESULT RotateVector3D(IVector3D* axis, double angle) override;
@@ -333,6 +337,8 @@ private:
     HRESULT SetVertices(const void* points, Read&& read);
     template <class Edit, class Follow>
     HRESULT ChangeVertex(int32_t index, Edit&& edit, Follow&& follow);
+
+    HRESULT TurnNormalsAfter(HRESULT moved, const Matrix3& linear);  // of the points, unless they have failed to move
 
     // MultiPatchParts.cpp
     // Changes let go of all parts, except within this. It must not throw.

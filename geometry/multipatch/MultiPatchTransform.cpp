@@ -5,6 +5,7 @@
 
 #include "geometry/base/GeocentricVertices.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/Normals.h"
 #include "math/base/Envelopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/SharedSystems.h"
@@ -111,65 +112,44 @@ HRESULT MultiPatch::Move3D(double dx, double dy, double dz) {
     });
 }
 
+HRESULT MultiPatch::TurnNormalsAfter(HRESULT moved, const Matrix3& linear) {
+    if (Succeeded(moved)) NormalMapping{linear}(columns_.normals);
+    return moved;
+}
+
+HRESULT MultiPatch::Scale(IPoint* origin, double sx, double sy) {
+    return TurnNormalsAfter(MultiPatchLayers::Scale(origin, sx, sy), Affine3::Scale(sx, sy, 1).linear);
+}
+HRESULT MultiPatch::Scale3D(IPoint* origin, double sx, double sy, double sz) {
+    return TurnNormalsAfter(MultiPatchLayers::Scale3D(origin, sx, sy, sz), Affine3::Scale(sx, sy, sz).linear);
+}
+HRESULT MultiPatch::Rotate(IPoint* origin, double angle) {
+    return TurnNormalsAfter(MultiPatchLayers::Rotate(origin, angle), Affine3::Rotate({0, 0, 1}, angle).linear);
+}
+HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
+    const HRESULT result = MultiPatchLayers::RotateVector3D(axis, angle);
+    WKSPointZ direction;
+    if (Failed(result) || Failed(WayAlong(axis, &direction))) return result;
+    return TurnNormalsAfter(result, Affine3::Rotate(direction, angle).linear);
+}
+
 HRESULT MultiPatch::Transform(TransformDirection direction, ITransformation* transformation) {
-    const HRESULT result = MultiPatchLayers::Transform(direction, transformation);
-    PointsChange();
-    return result;
+    return !transformation ? E_POINTER : AtBoundary([&] {
+        auto normals = TransformedNormals(columns_.normals, Vertices(), direction, *transformation);
+        const HRESULT result = MultiPatchLayers::Transform(direction, transformation);
+        if (Succeeded(result)) columns_.normals = std::move(normals);
+        return result;
+    });
 }
 
 static constexpr Failure kNotATransformation = InvalidArgument(374);
 
-// A normal goes the way that a point beside the origin goes.
-template <class Map>
-static void TurnNormals(std::vector<VertexNormal>& normals, Map&& map) {
-    const WKSPointZ origin = map(WKSPointZ{});
-    for (VertexNormal& normal : normals) {
-        const WKSPointZ turned = Unit(map(WKSPointZ{normal[0], normal[1], normal[2]}) - origin);
-        normal = {static_cast<float>(turned.x), static_cast<float>(turned.y), static_cast<float>(turned.z)};
-    }
-}
-
-HRESULT MultiPatch::Rotate(IPoint* origin, double angle) {
-    const HRESULT result = MultiPatchLayers::Rotate(origin, angle);
-    if (Failed(result)) return result;
-    return Done([&] {
-        const Affine2 turn = Affine2::Rotate(angle);
-        TurnNormals(columns_.normals, [&](const WKSPointZ& p) {
-            const WKSPoint turned = turn.Map({p.x, p.y});
-            return WKSPointZ{turned.x, turned.y, p.z};
-        });
-    });
-}
-
-HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
-    return !axis ? E_POINTER : Done([&] {
-        Check(UsableAngle(angle));
-        const auto rotation = Create<AffineTransformation3D>();
-        Check(rotation->RotateAroundAxis(angle, axis));
-        Check(MultiPatchLayers::RotateVector3D(axis, angle));
-        TurnNormals(columns_.normals, [&](const WKSPointZ& p) { return rotation->Forward().Map(p); });
-        PointsChange();
-    });
-}
-
 HRESULT MultiPatch::Transform3D(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
-    const auto usable = Query<ITransformation>(transformation);
-    if (!usable) return Report<ITransform3D>(kNotATransformation);
+    if (!Query<ITransformation>(transformation)) return Report<ITransform3D>(kNotATransformation);
     return AtBoundary([&] {
         if (!HasValid(kVertexZ) && store_.Count() > 0) return Report<ITransform3D>(kMissingZ);
-        Check(MultiPatchLayers::Transform(direction, transformation));
-        uint32_t dimension = 2;
-        const auto properties = Query<ITransformationProperties>(transformation);
-        if (properties) Check(properties->GetCoordinateDimension(&dimension));
-        if (dimension == 3 && !EndsOf(*transformation, direction).target) {
-            TurnNormals(columns_.normals, [&](WKSPointZ p) {
-                Check(transformation->TransformCoordinates(direction, 1, &p.x, &p.x));
-                return p;
-            });
-        }
-        PointsChange();
-        return S_OK;
+        return Transform(direction, transformation);
     });
 }
 

@@ -1,0 +1,35 @@
+// The normals of a surface's vertices, which point away from the side that is lit.
+
+#pragma once
+
+#include <vector>
+
+#include "geometry/base/VertexArrays.h"
+#include "geometry/multipatch/PatchColumns.h"
+#include "math/base/Matrix.h"
+#include "zeph/Transformations.h"
+
+namespace ZEPH {
+
+// How normals follow a mapping of the points, of which only the linear part counts. They stand square to their surface,
+// so they go by the inverse transpose. It turns them as the surface where the mapping is a turn; where it stretches a
+// roof, the normal stays square to the roof, and in a mirror an eastern wall looks west.
+class NormalMapping {
+public:
+    explicit NormalMapping(const Matrix3& linear);  // of points that are rows, as in Affine3
+
+    // Of length 1. A face that the mapping has made a line keeps its normal.
+    VertexNormal operator()(const VertexNormal& normal) const;
+    void operator()(std::vector<VertexNormal>& normals) const {
+        for (VertexNormal& normal : normals) normal = (*this)(normal);
+    }
+
+private:
+    Matrix3 matrix_;
+};
+
+// The normals after a transformation of the points, which are still where they were before. Throws FailedCall.
+std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
+                                             TransformDirection direction, ITransformation& transformation);
+
+}  // namespace ZEPH
