@@ -2,6 +2,7 @@
 
 #include "geometry/multipatch/Materials.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/Normals.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/base/ConvexHull.h"
@@ -100,39 +101,6 @@ HRESULT MultiPatch::ConvexHull(IGeometry** hull) {
 
 // Several surfaces as one
 
-// Normals that follow from the triangles, or for rings from the whole ring.
-static std::vector<VertexNormal> ComputedNormals(MultiPatch& surface) {
-    const VertexArrays& vertices = surface.Vertices();
-    const PatchColumns& columns = surface.Columns();
-    std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
-    const auto put = [&](size_t vertex, const WKSPointZ& normal) {
-        const WKSPointZ n = Unit(normal);
-        if (SquaredLength(n) > 0) {
-            normals[vertex] = {static_cast<float>(n.x), static_cast<float>(n.y), static_cast<float>(n.z)};
-        }
-    };
-    for (size_t part = 0; part < columns.PartCount(); ++part) {
-        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
-        const MultiPatchPartType kind = columns.Kind(part);
-        if (!IsRing(kind)) {
-            ForEachTriangle(kind, first, end - first, [&](size_t a, size_t b, size_t c) {
-                const WKSPointZ p = vertices.PositionZ(a);
-                const WKSPointZ normal = Cross(vertices.PositionZ(b) - p, vertices.PositionZ(c) - p);
-                for (const size_t vertex : {a, b, c}) put(vertex, normal);
-            });
-            continue;
-        }
-        WKSPointZ sum{};
-        for (size_t i = first + 2; i < end; ++i) {
-            const WKSPointZ p = vertices.PositionZ(first);
-            sum = sum + Cross(vertices.PositionZ(i - 1) - p, vertices.PositionZ(i) - p);
-        }
-        // Outer rings turn clockwise when seen from outside.
-        for (size_t i = first; i < end; ++i) put(i, kind == MultiPatchPartType::InnerRing ? sum : -1 * sum);
-    }
-    return normals;
-}
-
 static std::vector<float> TexturesOf(const PatchColumns& columns, size_t vertexCount, int32_t dimension) {
     const auto from = static_cast<size_t>(columns.textureDimension), to = static_cast<size_t>(dimension);
     std::vector<float> textures(vertexCount * to);
@@ -184,7 +152,7 @@ static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
             columns.words.push_back(WithMaterial(word, hasMaterial ? material + firstMaterial : none));
         }
         firstMaterial += own.materials.Count();
-        if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : ComputedNormals(*surface));
+        if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : NormalsFromFaces(added, own));
         AppendAll(columns.textures, TexturesOf(own, added.Count(), columns.textureDimension));
         vertices.Replace(vertices.Count(), 0, std::move(added));
     }

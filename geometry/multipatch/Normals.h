@@ -32,4 +32,9 @@ private:
 std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
                                              TransformDirection direction, ITransformation& transformation);
 
+// For a surface that has none: square to each triangle, or to a whole face of rings. They look out of closed bodies,
+// whichever way these turn. Of open surfaces, those with rings turn clockwise as seen from outside, as extrusions do, and
+// others counter-clockwise, as terrain does.
+std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns);
+
 }  // namespace ZEPH
