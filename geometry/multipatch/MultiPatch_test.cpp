@@ -7,6 +7,7 @@
 
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/Normals.h"
 #include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/paths/Ring.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -471,6 +472,83 @@ TEST(MultiPatch, JoinsSurfacesWithWhatOneOfThemLacks) {
     EXPECT_EQ(StartsOf(joined), "0 5 / 8");
     EXPECT_EQ(joined.Vertices().M(7), 3);
     EXPECT_EQ(joined.Columns().normals[0], (VertexNormal{0, 0, 1}));
+}
+
+// A small piece of a roof of 45 degrees, which looks east.
+TEST(MultiPatch, NormalsStaySquareToTheirFaces) {
+    const auto quarterTurn = CreateObject<IAffineTransformation2D>(CLSID_AffineTransformation2D);
+    ASSERT_EQ(quarterTurn->Rotate(std::numbers::pi / 2), S_OK);
+    const auto perspective = CreateObject<IProjectiveTransformation2D>(CLSID_ProjectiveTransformation2D);
+    const WKSPoint from[] = {{0, 0}, {9, 0}, {9, 9}, {0, 9}}, to[] = {{0, 0}, {9, 0}, {7, 5}, {2, 5}};
+    ASSERT_EQ(perspective->FitFromWKSPoints(4, from, to), S_OK);
+    const auto origin = Query<IPoint>(FromText("POINT Z (0 0 0)"));
+    const struct {
+        const char* name;
+        std::function<HRESULT(MultiPatch&)> edit;
+        double turn;  // of the normal against that of the triangle as it runs: -1 after a mirror
+    } cases[] = {
+        {"turned", [&](MultiPatch& m) { return m.Rotate(origin.Get(), 1); }, 1},
+        {"turned by an affine mapping",
+         [&](MultiPatch& m) { return m.Transform(TransformDirection::Forward, quarterTurn.Get()); }, 1},
+        {"and back", [&](MultiPatch& m) { return m.Transform3D(TransformDirection::Reverse, quarterTurn.Get()); }, 1},
+        {"rectified", [&](MultiPatch& m) { return m.Transform(TransformDirection::Forward, perspective.Get()); }, 1},
+        {"mirrored", [&](MultiPatch& m) { return m.Scale(origin.Get(), -1, 1); }, -1},
+        {"higher", [&](MultiPatch& m) { return m.Scale3D(origin.Get(), 1, 1, 3); }, 1},
+        {"feet to metres", [&](MultiPatch& m) { return m.MultiplyZs(0.3048); }, 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto roof = SurfaceOf({{Kind::Triangles, {{4, 0, 5}, {4.001, 0, 4.999}, {4.001, 0.001, 4.999}}}});
+        PatchColumns columns = roof->Columns();
+        columns.hasNormals = true;
+        columns.normals.assign(3, VertexNormal{std::sqrt(0.5f), 0, std::sqrt(0.5f)});
+        roof->Become(VertexArrays(roof->Vertices()), columns, kVertexZ);
+        ASSERT_EQ(c.edit(*roof), S_OK);
+        const auto& [a, b, d] = roof->Triangles()[0].corners;
+        const WKSPointZ expected = c.turn * Unit(Cross(b - a, d - a));
+        const VertexNormal& normal = roof->Columns().normals[2];
+        EXPECT_NEAR(Length(WKSPointZ{normal[0], normal[1], normal[2]} - expected), 0, 1e-3);
+    }
+}
+
+TEST(MultiPatch, ComputedNormalsLookOutwards) {
+    const auto house = Create<MultiPatch>();
+    ASSERT_EQ(house->ExtrudeBetweenHeights(0, 4, FromText("POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))").Get()), S_OK);
+    const auto turned = [](std::vector<WKSPointZ> ring) { return std::ranges::reverse(ring), ring; };
+    const std::vector<WKSPointZ> a{{0, 0, 0}, {0, 4, 0}, {4, 0, 0}, {0, 0, 0}}, b{{0, 0, 0}, {0, 0, 4}, {0, 4, 0}},
+        c{{0, 0, 0}, {4, 0, 0}, {0, 0, 4}}, d{{4, 0, 0}, {0, 4, 0}, {0, 0, 4}};
+    const std::vector<WKSPointZ> terrain{{9, 0, 0}, {10, 0, 0}, {9, 1, 0}};
+    const struct {
+        const char* name;
+        ComPtr<MultiPatch> surface;
+        WKSPointZ inside;
+    } cases[] = {
+        {"strips between rings", house, {2, 2, 2}},
+        {"rings counter-clockwise, beside terrain",
+         SurfaceOf({{Kind::OuterRing, a},
+                    {Kind::Triangles, b},
+                    {Kind::Triangles, c},
+                    {Kind::Triangles, d},
+                    {Kind::Triangles, terrain}}),
+         {0.5, 0.5, 0.5}},
+        {"triangles clockwise",
+         SurfaceOf({{Kind::Triangles, turned({a.begin(), a.begin() + 3})},
+                    {Kind::Triangles, turned(b)},
+                    {Kind::Triangles, turned(c)},
+                    {Kind::Triangles, turned(d)}}),
+         {0.5, 0.5, 0.5}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const VertexArrays& vertices = c.surface->Vertices();
+        const auto normals = NormalsFromFaces(vertices, c.surface->Columns());
+        for (size_t i = 0; i < normals.size(); ++i) {
+            const auto& [x, y, z] = normals[i];
+            const bool isTerrain = vertices.positions[i].x >= 9;
+            const WKSPointZ outwards = isTerrain ? WKSPointZ{0, 0, 1} : vertices.PositionZ(i) - c.inside;
+            EXPECT_GT(Dot(WKSPointZ{x, y, z}, outwards), 0) << i;
+        }
+    }
 }
 
 // Rings come back as outer and inner ones, or a courtyard would be built over.
