@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 #include <numeric>
-#include <unordered_map>
 
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Envelopes.h"
@@ -88,30 +87,45 @@ class Seams {
 public:
     Seams(const VertexArrays& vertices, size_t partCount) : surfaces_(partCount), places_(vertices.Count()) {
         // By bits: missing heights have an order, too. Adding 0 makes -0 the same as 0.
-        const auto key = [&](size_t i) {
-            return std::bit_cast<std::array<uint64_t, 3>>(vertices.PositionZ(i) + WKSPointZ{0, 0, 0});
-        };
-        std::vector<uint32_t> order(vertices.Count());
-        std::iota(order.begin(), order.end(), 0u);
-        std::ranges::sort(order, {}, key);
+        using Position = std::array<uint64_t, 3>;
+        std::vector<std::pair<Position, size_t>> order(vertices.Count());
+        for (size_t i = 0; i < order.size(); ++i) {
+            order[i] = {std::bit_cast<Position>(vertices.PositionZ(i) + WKSPointZ{0, 0, 0}), i};
+        }
+        std::ranges::sort(order);
         for (size_t i = 1; i < order.size(); ++i) {
-            places_[order[i]] = places_[order[i - 1]] + (key(order[i]) == key(order[i - 1]) ? 0 : 1);
+            places_[order[i].second] = places_[order[i - 1].second] + (order[i].first == order[i - 1].first ? 0 : 1);
         }
     }
 
     void AddEdge(size_t part, size_t from, size_t to) {
         const uint64_t start = places_[from], end = places_[to];
         if (start == end) return;
-        edges_.emplace(start << 32 | end, part);
-        if (const auto back = edges_.find(end << 32 | start); back != edges_.end()) Join(part, back->second);
+        const uint64_t isBack = start > end ? 1 : 0;
+        edges_.push_back(
+            {std::min(start, end) << 33 | std::max(start, end) << 1 | isBack, static_cast<uint32_t>(part)});
     }
     void Join(size_t a, size_t b) { surfaces_.Join(static_cast<uint32_t>(a), static_cast<uint32_t>(b)); }
+    void JoinAlongEdges() {
+        std::ranges::sort(edges_, {}, &Edge::key);
+        for (auto first = edges_.begin(), end = first; first != edges_.end(); first = end) {
+            end = std::find_if(first, edges_.end(), [&](const Edge& e) { return e.key >> 1 != first->key >> 1; });
+            if (first->key == std::prev(end)->key) continue;
+            for (auto edge = first; edge != end; ++edge) Join(edge->part, first->part);
+        }
+    }
     size_t SurfaceOf(size_t part) { return surfaces_.Of(static_cast<uint32_t>(part)); }
 
 private:
-    UnionFind surfaces_;                          // of parts
-    std::vector<uint32_t> places_;                // the same number for vertices in one position
-    std::unordered_map<uint64_t, size_t> edges_;  // the part of each
+    struct Edge {
+        uint64_t
+            key;  // the places of its ends, the lower first, and in the last bit whether it runs back from the higher
+        uint32_t part;
+    };
+
+    UnionFind surfaces_;            // of parts
+    std::vector<uint32_t> places_;  // the same number for vertices in one position
+    std::vector<Edge> edges_;
 };
 
 // What tells which side of a surface is outside.
@@ -191,6 +205,7 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
         }
     }
 
+    seams.JoinAlongEdges();
     SurfaceSums bodies;  // all together, since a hollow in one of them turns the other way
     for (size_t part = 0; part < partCount; ++part) surfaces[seams.SurfaceOf(part)].Add(parts[part]);
     for (const SurfaceSums& surface : surfaces) {

@@ -1,4 +1,4 @@
-// The normals of a surface's vertices, which point away from the side that is lit.
+// The normals of a surface's vertices, by which viewers light it.
 
 #pragma once
 
@@ -11,9 +11,8 @@
 
 namespace ZEPH {
 
-// How normals follow a mapping of the points, of which only the linear part counts. They stand square to their surface,
-// so they go by the inverse transpose. It turns them as the surface where the mapping is a turn; where it stretches a
-// roof, the normal stays square to the roof, and in a mirror an eastern wall looks west.
+// How normals follow when the points of a surface are mapped, of which the linear part alone counts. Normals stand square
+// to their surface, so they go by the inverse transpose: as the points do in a turn, but not where a roof is stretched.
 class NormalMapping {
 public:
     explicit NormalMapping(const Matrix3& linear);  // of points that are rows, as in Affine3
