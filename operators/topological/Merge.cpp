@@ -1,12 +1,15 @@
 // Two edits of one geometry in one.
 
 #include <algorithm>
+#include <cmath>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/StrayVertices.h"
+#include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/Grid.h"
@@ -42,61 +45,83 @@ ComPtr<IGeometry> Planar(IGeometry& geometry) {
     return RequiredInterface<IGeometry>(copy);
 }
 
-// The heights, measures and IDs of vertices, by position.
-class VertexValues {
+using VertexValues = std::optional<VertexAttributeRecord>;
+
+bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& b) {
+    return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
+}
+
+// The vertices of the base or of an edit, by position. Overlays move them by less than the tolerance.
+class Vertices {
 public:
-    explicit VertexValues(IGeometry& geometry) : view_(ViewOf(geometry)), order_(view_.points.size()) {
-        for (uint32_t i = 0; i < order_.size(); ++i) order_[i] = i;
-        std::ranges::sort(order_, {}, [this](uint32_t vertex) { return PositionOf(vertex); });
-    }
+    Vertices(IGeometry& geometry, double tolerance)
+        : view_(ViewOf(geometry)), index_(view_.points), tolerance_(tolerance) {}
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
-    // Nothing where there is no vertex, or several with different values.
-    std::optional<VertexAttributeRecord> At(WKSPoint p) const {
-        const auto here = std::ranges::equal_range(order_, std::pair(p.x, p.y), {},
-                                                   [this](uint32_t vertex) { return PositionOf(vertex); });
-        if (here.empty()) return std::nullopt;
+    struct Found {
+        bool isThere = false;
+        VertexValues values;  // none where several vertices have different ones
+    };
+    Found NearestTo(const WKSPoint& p) const {
+        std::vector<uint32_t> here = index_.Within(tolerance_, p);
+        if (here.empty()) return {};
+        const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
+        const double least = distance(*std::ranges::min_element(here, {}, distance));
+        std::erase_if(here, [&](uint32_t vertex) { return distance(vertex) > least; });
         const VertexAttributeRecord values = view_.AttributesAt(here.front());
-        const auto isSame = [&](uint32_t vertex) {
-            const VertexAttributeRecord own = view_.AttributesAt(vertex);
-            return IsSameValue(own.z, values.z) && IsSameValue(own.m, values.m) && own.id == values.id;
-        };
-        return std::ranges::all_of(here, isSame) ? std::optional(values) : std::nullopt;
+        const auto isSame = [&](uint32_t vertex) { return HasSameValues(view_.AttributesAt(vertex), values); };
+        return {true, std::ranges::all_of(here, isSame) ? VertexValues(values) : std::nullopt};
     }
 
 private:
-    std::pair<double, double> PositionOf(uint32_t vertex) const {
-        return {view_.points[vertex].x, view_.points[vertex].y};
-    }
-
     const GeometryView view_;
-    std::vector<uint32_t> order_;
+    const PointIndex index_;
+    const double tolerance_;
 };
 
-// Overlays see positions alone, and take the values of vertices that both edits have left in place from the first one. Where
-// only the second edit has changed a value, that one counts.
-void TakeChangedValues(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
-    const VertexValues before(base), one(edit1), other(edit2);
+// Where only the second edit has changed a value, that one counts, else that of the first.
+void PutValues(PolycurveData& data, size_t vertex, uint32_t types, const VertexAttributeRecord& before,
+               const VertexAttributeRecord& first, const VertexAttributeRecord& second) {
+    const auto put = [&](VertexAttributeType type, auto& column, auto value) {
+        if (!(types & type)) return;
+        const double was = before.*value, one = first.*value, other = second.*value;
+        const bool isSecond = IsSameValue(one, was) && !IsSameValue(other, was);
+        if (isSecond || HasValue(one)) column[vertex] = isSecond ? second.*value : first.*value;
+    };
+    put(kVertexZ, data.zs, &VertexAttributeRecord::z);
+    put(kVertexM, data.ms, &VertexAttributeRecord::m);
+    put(kVertexID, data.ids, &VertexAttributeRecord::id);
+}
+
+// Overlays see positions alone. They leave vertices where an edit begins and ends, and take values from the operand that
+// comes first, though it may be the other one that has changed them. Here the merge gets the vertices of the edits.
+void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
+    const ToleranceScope tolerances(merged.This());
+    const double tolerance = std::fmax(tolerances.xy, 0);
+    const Vertices before(base, tolerance), one(edit1, tolerance), other(edit2, tolerance);
     PolycurveData data = CopyOf(merged.View());
-    const uint32_t attributes = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
-    if (attributes == 0) return;
-    bool hasChanged = false;
+    const uint32_t types = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
+    std::vector<bool> isStray(data.points.size());
     for (size_t i = 0; i < data.points.size(); ++i) {
-        const auto old = before.At(data.points[i]), first = one.At(data.points[i]), second = other.At(data.points[i]);
-        if (!old || !first || !second) continue;
-        const auto take = [&](VertexAttributeType type, auto& column, auto value) {
-            if (!(attributes & type)) return;
-            const double was = (*old).*value, now = (*second).*value;
-            if (IsSameValue(now, was) || !IsSameValue((*first).*value, was)) return;
-            column[i] = (*second).*value;
-            hasChanged = true;
-        };
-        take(kVertexZ, data.zs, &VertexAttributeRecord::z);
-        take(kVertexM, data.ms, &VertexAttributeRecord::m);
-        take(kVertexID, data.ids, &VertexAttributeRecord::id);
+        const WKSPoint& p = data.points[i];
+        const auto old = before.NearestTo(p), first = one.NearestTo(p), second = other.NearestTo(p);
+        if (first.isThere && second.isThere) {
+            if (first.values && second.values && (old.values || !old.isThere)) {
+                PutValues(data, i, types, old.values.value_or(*second.values), *first.values, *second.values);
+            }
+            continue;
+        }
+        // A vertex that one edit has taken away stays only where the other one has changed its values.
+        const VertexValues& own = first.isThere ? first.values : second.values;
+        isStray[i] = (!first.isThere && !second.isThere) || (own && old.values && HasSameValues(*own, *old.values));
+        if (own) PutValues(data, i, types, *own, *own, *own);
     }
-    if (hasChanged) merged.Become(std::move(data), merged.Parts().GetSimplicity());
+    const bool isPlanar = data.areas || !(data.attributes & kVertexM);
+    if (std::ranges::find(isStray, true) != isStray.end()) {
+        data = WithoutStrays(data.View(), isStray, isPlanar, tolerances);
+    }
+    merged.Become(std::move(data), merged.Parts().GetSimplicity());
 }
 
 }  // namespace
@@ -127,11 +152,15 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
         const auto dimension = areAreas ? GeometryDimension::Areas : GeometryDimension::Curves;
         Check(Intersect(false, one.Get(), other.Get(), dimension, common.Receive()));
         auto result = Made(Union, common, Made(Difference, Made(Union, one, other), before));
-        if (!areAreas) {  // the overlays have broken the line where the edits begin and end
+        PolyBase* const own = OwnPolycurve(result.Get());
+        if (own) TakeVertices(*own, *base, *edit1, *edit2);
+        if (!areAreas) {
+            // The overlays have broken the line where the edits begin and end. It is joined where both ends have the same
+            // values, and only then its vertices there lie between others.
             Check(RequiredInterface<ITopologicalOperator2>(result)->PutIsKnownSimple(VARIANT_FALSE));
             Check(RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
+            if (own) TakeVertices(*own, *base, *edit1, *edit2);
         }
-        if (PolyBase* const own = OwnPolycurve(result.Get())) TakeChangedValues(*own, *base, *edit1, *edit2);
         return result;
     });
 }
