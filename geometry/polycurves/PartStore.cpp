@@ -111,18 +111,20 @@ void PartStore::Accept(HeldPart& part) {
 }
 
 // All that may have changed, or been opened, since the polycurve last took notice. Callers mostly change one part after the
-// other: where all the news is one change, and a part has changed, there is no need to look at the others.
+// other: where only one path has told of anything, and that is a part, there is no need to look at the others.
 std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     const uint64_t news = PathBase::Changes() - seenChanges_;
     if (news == 0) return {};
     const HeldPart* const part = news == 1 && !hasTwins_ ? parts_.Find(PathBase::PlaceOfLastChange()) : nullptr;
-    if (part && part->object->LastRevision() != part->revision) return {part, 1};
+    const auto hasToldOf = [this](const HeldPart& held) {
+        return held.object->LastRevision() != held.revision || (!hasOpenParts_ && held.object->Store().HasObjects());
+    };
+    if (part && hasToldOf(*part)) return {part, 1};
     return parts_.All();
 }
 
 // Of what callers have done to the parts that they hold, or to single segments of these.
 void PartStore::TakeNotice(Look look) {
-    const uint64_t changes = PathBase::Changes();
     const bool looksDeep = look == Look::AtSegments;  // also when callers have got their first segment only now
     const std::span<HeldPart> all = parts_.All();
     const std::span<const HeldPart> some = looksDeep && hasOpenParts_ ? all : PartsWithNews();
@@ -137,7 +139,7 @@ void PartStore::TakeNotice(Look look) {
         if (!hasTwins_) part.object->placeHint = part.index;  // others may have been removed before it
     }
     hasOpenParts_ = hasOpenParts;
-    seenChanges_ = changes;
+    seenChanges_ = PathBase::Changes();  // parts have told of what callers did to their segments only when asked
 }
 
 bool PartStore::IsHeldByOthers(const HeldPart& part) {
