@@ -362,7 +362,8 @@ private:
 
     // MultiPatchRings.cpp
     size_t IndexOfRing(IRing& ring);  // throws when there is no such part
-    bool BeginsFace(size_t part) const;
+    size_t StartOfRun(size_t part);   // of parts of one kind that holds this one
+    bool BeginsFace(size_t part);
 
     // MultiPatchFormats.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
@@ -394,6 +395,7 @@ private:
     std::vector<ComPtr<IGeometry>> objects_;         // empty, or one for each part, some of them null
     std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects, of the first `partsKnown_` parts
     size_t partsKnown_ = 0;                          // grows when somebody looks for a part
+    ElementRange run_{};                             // parts of one kind, from the start of their run
     bool simple_ = false;
     bool compressesTextures_ = true;
     const bool omitsFloor_;

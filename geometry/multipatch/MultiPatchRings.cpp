@@ -37,11 +37,21 @@ size_t MultiPatch::IndexOfRing(IRing& ring) {
     throw FailedCall{Report<IMultiPatch>(kPartNotFound)};
 }
 
-bool MultiPatch::BeginsFace(size_t part) const {
+// A city may be one run, and callers ask for each of its rings: the way back ends at the rings whose start is known.
+size_t MultiPatch::StartOfRun(size_t part) {
+    const auto isKnown = [this](size_t i) { return i >= run_.first && i < run_.first + run_.count; };
+    size_t first = part;
+    while (first > 0 && !isKnown(first) && columns_.Kind(first - 1) == columns_.Kind(part)) --first;
+    if (isKnown(first)) first = run_.first;
+    if (!isKnown(part)) run_ = {first, part + 1 - first};
+    return first;
+}
+
+bool MultiPatch::BeginsFace(size_t part) {
     const Kind kind = columns_.Kind(part);
     if (kind != Kind::Ring) return kind == Kind::OuterRing || kind == Kind::FirstRing;
-    while (part > 0 && columns_.Kind(part) == Kind::Ring) --part;
-    return columns_.Kind(part) != Kind::FirstRing;
+    const size_t first = StartOfRun(part);
+    return first == 0 || columns_.Kind(first - 1) != Kind::FirstRing;
 }
 
 // IMultiPatch
@@ -58,8 +68,7 @@ HRESULT MultiPatch::FindBeginningRing(IRing* ring, IRing** beginning) {
     return AtBoundary([&] {
         const size_t part = IndexOfRing(*ring);
         if (BeginsFace(part)) return Report<IMultiPatch>(kWrongRingType);
-        size_t first = part;
-        while (first > 0 && columns_.Kind(first) == columns_.Kind(part)) --first;
+        const size_t first = std::max<size_t>(StartOfRun(part), 1) - 1;
         if (!Follows(columns_.Kind(part), columns_.Kind(first))) return Report<IMultiPatch>(kInvalidRingOrder);
         GiveRings(PartObjects({first, 1}), beginning);
         return S_OK;
@@ -133,13 +142,16 @@ HRESULT MultiPatch::PutRingType(IRing* ring, MultiPatchRingType type) {
     for (const auto& [kind, ringType] : kRingTypes) {
         if (ringType != type) continue;
         return AtBoundary([&] {
+            ElementRange before{};  // what stays of the known run
             try {
-                uint32_t& word = columns_.words[IndexOfRing(*ring)];
-                word = WithKind(word, kind);
+                const size_t part = IndexOfRing(*ring);
+                if (part > run_.first) before = {run_.first, std::min(run_.count, part - run_.first)};
+                columns_.words[part] = WithKind(columns_.words[part], kind);
             } catch (const FailedCall& failure) {
                 return failure.result == GEOMETRY_E_PART_NOT_FOUND ? S_FALSE : failure.result;
             }
             KeepingParts([&] { PointsChange(); });
+            run_ = before;
             return S_OK;
         });
     }

@@ -364,6 +364,36 @@ TEST(MultiPatch, PartsAreObjects) {
     EXPECT_EQ(KindsOf(*surface), "21232");
 }
 
+// Plain rings after a first one belong to its face, others are faces of their own. A city has a hundred thousand in one
+// run, and whoever asks for each of them does not wait.
+TEST(MultiPatch, EveryRingOfACityTellsItsFace) {
+    constexpr int32_t kRings = 100'000;
+    const auto city = SurfaceOf(std::vector<TestPart>(kRings, {Kind::Ring, kHole}));
+    std::vector<ComPtr<IGeometry>> rings(kRings);
+    for (int32_t i = 0; i < kRings; ++i) city->GetGeometry(i, rings[static_cast<size_t>(i)].Receive());
+    const auto ring = [&](int32_t i) { return Query<IRing>(rings[static_cast<size_t>(i)]); };
+    const auto beginning = [&] {
+        int32_t count = 0;
+        for (int32_t i = 0; i < kRings; ++i) {
+            VARIANT_BOOL isBeginning = VARIANT_FALSE;
+            MultiPatchRingType type{};
+            EXPECT_EQ(city->GetRingType(ring(i).Get(), &isBeginning, &type), S_OK);
+            count += isBeginning == VARIANT_TRUE;
+        }
+        return count;
+    };
+    EXPECT_EQ(beginning(), kRings);
+    EXPECT_EQ(city->PutRingType(ring(1000).Get(), MultiPatchRingType::FirstRing), S_OK);
+    EXPECT_EQ(beginning(), 1001);
+    EXPECT_EQ(city->PutRingType(ring(3000).Get(), MultiPatchRingType::OuterRing), S_OK);
+    EXPECT_EQ(beginning(), kRings - 1999);
+    ComPtr<IRing> first;
+    for (int32_t i = 1001; i < 3000; ++i) {
+        EXPECT_EQ(city->FindBeginningRing(ring(i).Get(), first.Receive()), S_OK);
+        EXPECT_EQ(first, ring(1000));
+    }
+}
+
 TEST(MultiPatch, AHouseOnTheAntimeridianStaysWhole) {
     constexpr double kEdge = 20037508.342789244;
     const auto house = SurfaceOf(

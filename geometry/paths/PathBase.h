@@ -114,6 +114,8 @@ public:
     }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
+    // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
+    static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }
 
     const WKSEnvelope& Extent();
     double Length(Measure measure);
@@ -359,10 +361,13 @@ private:
     struct BezierWindow;
 
     void Announce() {
-        if (std::exchange(isWatched_, false)) changes_.fetch_add(1, std::memory_order_relaxed);
+        if (!std::exchange(isWatched_, false)) return;
+        placeOfLastChange_.store(placeHint, std::memory_order_relaxed);
+        changes_.fetch_add(1, std::memory_order_relaxed);
     }
 
     static inline std::atomic<uint64_t> changes_ = 0;
+    static inline std::atomic<size_t> placeOfLastChange_ = SIZE_MAX;
 
     const bool isRing_;
     bool isWatched_ = false;  // somebody relies on being told of the next change

@@ -51,7 +51,7 @@ void PartStore::CopyBorrowed() {
 const PolycurveView& PartStore::View() {
     if (!HasObjects()) return view_;  // several threads may ask at once
     TakeNotice();
-    if (!isCurrent_ || IsAlone()) Read();
+    if (arrays_ != Arrays::Current || IsAlone()) Read();
     return view_;
 }
 
@@ -102,28 +102,44 @@ void PartStore::Accept(HeldPart& part) {
     const auto points = static_cast<uint32_t>(part.object->Store().PointCount());
     pointCount_ += points - part.points;
     segmentCount_ += SegmentsBetween(points) - SegmentsBetween(part.points);
+    arrays_ = std::max(arrays_, points == part.points ? Arrays::OldValues : Arrays::OldCounts);
     part.points = points;
     part.revision = part.object->LastRevision();
-    part.isRead = isCurrent_ = false;
+    part.isRead = false;
     hasOpenParts_ |= part.object->Store().HasObjects();
     if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
 
+// All that may have changed, or been opened, since the polycurve last took notice. Callers mostly change one part after the
+// other: where only one path has told of anything, and that is a part, there is no need to look at the others.
+std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
+    const uint64_t news = PathBase::Changes() - seenChanges_;
+    if (news == 0) return {};
+    const HeldPart* const part = news == 1 && !hasTwins_ ? parts_.Find(PathBase::PlaceOfLastChange()) : nullptr;
+    const auto hasToldOf = [this](const HeldPart& held) {
+        return held.object->LastRevision() != held.revision || (!hasOpenParts_ && held.object->Store().HasObjects());
+    };
+    if (part && hasToldOf(*part)) return {part, 1};
+    return parts_.All();
+}
+
 // Of what callers have done to the parts that they hold, or to single segments of these.
 void PartStore::TakeNotice(Look look) {
-    const uint64_t changes = PathBase::Changes();
     const bool looksDeep = look == Look::AtSegments;  // also when callers have got their first segment only now
-    if (!HasObjects() || (changes == seenChanges_ && !(looksDeep && hasOpenParts_))) return;
-    bool hasNews = false, hasOpenParts = false;
-    for (HeldPart& part : parts_.All()) {
+    const std::span<HeldPart> all = parts_.All();
+    const std::span<const HeldPart> some = looksDeep && hasOpenParts_ ? all : PartsWithNews();
+    if (some.empty()) return;
+    bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size();
+    for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
             if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
             Accept(part);
         }
         hasOpenParts |= part.object->Store().HasObjects();
+        if (!hasTwins_) part.object->placeHint = part.index;  // others may have been removed before it
     }
     hasOpenParts_ = hasOpenParts;
-    seenChanges_ = changes;
+    seenChanges_ = PathBase::Changes();  // parts have told of what callers did to their segments only when asked
 }
 
 bool PartStore::IsHeldByOthers(const HeldPart& part) {
@@ -158,13 +174,13 @@ void PartStore::Read() {
         data_.PutAttributes(data_.attributes | awareness_);
         parts_.Clear();
         firstRuns_ = nullptr;
-        isCurrent_ = true;
+        arrays_ = Arrays::Current;
         return Show();
     }
     bool fits = !firstRuns_;
     for (HeldPart& part : parts_.All()) fits = fits && (part.isRead || ReadInPlace(part));
     if (!fits) ReadAnew();
-    isCurrent_ = true;
+    arrays_ = Arrays::Current;
     parts_.EraseIf([](const HeldPart& part) { return !IsHeldByOthers(part); });
 }
 
@@ -272,7 +288,7 @@ void PartStore::Assign(PolycurveData data) {
     if (data.points.capacity() > data.points.size() + data.points.size() / 8) data.ShrinkToFit();
     parts_.Clear();
     firstRuns_ = nullptr;
-    isCurrent_ = true;
+    arrays_ = Arrays::Current;
     awareness_ = data.attributes;
     data_ = std::move(data);
     isBorrowed_ = false;
@@ -321,7 +337,8 @@ void PartStore::TakeFrom(PartStore& other) {
     segmentCount_ = known.segmentCount_;
     hasOpenParts_ = false;
     if (isAlone) {
-        parts_.All()[0].isRead = isCurrent_ = false;
+        parts_.All()[0].isRead = false;
+        arrays_ = Arrays::OldCounts;
         View();
     }
     extent_ = extent;
@@ -381,7 +398,7 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
     Changed(change);
     Show();
     if (!HasObjects()) {
-        isCurrent_ = true;
+        arrays_ = Arrays::Current;
         return CountAll();
     }
     for (size_t i = 0; i < contents.size(); ++i) {
@@ -393,7 +410,7 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
         part.isRead = !isAlone;
     }
     if (isAlone) return;
-    isCurrent_ = true;
+    arrays_ = Arrays::Current;
     CountAll();
     pointCount_ -= static_cast<uint32_t>(runs - PartCount());
 }
@@ -447,18 +464,14 @@ size_t PartStore::PartCount() const noexcept { return firstRuns_ ? firstRuns_->s
 
 size_t PartStore::PointCount() const noexcept {
     size_t count = pointCount_;
-    if (HasObjects() && PathBase::Changes() != seenChanges_) {
-        for (const HeldPart& part : parts_.All()) count += part.object->Store().PointCount() - part.points;
-    }
+    for (const HeldPart& part : PartsWithNews()) count += part.object->Store().PointCount() - part.points;
     return count;
 }
 
 size_t PartStore::SegmentCount() const noexcept {
     size_t count = segmentCount_;
-    if (HasObjects() && PathBase::Changes() != seenChanges_) {
-        for (const HeldPart& part : parts_.All()) {
-            count += part.object->Store().SegmentCount() - SegmentsBetween(part.points);
-        }
+    for (const HeldPart& part : PartsWithNews()) {
+        count += part.object->Store().SegmentCount() - SegmentsBetween(part.points);
     }
     return count;
 }
@@ -491,8 +504,8 @@ PartStore::Position PartStore::LocateVertex(size_t vertex) {
     constexpr size_t kFewParts = 16;
     if (PartCount() == 1) return {0, vertex};
     TakeNotice(Look::AtParts);
-    if (!isCurrent_ && parts_.All().size() > kFewParts) View();
-    if (!isCurrent_) {
+    if (arrays_ == Arrays::OldCounts && parts_.All().size() > kFewParts) View();
+    if (arrays_ == Arrays::OldCounts) {
         size_t shift = 0;  // of parts behind those whose numbers have changed since they were read
         for (const HeldPart& part : parts_.All()) {
             const size_t start = FirstVertexOf(part.index) + shift;
@@ -514,7 +527,7 @@ PartStore::Position PartStore::LocateSegment(size_t segment) {
     if (PartCount() == 1) return {0, segment};
     // Whoever changes single segments leaves their number as it is.
     TakeNotice(Look::AtParts);
-    if (!isCurrent_) View();
+    if (arrays_ == Arrays::OldCounts) View();
     // Each part has one vertex more than segments, if it has any.
     if (segmentCount_ + PartCount() == pointCount_) {
         size_t part = 0;
@@ -619,7 +632,7 @@ void PartStore::MakeAllObjects() {
     data_ = WithoutVertices(PartCount());
     firstRuns_ = nullptr;
     for (HeldPart& part : parts_.All()) part.isRead = false;
-    isCurrent_ = false;
+    arrays_ = Arrays::OldCounts;
 }
 
 HRESULT PartStore::EditNewPart(const std::function<HRESULT(PathBase&)>& edit) {
@@ -673,6 +686,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
         hasTwins_ = hasTwins_ || (inserted[i]->placeHint != SIZE_MAX && Find(*inserted[i]));
         inserted[i]->placeHint = first + i;
         Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false}));
+        arrays_ = Arrays::OldCounts;  // also of a part that was the only one
     }
     if (firstEdited_ < endEdited_) {  // their places may be others now
         firstEdited_ = 0;

@@ -180,6 +180,7 @@ private:
     };
 
     enum class Look : uint8_t { AtParts, AtSegments };
+    std::span<const HeldPart> PartsWithNews() const noexcept;
     void TakeNotice(Look look = Look::AtSegments);
     void Accept(HeldPart& part);
     void Read();
@@ -209,7 +210,8 @@ private:
     const ComPtr<ISpatialReference2>& reference_;
     const bool areas_;
     bool isBorrowed_ = false;
-    bool isCurrent_ = true;      // the arrays say what all parts say
+    // What the arrays say of parts that are objects.
+    enum class Arrays : uint8_t { Current, OldValues, OldCounts } arrays_ = Arrays::Current;
     bool hasOpenParts_ = false;  // callers hold segments of some part, and can change it without its knowing
     bool hasTwins_ = false;      // some object is more than one part
     Simplicity simplicity_ = Simplicity::Known;

@@ -295,16 +295,21 @@ TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {
     EXPECT_EQ(sum, 0.5 * kCount * (kCount - 1.0));
 }
 
-// Parts that callers hold are not counted anew at each step.
-TEST(PolyBase, WalksThroughManyParts) {
-    constexpr int32_t kParts = 30'000;
+static constexpr int32_t kParts = 30'000;
+
+static auto ManyLines() {
     PolycurveData data;
     for (int32_t i = 0; i < kParts; ++i) {
         data.StartPart();
         data.Add({1.0 * i, 0});
         data.Add({1.0 * i, 1});
     }
-    const auto polyline = NewPolycurve(std::move(data), nullptr);
+    return NewPolycurve(std::move(data), nullptr);
+}
+
+// Parts that callers hold are not counted anew at each step.
+TEST(PolyBase, WalksThroughManyParts) {
+    const auto polyline = ManyLines();
     ComPtr<IGeometry> held;
     polyline->GetGeometry(0, held.Receive());
     ComPtr<IEnumVertex> vertices;
@@ -325,6 +330,25 @@ TEST(PolyBase, WalksThroughManyParts) {
     Query<IPointCollection>(held)->AddPoint(At(0, 2).Get(), nullptr, nullptr);
     polyline->QueryPointAt(3, point.Get());
     EXPECT_EQ(point->Position(), (WKSPoint{1, 0}));
+}
+
+// Nor are all of them looked at when one has changed, through its object or through the polyline.
+TEST(PolyBase, ManyHeldPartsChangeOneByOne) {
+    const auto polyline = ManyLines();
+    std::vector<ComPtr<IGeometry>> held(kParts);
+    for (int32_t i = 0; i < kParts; ++i) polyline->GetGeometry(i, held[static_cast<size_t>(i)].Receive());
+    ASSERT_EQ(polyline->RemoveGeometries(0, 1), S_OK);
+    const auto point = Create<Point>();
+    for (int32_t i = 1; i < kParts; ++i) {
+        ASSERT_EQ(Query<ITransform2D>(held[static_cast<size_t>(i)])->Move(0, 5), S_OK);
+        ASSERT_EQ(polyline->GeometriesChanged(), S_OK);
+        polyline->QueryPointAt(2 * i - 1, point.Get());
+        ASSERT_EQ(point->Position(), (WKSPoint{1.0 * i, 6}));
+        ASSERT_EQ(polyline->UpdatePoint(2 * i - 1, At(i, 7).Get()), S_OK);
+    }
+    double length = 0;
+    polyline->Length(&length);
+    EXPECT_EQ(length, 2 * (kParts - 1));
 }
 
 TEST(Polygon, RingsAndComponents) {
