@@ -60,8 +60,8 @@ std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& no
     std::vector<VertexNormal> turned = normals;
     const uint32_t dimension = DimensionOf(transformation);
     // Between datums nothing turns that a normal could show.
-    if (normals.empty() || (dimension != 2 && dimension != 3) || EndsOf(transformation, direction).target)
-        return turned;
+    const bool movesPoints = dimension == 2 || dimension == 3;
+    if (normals.empty() || !movesPoints || EndsOf(transformation, direction).target) return turned;
     const auto mappingAt = [&](const WKSPointZ& at, double step) {
         return NormalMapping(dimension == 2 ? LinearPart<2>(transformation, direction, at, step)
                                             : LinearPart<3>(transformation, direction, at, step));
