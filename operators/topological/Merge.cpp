@@ -45,8 +45,6 @@ ComPtr<IGeometry> Planar(IGeometry& geometry) {
     return RequiredInterface<IGeometry>(copy);
 }
 
-using VertexValues = std::optional<VertexAttributeRecord>;
-
 bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& b) {
     return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
 }
@@ -59,19 +57,18 @@ public:
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
-    struct Found {
-        bool isThere = false;
-        VertexValues values;  // none where several vertices have different ones
-    };
-    Found NearestTo(const WKSPoint& p) const {
-        std::vector<uint32_t> here = index_.Within(tolerance_, p);
-        if (here.empty()) return {};
+    // The different values of the vertices at the nearest position. None without a vertex there.
+    std::vector<VertexAttributeRecord> ValuesAt(const WKSPoint& p) const {
+        const std::vector<uint32_t> near = index_.Within(tolerance_, p);
         const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
-        const double least = distance(*std::ranges::min_element(here, {}, distance));
-        std::erase_if(here, [&](uint32_t vertex) { return distance(vertex) > least; });
-        const VertexAttributeRecord values = view_.AttributesAt(here.front());
-        const auto isSame = [&](uint32_t vertex) { return HasSameValues(view_.AttributesAt(vertex), values); };
-        return {true, std::ranges::all_of(here, isSame) ? VertexValues(values) : std::nullopt};
+        const double least = near.empty() ? 0 : distance(*std::ranges::min_element(near, {}, distance));
+        std::vector<VertexAttributeRecord> found;
+        for (const uint32_t vertex : near) {
+            const VertexAttributeRecord values = view_.AttributesAt(vertex);
+            const auto isSame = [&](const VertexAttributeRecord& other) { return HasSameValues(values, other); };
+            if (distance(vertex) == least && std::ranges::none_of(found, isSame)) found.push_back(values);
+        }
+        return found;
     }
 
 private:
@@ -105,17 +102,17 @@ void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry
     std::vector<bool> isStray(data.points.size());
     for (size_t i = 0; i < data.points.size(); ++i) {
         const WKSPoint& p = data.points[i];
-        const auto old = before.NearestTo(p), first = one.NearestTo(p), second = other.NearestTo(p);
-        if (first.isThere && second.isThere) {
-            if (first.values && second.values && (old.values || !old.isThere)) {
-                PutValues(data, i, types, old.values.value_or(*second.values), *first.values, *second.values);
+        const auto old = before.ValuesAt(p), first = one.ValuesAt(p), second = other.ValuesAt(p);
+        if (!first.empty() && !second.empty()) {
+            if (first.size() == 1 && second.size() == 1 && old.size() <= 1) {
+                PutValues(data, i, types, old.empty() ? second[0] : old[0], first[0], second[0]);
             }
             continue;
         }
         // A vertex that one edit has taken away stays only where the other one has changed its values.
-        const VertexValues& own = first.isThere ? first.values : second.values;
-        isStray[i] = (!first.isThere && !second.isThere) || (own && old.values && HasSameValues(*own, *old.values));
-        if (own) PutValues(data, i, types, *own, *own, *own);
+        const auto& own = first.empty() ? second : first;
+        isStray[i] = own.empty() || std::ranges::is_permutation(own, old, HasSameValues);
+        if (own.size() == 1) PutValues(data, i, types, own[0], own[0], own[0]);
     }
     const bool isPlanar = data.areas || !(data.attributes & kVertexM);
     if (std::ranges::find(isStray, true) != isStray.end()) {
