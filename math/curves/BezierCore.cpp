@@ -283,11 +283,12 @@ BezierCore BezierCore::Stretch(const SegmentPosition& start, const SegmentPositi
     }
     // The same backwards: two neighbours must not part where an end has moved.
     if (start.parameter == 1 && end.parameter == 0) return {start.point, toControl, fromControl, end.point};
+    // Also where an end has been moved, the inner control points stay, as those of the whole curve do: only the end gives way.
     const Steps steps(*this);
-    const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
+    const double first = Clamp(start.parameter, 0, 1), last = Clamp(end.parameter, 0, 1), extent = last - first;
     return {start.point,
-            start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),
-            end.point - extent * steps.At(Clamp(end.parameter, 0, 1)),
+            PointAt(first) + extent * steps.At(first),
+            PointAt(last) - extent * steps.At(last),
             end.point,
             keepsFrom,
             keepsTo};

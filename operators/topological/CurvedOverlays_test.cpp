@@ -112,6 +112,33 @@ TEST(CurvedOverlays, ResultsAreSimple) {
     }
 }
 
+// The borders part so slowly that the ends of what lies between them are snapped from one to the other.
+TEST(CurvedOverlays, BetweenABorderAndItsRevisionNothingIsLost) {
+    const struct {
+        const char *name, *before, *after;
+    } cases[] = {
+        {"Bezier curves", R"({"b":[[40,-2],[15,4],[24,0]]})", R"({"b":[[40,-2],[15,3.98],[24,-0.02]]})"},
+        {"ellipses", R"({"a":[[40,0],[20,-11.202700],true,true,0,30,0.501]})",
+         R"({"a":[[40,0],[20,-11.180340],true,true,0,30,0.5]})"},
+    };
+    for (const auto& [name, before, after] : cases) {
+        const auto lot = [](const std::string& border, const std::string& depth) {
+            const auto polygon =
+                FromJson(R"({"curveRings":[[[0,0],)" + border + ",[40," + depth + "],[0," + depth + "],[0,0]]]}");
+            Check(RequiredInterface<ITopologicalOperator>(polygon)->Simplify());
+            return polygon;
+        };
+        const auto old = lot(before, "-50"), smaller = lot(after, "-50"), neighbour = lot(after, "50");
+        const auto topology = RequiredInterface<ITopologicalOperator>(old);
+        ComPtr<IGeometry> common, rest;
+        Check(topology->Intersect(neighbour.Get(), GeometryDimension::Areas, common.Receive()));
+        Check(topology->Difference(smaller.Get(), rest.Receive()));
+        const double between = Area(ViewOf(*old)) - Area(ViewOf(*smaller));
+        constexpr double kMost = 0.6 * 0.001 * 40;  // of the tolerance, all along
+        for (const auto& result : {common, rest}) { EXPECT_NEAR(Area(ViewOf(*result)), between, kMost) << name; }
+    }
+}
+
 TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     const auto square = FromJson(R"({"curveRings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]})"),
                arc = FromJson(R"({"curvePaths":[[[5,-5],{"c":[[5,15],[6,5]]}]]})");

@@ -107,25 +107,35 @@ template <class Curve>
 Curve StretchBetween(const Curve& source, const SegmentPosition& start, const SegmentPosition& end) {
     return source.Stretch(start, end);
 }
-// An elliptic arc is stored as its ellipse, which has to pass through both ends. A short chord between ends that have been
-// snapped would turn it and change its size, so that it moves as little as will do.
+// An elliptic arc is stored as its ellipse, which has to pass through both ends. Where these have been snapped, the arc's middle
+// stays. A nearly whole or nearly straight one would change its size a lot for that, and moves along instead.
 EllipticArcCore StretchBetween(const EllipticArcCore& source, const SegmentPosition& start,
                                const SegmentPosition& end) {
-    EllipticArcCore stretch = source.Stretch({start.parameter, source.PointAt(start.parameter)},
-                                             {end.parameter, source.PointAt(end.parameter)});
-    const auto fits = [&](const EllipticArcCore& arc) {
-        const double rounding = RoundingOf(arc.ellipse);
-        return rounding >= DistanceFromEllipse(arc.ellipse, start.point) &&
-               rounding >= DistanceFromEllipse(arc.ellipse, end.point);
+    const EllipticArcCore asDrawn = source.Stretch({start.parameter, source.PointAt(start.parameter)},
+                                                   {end.parameter, source.PointAt(end.parameter)});
+    EllipticArcCore stretch = asDrawn;
+    const auto fits = [&] {
+        const double rounding = RoundingOf(stretch.ellipse);
+        return rounding >= DistanceFromEllipse(stretch.ellipse, start.point) &&
+               rounding >= DistanceFromEllipse(stretch.ellipse, end.point);
     };
-    if (!fits(stretch)) {
-        const LineCore chord{stretch.from, stretch.to};
+    const auto fitsAfter = [&](const Affine2& mapping) {
+        stretch = asDrawn;
+        stretch.Map(mapping);
+        return fits();
+    };
+    const auto keepsMiddle = [&] {
+        constexpr double kMostSweep = 1.5 * std::numbers::pi, kMostChange = 0.5;
+        const WKSPoint middle = asDrawn.PointAt(0.5);
+        const WKSPoint before[] = {asDrawn.from, middle, asDrawn.to}, after[] = {start.point, middle, end.point};
+        const Fit<Affine2> fit = FitAffine(before, after);
+        return fit.status == FitStatus::Good && std::abs(asDrawn.sweep) <= kMostSweep &&
+               std::abs(fit.forward.Determinant() - 1) <= kMostChange && fitsAfter(fit.forward);
+    };
+    if (!fits() && !keepsMiddle()) {
+        const LineCore chord{asDrawn.from, asDrawn.to};
         const WKSPoint aside = Midpoint(start.point, end.point) - Midpoint(chord.from, chord.to);
-        stretch.Move(aside.x, aside.y);
-        if (!fits(stretch)) {
-            stretch.Move(-aside.x, -aside.y);
-            stretch.Map(SimilarityOf(chord, {start.point, end.point}));
-        }
+        if (!fitsAfter(Affine2::Move(aside.x, aside.y))) fitsAfter(SimilarityOf(chord, {start.point, end.point}));
     }
     stretch.PutEnds(start.point, end.point);
     return stretch;
