@@ -122,7 +122,7 @@ static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
 // small part that it does not reach takes another one. Maps of islands are mostly sea, and theirs reaches little of them, which
 // must do. But where the choice itself reaches little of the continent, it is what all maps there have in common.
-Chain DefaultTransformation(const DatumEnds& systems) {
+static Chain FindFor(const DatumEnds& systems) {
     constexpr double kMost = 0.5, kLittle = 0.1, kNothing = 0.01;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
     const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
@@ -136,6 +136,28 @@ Chain DefaultTransformation(const DatumEnds& systems) {
         const double coverage = Coverage(*place, *itsReach);
         if (coverage >= kMost || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
+    return chain;
+}
+
+Chain DefaultTransformation(const DatumEnds& systems) {
+    struct Known {
+        DatumEnds systems;
+        Chain chain;
+    };
+    using Latest = std::vector<Known>;
+    constexpr size_t kMost = 16;
+    static auto& shared = *new projection::SharedSlot<Latest>;  // programs may start a thread for each request
+    const auto known = shared.Get();
+    if (known) {
+        const auto found = std::ranges::find(*known, systems, &Known::systems);
+        if (found != known->end()) return found->chain;
+    }
+    Chain chain = FindFor(systems);
+    if (chain.empty()) return chain;  // the table may still have to come
+    auto latest = std::make_shared<Latest>();
+    latest->push_back({systems, chain});
+    if (known) latest->insert(latest->end(), known->begin(), known->begin() + std::min(known->size(), kMost - 1));
+    shared.Set(std::move(latest));
     return chain;
 }
 
