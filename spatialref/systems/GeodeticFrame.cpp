@@ -150,6 +150,11 @@ WKSPoint GeodeticFrame::InTurnOf(const WKSPoint& point, double longitude) const 
     return {point.x + turns * 2 * halfCircle_, Clamp(point.y, -halfCircle_ / 2, halfCircle_ / 2)};
 }
 
+WKSPoint GeodeticFrame::InRange(const WKSPoint& point) const {
+    constexpr double kHalfTurn = pi * (1 + 1e-12);
+    return std::abs(ToRadians(point).x) > kHalfTurn ? InTurnOf(point, 0) : point;
+}
+
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, CurveType type) {
     return GeodeticInverse(frame.Ellipsoid(), frame.ToRadians(a), frame.ToRadians(b), type).length;
 }

@@ -46,6 +46,8 @@ public:
 
     // The point with all its digits, in the turn where that longitude, in radians, lies.
     WKSPoint InTurnOf(const WKSPoint& point, double longitude) const;
+    // In the system's own turn. Both its edges belong to it, up to rounding.
+    WKSPoint InRange(const WKSPoint& point) const;
 
 private:
     projection::Ellipsoid ellipsoid_;
