@@ -45,7 +45,7 @@ static HRESULT FromText(const projection::GeogCS& system, double left, const cha
     if (!text || !x || !y) return E_POINTER;
     return AtBoundary([&] {
         const std::optional<WKSPoint> point = convert(Notations(system), ToUtf8(text));
-        if (!point) {
+        if (!point || !HasValue(point->x)) {  // an undefined system has no angles to count in
             return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
                              GeneralFailure(complaint));
         }
