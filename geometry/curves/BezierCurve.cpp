@@ -170,10 +170,11 @@ HRESULT BezierCurve::PutControlPoint(int32_t index, IPoint* point) {
         }
         if (index == 0) PutValues(attributes_.from, AttributesOf(point));
         if (index == 3) PutValues(attributes_.to, AttributesOf(point));
-        std::array<WKSPoint, 4> points = PointsOf(core_);
-        if (core_.IsEmpty()) points.fill(p);
-        points[index] = p;
-        Take(CurveOf(points));
+        if (core_ != settled_) put_ = PointsOf(core_);
+        if (core_.IsEmpty()) put_.fill(p);
+        put_[index] = p;
+        Take(CurveOf(put_));
+        settled_ = core_;
         return S_OK;
     });
 }

@@ -6,6 +6,8 @@
 
 #pragma once
 
+#include <array>
+
 #include "math/curves/BezierCore.h"
 #include "math/curves/CurvePositions.h"
 #include "geometry/segments/SegmentObject.h"
@@ -114,6 +116,11 @@ private:
     HRESULT QueryTangentVector(IPoint* tangent, VARIANT_BOOL* locked, bool atFrom);
 
     HRESULT ReportNone() const { return Report<IBezierCurve>(kEmptyGeometry); }
+
+    // Control points as callers have put them one by one, and the curve that this has made of them. As long as both ends are
+    // one, that may be a point, and would have lost the rest.
+    std::array<WKSPoint, 4> put_{};
+    BezierCore settled_;
 };
 
 }  // namespace ZEPH

@@ -68,6 +68,11 @@ TEST(BezierCurve, ControlPoints) {
     EXPECT_TRUE(curve->Core().IsEmpty());
     EXPECT_EQ(curve->PutControlPoint(0, plain[1]), S_OK);
     EXPECT_EQ(curve->Core(), Curve({3, 3}, {3, 3}, {3, 3}, {3, 3}));
+
+    // One after another, though the first three only lead out and back.
+    curve->SetEmpty();
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(curve->PutControlPoint(i, plain[i]), S_OK);
+    EXPECT_EQ(curve->Core(), cases[3].expected);
 }
 
 TEST(BezierCurve, ArraysOfPoints) {
