@@ -376,6 +376,24 @@ TEST(ShapePreservingProject, SharedSidesStayAlike) {
     EXPECT_EQ(sides[0], sides[1]);
 }
 
+// Nor on whether the edge of the map cuts the area elsewhere.
+TEST(ShapePreservingProject, WhatAnEdgeCutsStillFitsItsNeighbour) {
+    const auto project = [](const char* sheet) {
+        PolycurveData data = CopyOf(ViewOf(*FromText(sheet)));
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *Reference(3857), *Reference(8857), {}, {}, ShapePreservation{});
+        return data.points;
+    };
+    const auto whole = project("POLYGON ((-19e6 8e6, -19e6 9e6, -18e6 9e6, -18e6 8e6, -19e6 8e6))");
+    const auto cut = project("POLYGON ((-21e6 8e6, -21e6 9e6, -19e6 9e6, -19e6 8e6, -21e6 8e6))");
+    WKSPoint top{-19e6, 9e6};
+    PointProjection(Reference(3857).Get(), Reference(8857).Get()).Run({&top, 1});
+    std::vector<WKSPoint> side(whole.begin(), std::ranges::find(whole, top) + 1);
+    std::ranges::reverse(side);
+    EXPECT_GT(side.size(), 10u);
+    EXPECT_FALSE(std::ranges::search(cut, side).empty());
+}
+
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.
 TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     const auto globe = Reference(4326), dutch = Reference(28992);

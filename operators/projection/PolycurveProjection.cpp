@@ -177,6 +177,11 @@ public:
         return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
+    // Whether whatever cuts geometries there runs along meridians and parallels.
+    bool EndsAtStraightEdges() const { return !target_ || IsRectangle(target_->Shape().geographic); }
+    // For sides that a cut has made along the edge of a map, in the target's units.
+    void DrawSidesWithin(double deviation) { sideDeviation_ = deviation; }
+
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
     double MostDeviation() const { return fineness_->wholeDeviation; }
 
@@ -227,7 +232,11 @@ private:
 
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
                                    std::vector<bool> keepsCurves = {}) const {
+        constexpr double kAcrossEdge = 1.5e-4;  // radians: a kilometre on the Earth
         const double minLength = source_ ? fineness_->sourceLength : fineness_->angle;
+        const double acrossEdge =
+            source_ ? kAcrossEdge * systems_.from->datum->spheroid->semiMajor / source_->System().unit->factor
+                    : kAcrossEdge / pi * sourceAngles_.half;
         return Refine(view, {.minLength = minLength,
                              .maxDeviation = maxDeviation,
                              .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
@@ -237,7 +246,8 @@ private:
                              .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
                              .keepsCurves = std::move(keepsCurves),
                              .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0,
-                             .largeCurve = fineness_->largeCurve});
+                             .largeCurve = fineness_->largeCurve,
+                             .minLengthAcrossEdge = target_ && target_->IsTorn() ? acrossEdge : 0});
     }
 
     // On a map, or on a globe that has a turn. Where that is only the way to a map, lengths on the ground count.
@@ -450,12 +460,12 @@ private:
     // The lines that `concerns` names get vertices where the map bends them.
     void FollowMap(Job& job, std::function<bool(const WKSPoint&, const WKSPoint&)> concerns) const {
         constexpr double kDeviation = 8e-7, kLeastRadians = 1e-5;  // of the axis: 5 metres on the Earth
-        job.data = Refine(
-            job.data.View(),
-            {.minLength = kLeastRadians / pi * targetAngles_.half,
-             .maxDeviation = kDeviation * systems_.to->datum->spheroid->semiMajor / target_->System().unit->factor,
-             .project = [&](std::span<WKSPoint> points) { Forward(target_->System(), points); },
-             .concerns = std::move(concerns)});
+        job.data = Refine(job.data.View(),
+                          {.minLength = kLeastRadians / pi * targetAngles_.half,
+                           .maxDeviation = sideDeviation_.value_or(
+                               kDeviation * systems_.to->datum->spheroid->semiMajor / target_->System().unit->factor),
+                           .project = [&](std::span<WKSPoint> points) { Forward(target_->System(), points); },
+                           .concerns = std::move(concerns)});
     }
 
     void MoveNear(Job& job, double centre) const {
@@ -650,6 +660,7 @@ private:
     std::optional<MapSheet> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
     std::optional<Fineness> fineness_;
+    std::optional<double> sideDeviation_;
 };
 
 // What has shrunk to a point of the target's tolerance is nothing there.
@@ -779,7 +790,15 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), tolerances);
         }
     }
-    const ProjectionReport report = RunWithCurves(data, isKnownSimple, projection, from, to, tolerances).report;
+    std::optional<CurveProjection> plain;
+    if (preservation && projection.BendingStages() > 1 && projection.EndsAtStraightEdges()) {
+        // Its neighbours may lie clear of the edge, and were refined so.
+        data = projection.RefineWhole(data.View(), {});
+        plain.emplace(from, to, choices);
+        plain->DrawSidesWithin(projection.MostDeviation());
+    }
+    const ProjectionReport report =
+        RunWithCurves(data, isKnownSimple, plain ? *plain : projection, from, to, tolerances).report;
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -114,11 +114,20 @@ private:
                 for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage},
                                             Stretch{s.line, middle, s.end, s.middleImage, s.endImage}}) {
                     const double length = (half.end - half.start) * lines_[s.line].length;
+                    if (length < refinement_.minLengthAcrossEdge && CrossesEdge(half, s)) continue;
                     if (length > MinLengthOn(lines_[s.line]) && half.end - half.start > 1e-12) open.push_back(half);
                 }
             }
             if (added_.size() > kMostVertices) throw FailedCall{GEOMETRY_E_INTERNAL};
         }
+    }
+
+    // One half of a stretch: seen from the other half, its image is much too long, or there is none.
+    static bool CrossesEdge(const Stretch& half, const Stretch& whole) {
+        constexpr double kMuchTooLong = 100;
+        const double length = Distance(half.startImage, half.endImage);
+        const double both = Distance(whole.startImage, whole.middleImage) + Distance(whole.middleImage, whole.endImage);
+        return !(length <= kMuchTooLong * (both - length));
     }
 
     std::vector<WKSPoint> ImagesAt(double part, std::span<const Stretch> stretches) const {

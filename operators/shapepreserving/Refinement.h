@@ -23,6 +23,8 @@ struct Refinement {
     std::vector<bool> keepsCurves{};
     double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
     double largeCurve = 0;         // images of shorter ones stray by less, in proportion
+    // Of stretches that cross the edge of the map, whose images lie far apart. What is shorter bends too little to matter.
+    double minLengthAcrossEdge = 0;
     // Which segments are divided, by their ends; all where it is left out.
     std::function<bool(const WKSPoint&, const WKSPoint&)> concerns{};
 };
