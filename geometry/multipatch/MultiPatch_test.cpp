@@ -525,6 +525,19 @@ TEST(MultiPatch, NormalsStaySquareToTheirFaces) {
         {"mirrored", [&](MultiPatch& m) { return m.Scale(origin.Get(), -1, 1); }, -1},
         {"higher", [&](MultiPatch& m) { return m.Scale3D(origin.Get(), 1, 1, 3); }, 1},
         {"feet to metres", [&](MultiPatch& m) { return m.MultiplyZs(0.3048); }, 1},
+        {"projected",
+         [&](MultiPatch& m) {
+             Check(m.PutSpatialReference(Reference(3857).Get()));
+             Check(m.Move(0, 6e6));
+             return m.Project(Reference(25831).Get());
+         },
+         1},
+        {"seen from the globe's centre",
+         [&](MultiPatch& m) {
+             Check(m.PutSpatialReference(Reference(3857).Get()));
+             return m.ConvertToGeocentric();
+         },
+         1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -5,12 +5,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "geometry/base/GeocentricVertices.h"
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Points.h"
 #include "math/search/UnionFind.h"
 #include "platform/com/Boundary.h"
-#include "transform/CoordinateArrays.h"
+#include "spatialref/systems/ProjectionPairs.h"
 
 namespace ZEPH {
 
@@ -19,8 +20,9 @@ static VertexNormal ToNormal(const WKSPointZ& n) {
 }
 
 // The adjugate is the inverse but for a factor, and exists for mappings onto a plane, too.
-NormalMapping::NormalMapping(const Matrix3& linear) : matrix_(Transposed(Adjugate(linear))) {
-    if (!(Determinant(linear) < 0)) return;
+NormalMapping::NormalMapping(const Matrix3& linear, TransformDirection direction)
+    : matrix_(Transposed(direction == TransformDirection::Reverse ? linear : Adjugate(linear))) {
+    if (direction == TransformDirection::Reverse || !(Determinant(linear) < 0)) return;
     for (auto& row : matrix_) {
         for (double& element : row) element = -element;
     }
@@ -36,47 +38,100 @@ VertexNormal NormalMapping::operator()(const VertexNormal& normal) const {
     return ToNormal(n);
 }
 
-// The linear part of a transformation beside a point, from the images of neighbours on both sides.
-template <size_t Dimension>
-static Matrix3 LinearPart(ITransformation& transformation, TransformDirection direction, const WKSPointZ& at,
-                          double step) {
-    std::array<std::array<double, Dimension>, 2 * Dimension> neighbours;
-    for (size_t i = 0; i < neighbours.size(); ++i) {
-        std::copy_n(std::array{at.x, at.y, at.z}.begin(), Dimension, neighbours[i].begin());
-        neighbours[i][i / 2] += i % 2 == 0 ? step : -step;
-    }
-    Check(TransformInPlace(transformation, direction, std::span<std::array<double, Dimension>>(neighbours)));
-    Matrix3 linear = kIdentity3;
-    for (size_t i = 0; i < Dimension; ++i) {
-        for (size_t j = 0; j < Dimension; ++j) {
-            linear[i][j] = (neighbours[2 * i][j] - neighbours[2 * i + 1][j]) / (2 * step);
+// The linear part of a mapping beside each vertex, from the images of neighbours on both sides of it.
+static std::vector<Matrix3> LinearParts(const VertexArrays& vertices, double step, auto&& map) {
+    constexpr WKSPointZ kAxes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    VertexArrays neighbours;
+    for (size_t i = 0; i < vertices.Count(); ++i) {
+        const WKSPoint p = vertices.positions[i];
+        const double z = HasValue(vertices.Z(i)) ? vertices.Z(i) : 0;
+        for (const WKSPointZ& axis : kAxes) {
+            for (const double way : {step, -step}) {
+                neighbours.positions.push_back(p + way * WKSPoint{axis.x, axis.y});
+                neighbours.zs.push_back(z + way * axis.z);
+            }
         }
     }
-    return linear;
+    map(neighbours);
+    std::vector<Matrix3> parts(vertices.Count());
+    for (size_t i = 0, next = 0; i < parts.size(); ++i) {
+        for (auto& row : parts[i]) {
+            const WKSPointZ way = neighbours.PositionZ(next) - neighbours.PositionZ(next + 1);
+            row = {way.x / (2 * step), way.y / (2 * step), way.z / (2 * step)};
+            next += 2;
+        }
+    }
+    return parts;
 }
 
 std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
-                                             TransformDirection direction, ITransformation& transformation) {
+                                             ISpatialReference* reference, TransformDirection direction,
+                                             ITransformation& transformation) {
     std::vector<VertexNormal> turned = normals;
-    const uint32_t dimension = DimensionOf(transformation);
     // Between datums nothing turns that a normal could show.
-    const bool movesPoints = dimension == 2 || dimension == 3;
-    if (normals.empty() || !movesPoints || EndsOf(transformation, direction).target) return turned;
-    const auto mappingAt = [&](const WKSPointZ& at, double step) {
-        return NormalMapping(dimension == 2 ? LinearPart<2>(transformation, direction, at, step)
-                                            : LinearPart<3>(transformation, direction, at, step));
+    if (normals.empty() || EndsOf(transformation, direction).target) return turned;
+    const auto transform = [&](VertexArrays& some) {
+        TransformPositions(some.positions, some.zs, reference, direction, transformation);
     };
-    if (Query<IAffineTransformation2D>(&transformation) || Query<IAffineTransformation3D>(&transformation)) {
-        mappingAt({0, 0, 0}, 1)(turned);
+    const bool isAffine =
+        Query<IAffineTransformation2D>(&transformation) || Query<IAffineTransformation3D>(&transformation);
+    if (isAffine && !OtherMapOf(transformation, reference)) {
+        const VertexArrays origin(std::vector<WKSPoint>{{0, 0}});
+        NormalMapping{LinearParts(origin, 1, transform)[0]}(turned);
         return turned;
     }
     // Others turn every place by an angle of its own.
     const WKSEnvelope extent = EnvelopeOf(vertices.positions);
     const double step = std::max(Width(extent), Height(extent)) / 1000;
-    for (size_t i = 0; i < turned.size() && step > 0; ++i) {
-        turned[i] = mappingAt(vertices.PositionZ(i), step)(turned[i]);
+    if (!(step > 0)) return turned;
+    const std::vector<Matrix3> parts = LinearParts(vertices, step, transform);
+    for (size_t i = 0; i < turned.size(); ++i) turned[i] = NormalMapping{parts[i]}(turned[i]);
+    return turned;
+}
+
+std::vector<VertexNormal> GeocentricNormals(const std::vector<VertexNormal>& normals, TransformDirection direction,
+                                            const VertexArrays& vertices, ISpatialReference& reference) {
+    if (normals.empty()) return normals;
+    const auto geographic = GeographicSystemOf(&reference);
+    const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+    const bool isMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(&reference));
+    // Short beside the globe, and long beside a rounding of its radius.
+    const double step = isMap ? 100 : 1e-5 / frame.RadiansPerUnit();
+
+    // Within a building, nothing turns that a normal could show. So vertices share a place with those just before them.
+    std::vector<int32_t> places, placeOf;
+    for (int32_t i = 0; const WKSPoint& p : vertices.positions) {
+        const bool isNear =
+            !places.empty() && Distance(p, vertices.positions[static_cast<size_t>(places.back())]) < step / 10;
+        if (!isNear) places.push_back(i);
+        placeOf.push_back(static_cast<int32_t>(places.size()) - 1);
+        ++i;
+    }
+    const auto axes = LinearParts(vertices.Pick(places), step, [&](VertexArrays& some) {
+        if (isMap) ProjectVertices(some, reference, *geographic, {});
+        ToGeocentric(some, frame);
+    });
+    std::vector<NormalMapping> mappings;
+    for (auto [x, y, up] : axes) {
+        for (auto* const axis : {&x, &y}) {
+            const double length = isMap ? 1 : std::hypot((*axis)[0], (*axis)[1], (*axis)[2]);
+            for (double& component : *axis) component /= length;
+        }
+        mappings.emplace_back(Matrix3{x, y, up}, direction);
+    }
+    std::vector<VertexNormal> turned;
+    for (size_t i = 0; i < normals.size(); ++i) {
+        turned.push_back(mappings[static_cast<size_t>(placeOf[i])](normals[i]));
     }
     return turned;
+}
+
+std::vector<VertexNormal> ProjectedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
+                                           ISpatialReference& from, const VertexArrays& projected,
+                                           ISpatialReference& to) {
+    if (normals.empty() || ProjectsItself(&from) || ProjectsItself(&to)) return normals;
+    return GeocentricNormals(GeocentricNormals(normals, TransformDirection::Forward, vertices, from),
+                             TransformDirection::Reverse, projected, to);
 }
 
 // Parts hang together where an edge of one runs back along an edge of the other, as in every surface that turns one way
