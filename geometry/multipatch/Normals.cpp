@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <numeric>
+#include <numbers>
 
 #include "geometry/base/GeocentricVertices.h"
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Points.h"
+#include "math/search/BoxTreeZ.h"
 #include "math/search/UnionFind.h"
 #include "platform/com/Boundary.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -173,8 +174,7 @@ public:
 
 private:
     struct Edge {
-        uint64_t
-            key;  // the places of its ends, the lower first, and in the last bit whether it runs back from the higher
+        uint64_t key;  // the places of its ends, the lower one first, and in the last bit whether it runs back to that
         uint32_t part;
     };
 
@@ -214,6 +214,55 @@ struct SurfaceSums {
                std::abs(volume) > 1e-9 * std::pow(Length(size), 1.5);
     }
 };
+
+// Under which a triangle is seen from the origin: positive when it turns counter-clockwise from outside.
+double SolidAngle(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
+    const double lengthA = Length(a), lengthB = Length(b), lengthC = Length(c);
+    const double cosines =
+        lengthA * lengthB * lengthC + Dot(a, b) * lengthC + Dot(b, c) * lengthA + Dot(c, a) * lengthB;
+    return 2 * std::atan2(Dot(a, Cross(b, c)), cosines);
+}
+
+// Which surfaces are those of hollows: bodies that turn against the one around them.
+std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<const size_t> surfaceOf,
+                              auto&& forEachTriangle) {
+    std::vector<bool> areHollows(surfaces.size());
+    std::vector<std::vector<size_t>> partsOf(surfaces.size());  // of bodies
+    bool turn[2] = {};
+    for (size_t part = 0; part < surfaceOf.size(); ++part) {
+        const SurfaceSums& surface = surfaces[surfaceOf[part]];
+        if (!surface.IsBody()) continue;
+        partsOf[surfaceOf[part]].push_back(part);
+        turn[surface.volume < 0] = true;
+    }
+    if (!turn[0] || !turn[1]) return areHollows;
+
+    std::vector<WKSEnvelopeZ> boxes(surfaces.size(), kEmptyEnvelopeZ);
+    for (size_t body = 0; body < surfaces.size(); ++body) {
+        for (const size_t part : partsOf[body]) {
+            forEachTriangle(part, [&](const auto&... corners) {
+                boxes[body] = Union(boxes[body], EnvelopeOf(std::array{corners...}));
+            });
+        }
+    }
+    const BoxTreeZ tree(boxes);
+    for (size_t body = 0; body < surfaces.size(); ++body) {
+        if (partsOf[body].empty()) continue;
+        const WKSPointZ middle = 0.5 * (Corner(boxes[body], 0) + Corner(boxes[body], 6));
+        const WKSEnvelopeZ there = EnvelopeOf(std::span(&middle, 1));
+        // From outside of the others, their triangles cancel out. From inside, they are seen all round.
+        double angle = 0;
+        const auto isAround = [&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; };
+        tree.ForEach(isAround, [&](uint32_t other) {
+            if (other == body) return;
+            for (const size_t part : partsOf[other]) {
+                forEachTriangle(part, [&](const auto&... corners) { angle += SolidAngle((corners - middle)...); });
+            }
+        });
+        areHollows[body] = std::copysign(angle, angle * surfaces[body].volume) < -2 * std::numbers::pi;
+    }
+    return areHollows;
+}
 
 }  // namespace
 
@@ -261,15 +310,23 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
     }
 
     seams.JoinAlongEdges();
-    SurfaceSums bodies;  // all together, since a hollow in one of them turns the other way
-    for (size_t part = 0; part < partCount; ++part) surfaces[seams.SurfaceOf(part)].Add(parts[part]);
-    for (const SurfaceSums& surface : surfaces) {
-        if (surface.IsBody()) bodies.Add(surface);
+    std::vector<size_t> surfaceOf;
+    for (size_t part = 0; part < partCount; ++part) {
+        surfaceOf.push_back(seams.SurfaceOf(part));
+        surfaces[surfaceOf[part]].Add(parts[part]);
     }
+    const std::vector<bool> areHollows = FindHollows(surfaces, surfaceOf, [&](size_t part, auto&& visit) {
+        const MultiPatchPartType kind =
+            IsRing(columns.Kind(part)) ? MultiPatchPartType::TriangleFan : columns.Kind(part);
+        const size_t first = columns.Start(part, 0);
+        ForEachTriangle(kind, first, endOf(part) - first,
+                        [&](size_t a, size_t b, size_t c) { visit(at(a), at(b), at(c)); });
+    });
     std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
     for (size_t part = 0; part < partCount; ++part) {
-        const SurfaceSums& surface = surfaces[seams.SurfaceOf(part)];
-        const bool isClockwise = surface.IsBody() ? bodies.volume < 0 : surface.hasRings;
+        const SurfaceSums& surface = surfaces[surfaceOf[part]];
+        const bool isClockwise =
+            surface.IsBody() ? (surface.volume < 0) != areHollows[surfaceOf[part]] : surface.hasRings;
         for (size_t i = columns.Start(part, 0); i < endOf(part); ++i) {
             const WKSPointZ normal = Unit(isClockwise ? WKSPointZ{0, 0, 0} - turns[i] : turns[i]);
             if (SquaredLength(normal) > 0) normals[i] = ToNormal(normal);
