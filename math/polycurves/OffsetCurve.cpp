@@ -326,12 +326,9 @@ private:
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
             const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
-            if (isTrimmed && !isGap && a.IsLine() && b.IsLine()) {
-                if (const auto mitre = MeetInMitre(a, parallel, b)) return JoinAt(*mitre);
-            }
-            if (const auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt) {
-                return JoinAt(*intersection);
-            }
+            auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt;
+            if (!intersection && isTrimmed && !isGap) intersection = MeetInMitre(a, parallel, b);
+            if (intersection) return JoinAt(*intersection);
             hasAllSegments_ = false;
             if (!links_) return joinBy({{start}});
             const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};

@@ -99,6 +99,20 @@ TEST(Offset, DoesNotStepBackAtASlightTurn) {
     EXPECT_NEAR(Length(bend->View()), 2 - 3.5 * 0.002, 1e-5);
 }
 
+// Recorded each 5 cm with some millimetres of noise, where a tolerance of a centimetre joins what leads on and back.
+TEST(Offset, OfARecordedTrackIsOneLine) {
+    const auto system = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(system)->PutXYTolerance(0.01));
+    PolycurveData track;
+    track.StartPart();
+    for (int i = 0; i <= 400; ++i)
+        track.Add({500000 + 0.05 * i, 5700000 + 0.003 * std::sin(3 * i * i) + 2.5e-6 * i * i});
+    const auto line = NewPolycurve(std::move(track), system.Get());
+    const VARIANT how = Variant(OffsetWithoutLoops);
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 3.5, &how, nullptr), S_OK);
+    EXPECT_EQ(line->View().PartCount(), 1u);
+}
+
 // At half their distance, the parallels of both rows are one line, there and back.
 TEST(Offset, BetweenRowsThatAHalfCircleJoinsKeepsBoth) {
     PolycurveData rows;
