@@ -438,4 +438,25 @@ TEST(Overlays, MergedStreetsStayWhole) {
     }
 }
 
+// Each arc of an edit runs centimetres beside the one that was there before.
+TEST(Overlays, MergedRoadOfArcsStaysWhole) {
+    const auto road = [](double second, double last) {
+        const double ys[] = {0, second, 0, 0, 0, last, 0};
+        PolycurveData arcs;
+        arcs.StartPart();
+        arcs.Add({500000, 5700000});
+        for (int i = 0; i < 6; ++i) {
+            const auto at = [&](int along, double y) { return WKSPoint{500000.0 + along, 5700000 + y}; };
+            const double middle = (ys[i] + ys[i + 1]) / 2 + (i % 2 ? -15 : 15);
+            arcs.AddCurve(ArcThrough(at(100 * i, ys[i]), at(100 * i + 50, middle), at(100 * i + 100, ys[i + 1])));
+        }
+        const ComPtr<IGeometry> line(NewPolycurve(std::move(arcs), Reference(25832).Get())->This());
+        Check(RequiredInterface<ITopologicalOperator>(line)->Simplify());
+        return line;
+    };
+    ComPtr<IGeometry> merged;
+    ASSERT_EQ(operators::Merge(road(0, 0).Get(), road(0.02, 0).Get(), road(0, 0.02).Get(), merged.Receive()), S_OK);
+    EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*road(0.02, 0.02))), 0.01);
+}
+
 }  // namespace ZEPH
