@@ -146,6 +146,15 @@ TEST(PolycurveTopology, ABufferHardlyWiderThanAnInnerBendHasNoHoleAboutItsCentre
     EXPECT_EQ(ViewOf(*grown).PartCount(), 1u);
 }
 
+TEST(PolycurveTopology, ACurveHasNoBufferWithoutADistance) {
+    PolycurveData bend;
+    bend.StartPart();
+    bend.Add({0, 0});
+    bend.AddCurve(ArcThrough({0, 0}, {5, 5}, {10, 0}));
+    ComPtr<IGeometry> buffer;
+    EXPECT_EQ(NewPolycurve(std::move(bend), nullptr)->Buffer(kNoValue, buffer.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);
+}
+
 TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {
     const std::pair<double, double> cases[] = {{5, 3}, {5, 4}, {1e6, 1e4}};
     for (const auto& [radius, distance] : cases) {

@@ -384,6 +384,10 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
 PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
+    // No curve can be divided finely enough for such a distance.
+    if (!std::ranges::all_of(distances, [](double distance) { return std::isfinite(distance); })) {
+        throw topology::kOutOfBounds;
+    }
     if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
     const std::vector<PolycurveData> sectors = BeyondCentres(inputs[0], distances[0], reference, style);
     if (sectors.empty()) return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
