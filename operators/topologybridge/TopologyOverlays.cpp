@@ -161,4 +161,13 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, progress), Kind::Points);
 }
 
+PolycurveData MergedLines(ISpatialReference* reference, const topology::Operand& before, const topology::Operand& edit1,
+                          const topology::Operand& edit2) {
+    const topology::Operand operands[] = {before, edit1, edit2};
+    const TopologyJob job(reference, operands, edit1.view.Attributes());
+    const std::span<const topology::Feature> lines = job.Features();
+    topology::Shape merged = topology::MergeLines(job.Frame(), lines[0], lines[1], lines[2], job.Progress());
+    return MadeSimple(job.Take(std::move(merged), Kind::Lines), operands, reference, topology::Joining::AlongSources);
+}
+
 }  // namespace ZEPH::operators

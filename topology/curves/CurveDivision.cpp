@@ -142,7 +142,7 @@ void CurveDivision::Divide() {
 }
 
 void CurveDivision::DivideWithin(double deviation, uint32_t number) {
-    if (pieces_[number].stray <= deviation || (IsLeaf(number) && !Halve(number))) return;
+    if (!(pieces_[number].stray > deviation) || (IsLeaf(number) && !Halve(number))) return;
     const uint32_t halves = pieces_[number].halves;
     DivideWithin(deviation, halves);
     DivideWithin(deviation, halves + 1);
