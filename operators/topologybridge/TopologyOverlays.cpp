@@ -127,7 +127,10 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         both.PutAttributes(overlay.kept);
         return both;
     }
-    const topology::Operand operands[] = {first, second};
+    topology::Operand operands[] = {first, second};
+    const bool isInBoth = overlay.operation == Operation::Intersection;
+    if (isInBoth) operands[0].window = EnvelopeOf(second.view);
+    if (isInBoth || takesAway) operands[1].window = EnvelopeOf(first.view);
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
             ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});
