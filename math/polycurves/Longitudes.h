@@ -27,9 +27,13 @@ enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 // As a share of the globe. Up to it, the side on the right counts as the smaller one: day and night are about equal.
 inline constexpr double kLargestSide = 0.55;
 
-// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane:
-// here it gets that of a shell or a hole, as it lies within others. What lies within it comes to the same turn.
+// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane.
+// So in an area with such rings all get their direction by nesting.
 void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
+
+// By the odd rule: rings in an even number of others become shells, the rest holes. What lies within a ring comes to the same
+// turn. Rings round a pole take part once they are closed there.
+void DirectByNesting(PolycurveData& areas, double halfCircle);
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.

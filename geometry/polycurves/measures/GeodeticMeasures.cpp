@@ -73,22 +73,16 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
 
 namespace {
 
-struct RingOnGlobe {
-    std::vector<WKSPoint> vertices;  // in radians
-    bool jumps;                      // from one edge of the world to the other
-};
-
-// Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends alone,
-// they would take the shorter way.
-RingOnGlobe BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
+// In radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends
+// alone, they would take the shorter way.
+std::vector<WKSPoint> BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
     constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
     corners.reserve(vertices.size());
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
-    const bool jumps = RunOnAcrossAntimeridian(corners, std::numbers::pi);
     const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
-    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return {corners, jumps};
+    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
     for (const WKSPoint& corner : corners) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
         for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
@@ -96,84 +90,40 @@ RingOnGlobe BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> v
         }
         ring.push_back(corner);
     }
-    return {ring, jumps};
+    return ring;
 }
 
-// What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
-// one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
-double AreaOnSphere(const RingOnGlobe& onGlobe) {
-    constexpr double kTurn = 2 * std::numbers::pi;
-    const std::span<const WKSPoint> ring = onGlobe.vertices;
-    const auto isPole = [](const WKSPoint& p) { return std::abs(p.y) > kTurn / 4 - 1e-12; };
-    const auto beside = std::ranges::find_if_not(ring, isPole);
-    if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
-    const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
-    // Whatever longitude the first vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns
-    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them. Only a ring that
-    // jumps leaves open which way round.
-    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue, longitudeAtPole = 0;
-    bool isAtPole = false;
-    KahanSum area;
-    const auto add = [&](const WKSPoint& p) {
-        const double next = std::sin(p.y) - base;
-        double step = 0;
-        if (!isPole(p)) step = onGlobe.jumps ? std::remainder(p.x - meridian, kTurn) : p.x - meridian;
-        else if (isAtPole) step = p.x - longitudeAtPole;
-        longitude += step;
-        area += step * (isAtPole ? last : (last + next) / 2);
-        last = next;
-        meridian = isPole(p) ? meridian + step : p.x;
-        isAtPole = isPole(p);
-        if (!isAtPole) return;
-        pole = next;
-        longitudeAtPole = p.x;
-    };
-    for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
-    for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
-    if (std::abs(longitude) < 1) return area.Value();
-    return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
-}
-
-// The same of a whole polygon in the units of the globe, whichever way its rings run.
-double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const GeodeticFrame& frame) {
-    FoldIntoTurn(polygon, globe, nullptr, 0);
-    KahanSum area;
-    for (size_t part = 0; part < polygon.partStarts.size(); ++part) {
-        area += AreaOnSphere(BringToGlobe(frame, polygon.View().Part(part)));
-    }
-    return area.Value();
-}
-
-// The rings of a polygon that run round a pole in longitude and latitude, where they do not close, and no plane tells which side
-// is meant. They part the surface in zones, of which the polygon has every other one.
-class PolarRings {
+// Measures rings whose longitudes run on, in square metres.
+class RingMeter {
 public:
-    explicit PolarRings(double surface) : surface_(surface) {}
+    RingMeter(const GeodeticFrame& frame, projection::CurveType curve)
+        : frame_(frame), curve_(curve), surface_(projection::SurfaceArea(frame.Ellipsoid())) {}
 
-    void Add(std::span<const WKSPoint> ring, double areaToTheRight) {
-        const bool isEastward = ring.back().x > ring.front().x;
-        fromSouthPole_.push_back(isEastward ? areaToTheRight : surface_ - areaToTheRight);
-        turns_ += isEastward ? 1 : -1;
-    }
-    double Area() const {
-        std::vector<double> areas = fromSouthPole_;
-        std::ranges::sort(areas);
-        double sum = 0;
-        for (const double area : areas) sum = area - sum;
-        if (areas.size() % 2 == 0) return sum;
-        const double right = turns_ > 0 ? sum : surface_ - sum;
-        return right > kLargestSide * surface_ ? surface_ - right : right;
-    }
+    double Surface() const { return surface_; }
+
+    // What lies on one side of the ring. Of a ring that runs round no pole, a negative answer means the rest of the world.
+    double OnRight(std::span<const WKSPoint> ring) const { return Measure(ring, 1); }
+    double OnLeft(std::span<const WKSPoint> ring) const { return Measure(ring, -1); }
 
 private:
+    double Measure(std::span<const WKSPoint> ring, double sign) const {
+        if (ring.empty()) return 0;
+        const bool isRoundPole = std::abs(ring.back().x - ring.front().x) * frame_.RadiansPerUnit() > std::numbers::pi;
+        const double below = projection::AreaBelow(frame_.Ellipsoid(), BringToGlobe(frame_, ring), curve_);
+        return sign * below + (isRoundPole ? surface_ / 2 : 0);
+    }
+
+    GeodeticFrame frame_;
+    projection::CurveType curve_;
     double surface_;
-    std::vector<double> fromSouthPole_;  // up to each ring
-    int turns_ = 0;
 };
 
-// Of a ring on a map, with sides that follow the lines there. Far from the map's centre, the geodesics between their ends can
-// lie on the other side of the world.
-double AreaAsDrawn(std::span<const WKSPoint> ring, ISpatialReference& map, ISpatialReference& globe, bool isClockwise) {
+// Whether a ring on a map round a point holds the side of the world that is larger by far, as its lines are drawn there. Far from
+// the map's centre, the geodesics between its vertices can lie on the other side of the world.
+bool HoldsLargerSide(std::span<const WKSPoint> ring, const projection::ProjCS& map, ISpatialReference& reference,
+                     ISpatialReference& globe, const RingMeter& meter, double larger) {
+    const double inPlane = RingArea(ring), metersPerUnit = map.unit->factor;
+    if (std::abs(inPlane) * metersPerUnit * metersPerUnit < 0.01 * meter.Surface()) return false;
     constexpr int kPieces = 64;
     std::vector<WKSPoint> points;
     for (size_t i = 0; i + 1 < ring.size(); ++i) {
@@ -181,83 +131,62 @@ double AreaAsDrawn(std::span<const WKSPoint> ring, ISpatialReference& map, ISpat
             points.push_back(ring[i] + static_cast<double>(k) / kPieces * (ring[i + 1] - ring[i]));
         }
     }
-    PointProjection(&map, &globe, {.hint = ProjectionHintDefault, .keepsRange = false}).Run(points);
+    PointProjection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false}).Run(points);
     std::erase_if(points, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
-    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
-    for (WKSPoint& p : points) p = frame.ToRadians(p);
-    const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-    return projection::GeodeticArea(frame.Ellipsoid(), points, projection::CurveType::Geodesic, run);
+    if (points.empty()) return false;
+    points.push_back(points.front());
+    RunOnAcrossAntimeridian(points, HalfCircle(GeodeticFrame::Of(&globe).RadiansPerUnit()));
+    double drawn = inPlane >= 0 ? meter.OnRight(points) : meter.OnLeft(points);
+    if (drawn < 0) drawn += meter.Surface();
+    return std::abs(larger - drawn) <= std::abs(meter.Surface() - larger - drawn);
 }
 
-// Of lines alone, in square metres.
+// Of lines alone, in square metres. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver can
+// run the other way round than in the plane, and some maps count to the west.
 double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
-                      projection::CurveType curve, bool isKnownSimple) {
+                      projection::CurveType curve) {
     const GeodeticFrame frame = GeodeticFrame::Of(&globe);
-    const PolycurveData data = OnGlobe(view, reference, globe);
+    const double half = HalfCircle(frame.RadiansPerUnit());
+    const RingMeter meter(frame, curve);
+    PolycurveData data = OnGlobe(view, reference, globe);
     // A cut changes the vertices, or takes empty parts out.
     const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
-    const PolycurveView plane = isWhole ? view : data.View();
-    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
-    const auto shape = map ? ShapeOf(*map) : nullptr;
+    const auto map = MapOf(SystemsOf(&reference));
+    KahanSum sum;
+    if (!map || !isWhole) {
+        // Where rings jump at the antimeridian or run round a pole, they are first drawn so that the plane tells what is inside.
+        const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
+            const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
+            return std::pair(ratio, point.y);
+        };
+        const double west = frame.FromRadians({0, 0}).x - half;
+        RunOnAcrossAntimeridian(data, half);
+        if (CloseOverPole(data, half, west, RingPole::OfTheSmallerSide, crossing) > 0) DirectByNesting(data, half);
+        for (size_t part = 0; part < data.partStarts.size(); ++part) {
+            const std::span<const WKSPoint> ring = data.View().Part(part);
+            sum += std::copysign(meter.OnRight(ring), RingArea(ring));
+        }
+        return sum.Value();
+    }
+    const auto& shape = ShapeOf(*map);
     constexpr uint32_t kPolesInside = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
-    const bool isRoundPoint = shape && (shape->flags & kPolesInside);
-    const double surface = projection::SurfaceArea(frame.Ellipsoid());
-    // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
-    // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
-    KahanSum byPlane, byGlobe;
-    PolarRings polar(surface);
-    PolycurveData ringsRoundPole{.areas = true};
-    for (size_t part = 0; part < plane.PartCount(); ++part) {
-        const RingOnGlobe ring = BringToGlobe(frame, data.View().Part(part));
-        const double onSphere = AreaOnSphere(ring);
-        if (!map && !HasValue(onSphere)) {
-            constexpr auto kRight = projection::RingRun::Clockwise;
-            polar.Add(ring.vertices, projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, kRight));
-            ringsRoundPole.AppendParts(data.View(), part, part + 1);
-            continue;
+    const bool isRoundPoint =
+        shape && (shape->flags & kPolesInside);  // and shows the far side of the world round itself
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<WKSPoint> ring =
+            std::span(data.points).subspan(view.PartStart(part) - view.PartStart(0), view.Part(part).size());
+        RunOnAcrossAntimeridian(ring, half);
+        const bool isClockwise = RingArea(view.Part(part)) >= 0;
+        double held = isClockwise ? meter.OnRight(ring) : meter.OnLeft(ring);
+        if (!isRoundPoint) held = std::abs(held);
+        if (held < 0) held += meter.Surface();
+        if (isRoundPoint && held > kLargestSide * meter.Surface() &&
+            !HoldsLargerSide(view.Part(part), *map, reference, globe, meter, held)) {
+            held = meter.Surface() - held;
         }
-        const double inPlane = RingArea(plane.Part(part));
-        const bool isClockwiseInPlane = inPlane >= 0, isClockwise = map ? isClockwiseInPlane : onSphere >= 0;
-        const auto areaFor = [&](bool runsClockwise) {
-            const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            return projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, run);
-        };
-        double held = areaFor(isClockwise);
-        // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
-        // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
-        // change sides. Then the area would be all the world but the ring.
-        const auto isOtherSide = [&] {
-            if (isRoundPoint) {  // only there, the plane alone tells what lies round the far side of the world
-                if (held <= kLargestSide * surface) return false;
-                const double onMap = std::abs(inPlane) * map->unit->factor * map->unit->factor;
-                if (onMap < 0.01 * surface) return true;
-                const double drawn = AreaAsDrawn(plane.Part(part), reference, globe, isClockwise);
-                return std::abs(surface - held - drawn) < std::abs(held - drawn);
-            }
-            const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
-            return std::abs(surface - held - expected) < std::abs(held - expected);
-        };
-        // Either way answers 0 for the whole world.
-        if (isOtherSide()) held = held == 0 ? surface : areaFor(!isClockwise);
-        byPlane += isClockwiseInPlane ? held : -held;
-        byGlobe += isClockwise ? held : -held;
+        sum += isClockwise ? held : -held;
     }
-    double held = polar.Area() + (isKnownSimple ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
-    // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
-    if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
-        const double share = surface / (4 * std::numbers::pi);
-        const double all = share * AreaOnSphere(data, globe, frame);
-        const double round = share * AreaOnSphere(ringsRoundPole, globe, frame);
-        double least = HUGE_VAL;
-        for (const double others : {byPlane.Value(), byGlobe.Value()}) {
-            for (const double sign : {1, -1}) {
-                const double off = std::abs(others + sign * round - all);
-                if (off < least) held = others + sign * polar.Area();
-                least = std::min(least, off);
-            }
-        }
-    }
-    return held;
+    return sum.Value();
 }
 
 // Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
@@ -313,7 +242,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const auto globe = GlobeOf(reference_.Get());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
         const double held = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
-            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type), store_.IsMarkedSimple());
+            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type));
         });
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, held / (meters * meters));
