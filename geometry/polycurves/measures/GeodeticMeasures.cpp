@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Point.h"
@@ -58,16 +59,22 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
 }
 
-PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
-    const ToleranceScope tolerances(&reference, kNoValue);
-    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
+// Vertex by vertex, and true. False where that was not possible, and the whole has been cut to what has an image.
+static bool BringToGlobe(PolycurveData& data, ISpatialReference& reference, ISpatialReference& globe) {
     const std::vector<WKSPoint> positions = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
-    if (projection.Run(data.points) == data.points.size()) return data;
+    if (projection.Run(data.points) == data.points.size()) return true;
     data.points = positions;
     bool isKnownSimple = false;
     // Longitudes run on: the sides of a cut would count.
     ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
+    return false;
+}
+
+PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
+    BringToGlobe(data, reference, globe);
     return data;
 }
 
@@ -75,7 +82,7 @@ namespace {
 
 // In radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends
 // alone, they would take the shorter way.
-std::vector<WKSPoint> BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
+std::vector<WKSPoint> InRadians(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
     constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
@@ -93,52 +100,54 @@ std::vector<WKSPoint> BringToGlobe(const GeodeticFrame& frame, std::span<const W
     return ring;
 }
 
-// Measures rings whose longitudes run on, in square metres.
-class RingMeter {
-public:
-    RingMeter(const GeodeticFrame& frame, projection::CurveType curve)
-        : frame_(frame), curve_(curve), surface_(projection::SurfaceArea(frame.Ellipsoid())) {}
+bool RunsRoundPole(std::span<const WKSPoint> ring) {
+    return !ring.empty() && std::abs(ring.back().x - ring.front().x) > std::numbers::pi;
+}
 
-    double Surface() const { return surface_; }
-
-    // What lies on one side of the ring. Of a ring that runs round no pole, a negative answer means the rest of the world.
-    double OnRight(std::span<const WKSPoint> ring) const { return Measure(ring, 1); }
-    double OnLeft(std::span<const WKSPoint> ring) const { return Measure(ring, -1); }
-
-private:
-    double Measure(std::span<const WKSPoint> ring, double sign) const {
-        if (ring.empty()) return 0;
-        const bool isRoundPole = std::abs(ring.back().x - ring.front().x) * frame_.RadiansPerUnit() > std::numbers::pi;
-        const double below = projection::AreaBelow(frame_.Ellipsoid(), BringToGlobe(frame_, ring), curve_);
-        return sign * below + (isRoundPole ? surface_ / 2 : 0);
+// Whether a ring on the globe parts the point from the nearer pole: it crosses the meridian between them an odd number of times.
+bool PartsFromPole(std::span<const WKSPoint> ring, const WKSPoint& point) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    // The last vertex lies on the same side of the meridian as the first one, whatever rounding says.
+    const auto turnOf = [&](size_t i) {
+        const double turns = i + 1 < ring.size() ? 0 : std::round((ring.back().x - ring.front().x) / kTurn);
+        return turns + std::floor((ring[i + 1 < ring.size() ? i : 0].x - point.x) / kTurn);
+    };
+    bool isParted = false;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        if (turnOf(i - 1) == turnOf(i)) continue;
+        const WKSPoint &from = ring[i - 1], &to = ring[i];
+        const double meridian = point.x + kTurn * std::max(turnOf(i - 1), turnOf(i));
+        // Where the great circle crosses
+        const double height =
+            (std::tan(from.y) * std::sin(to.x - meridian) + std::tan(to.y) * std::sin(meridian - from.x)) /
+            std::sin(to.x - from.x);
+        isParted ^= point.y < 0 ? height < std::tan(point.y) : height > std::tan(point.y);
     }
+    return isParted;
+}
 
-    GeodeticFrame frame_;
-    projection::CurveType curve_;
-    double surface_;
-};
-
-// Whether a ring on a map round a point holds the side of the world that is larger by far, as its lines are drawn there. Far from
-// the map's centre, the geodesics between its vertices can lie on the other side of the world.
-bool HoldsLargerSide(std::span<const WKSPoint> ring, const projection::ProjCS& map, ISpatialReference& reference,
-                     ISpatialReference& globe, const RingMeter& meter, double larger) {
-    const double inPlane = RingArea(ring), metersPerUnit = map.unit->factor;
-    if (std::abs(inPlane) * metersPerUnit * metersPerUnit < 0.01 * meter.Surface()) return false;
-    constexpr int kPieces = 64;
-    std::vector<WKSPoint> points;
-    for (size_t i = 0; i + 1 < ring.size(); ++i) {
-        for (int k = 0; k < kPieces; ++k) {
-            points.push_back(ring[i] + static_cast<double>(k) / kPieces * (ring[i + 1] - ring[i]));
-        }
+// Of a map round a point that shows the far side of the world round itself: the point opposite, which no area there holds.
+std::optional<WKSPoint> FarPointOf(const projection::ProjCS& map) {
+    using namespace projection;
+    const auto& shape = ShapeOf(map);
+    if (!shape || !(shape->flags & (kPoleInside | kPoleInside << kSouthShift))) return std::nullopt;
+    if (shape->geographic.surrounds)
+        return WKSPoint{0, std::copysign(std::numbers::pi / 2, shape->flags & kPoleInside ? -1 : 1)};
+    double x = 0, y = 0, z = 0;  // amid the cap that is left out
+    for (const WKSPoint& p : shape->geographic.records[0].points) {
+        x += std::cos(p.y) * std::cos(p.x);
+        y += std::cos(p.y) * std::sin(p.x);
+        z += std::sin(p.y);
     }
-    PointProjection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false}).Run(points);
-    std::erase_if(points, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
-    if (points.empty()) return false;
-    points.push_back(points.front());
-    RunOnAcrossAntimeridian(points, HalfCircle(GeodeticFrame::Of(&globe).RadiansPerUnit()));
-    double drawn = inPlane >= 0 ? meter.OnRight(points) : meter.OnLeft(points);
-    if (drawn < 0) drawn += meter.Surface();
-    return std::abs(larger - drawn) <= std::abs(meter.Surface() - larger - drawn);
+    return WKSPoint{std::atan2(y, x), std::atan2(z, std::hypot(x, y))};
+}
+
+// The longitudes of a ring on a map that goes on beside itself, as they do there.
+void RunOnAsOnMap(std::span<WKSPoint> ring, std::span<const WKSPoint> onMap, double unitsPerTurn, double turn) {
+    for (size_t i = 1; i < ring.size(); ++i) {
+        const double longitude = ring[0].x + (onMap[i].x - onMap[0].x) / unitsPerTurn * turn;
+        ring[i].x += turn * std::round((longitude - ring[i].x) / turn);
+    }
 }
 
 // Of lines alone, in square metres. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver can
@@ -147,13 +156,25 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
                       projection::CurveType curve) {
     const GeodeticFrame frame = GeodeticFrame::Of(&globe);
     const double half = HalfCircle(frame.RadiansPerUnit());
-    const RingMeter meter(frame, curve);
-    PolycurveData data = OnGlobe(view, reference, globe);
-    // A cut changes the vertices, or takes empty parts out.
-    const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
-    const auto map = MapOf(SystemsOf(&reference));
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData data = CopyOf(view);
+    const bool isWhole = BringToGlobe(data, reference, globe);
+    const auto ringOf = [&](size_t part) {
+        const PolycurveView all = data.View();
+        return std::span(data.points).subspan(all.PartStart(part), all.Part(part).size());
+    };
+    const auto areaBelow = [&](std::span<const WKSPoint> ring) {
+        return projection::AreaBelow(frame.Ellipsoid(), ring, curve);
+    };
+    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
+    const auto shape = map ? ShapeOf(*map) : nullptr;
+    const bool repeats = shape && shape->flags & projection::kRepeats;
     KahanSum sum;
-    if (!map || !isWhole) {
+    if (!map || repeats) {
+        for (size_t part = 0; repeats && part < view.PartCount(); ++part) {
+            const double metersPerTurn = Width(EnvelopeOf(shape->projected.records[0].points));
+            RunOnAsOnMap(ringOf(part), view.Part(part), metersPerTurn / map->unit->factor, 2 * half);
+        }
         // Where rings jump at the antimeridian or run round a pole, they are first drawn so that the plane tells what is inside.
         const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
             const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
@@ -163,26 +184,27 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
         RunOnAcrossAntimeridian(data, half);
         if (CloseOverPole(data, half, west, RingPole::OfTheSmallerSide, crossing) > 0) DirectByNesting(data, half);
         for (size_t part = 0; part < data.partStarts.size(); ++part) {
-            const std::span<const WKSPoint> ring = data.View().Part(part);
-            sum += std::copysign(meter.OnRight(ring), RingArea(ring));
+            sum += std::copysign(areaBelow(InRadians(frame, ringOf(part))), RingArea(ringOf(part)));
         }
         return sum.Value();
     }
-    const auto& shape = ShapeOf(*map);
-    constexpr uint32_t kPolesInside = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
-    const bool isRoundPoint =
-        shape && (shape->flags & kPolesInside);  // and shows the far side of the world round itself
+    const double surface = projection::SurfaceArea(frame.Ellipsoid());
+    std::optional<WKSPoint> farPoint = FarPointOf(*map);
+    if (farPoint) farPoint = frame.ToRadians(1 / frame.RadiansPerUnit() * *farPoint);
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        const std::span<WKSPoint> ring =
-            std::span(data.points).subspan(view.PartStart(part) - view.PartStart(0), view.Part(part).size());
-        RunOnAcrossAntimeridian(ring, half);
+        RunOnAcrossAntimeridian(ringOf(part), half);
+        const std::vector<WKSPoint> ring = InRadians(frame, ringOf(part));
         const bool isClockwise = RingArea(view.Part(part)) >= 0;
-        double held = isClockwise ? meter.OnRight(ring) : meter.OnLeft(ring);
-        if (!isRoundPoint) held = std::abs(held);
-        if (held < 0) held += meter.Surface();
-        if (isRoundPoint && held > kLargestSide * meter.Surface() &&
-            !HoldsLargerSide(view.Part(part), *map, reference, globe, meter, held)) {
-            held = meter.Surface() - held;
+        double held = areaBelow(ring);
+        if (RunsRoundPole(ring)) {
+            // Eastwards, the south lies on the right.
+            const bool isEastward = ring.back().x > ring.front().x;
+            const bool hasSouth =
+                farPoint ? PartsFromPole(ring, *farPoint) != (farPoint->y >= 0) : isEastward == isClockwise;
+            held = surface / 2 + (isEastward == hasSouth ? held : -held);
+        } else {
+            held = std::abs(held);
+            if (farPoint && PartsFromPole(ring, *farPoint)) held = surface - held;
         }
         sum += isClockwise ? held : -held;
     }
