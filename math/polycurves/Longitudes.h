@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <utility>
+#include <vector>
 
 #include "math/polycurves/PolycurveData.h"
 
@@ -27,13 +28,13 @@ enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 // As a share of the globe. Up to it, the side on the right counts as the smaller one: day and night are about equal.
 inline constexpr double kLargestSide = 0.55;
 
-// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane.
-// So in an area with such rings all get their direction by nesting.
-void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
+// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane: here it
+// gets a new one by nesting. Answers which parts have jumped.
+std::vector<bool> RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
 
-// By the odd rule: rings in an even number of others become shells, the rest holes. What lies within a ring comes to the same
-// turn. Rings round a pole take part once they are closed there.
-void DirectByNesting(PolycurveData& areas, double halfCircle);
+// Doubtful rings become shells or holes as they lie within each other. All others keep their directions, or change them together
+// where they run the wrong way for what is round them. What lies within a doubtful ring comes to the same turn.
+void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<bool>& areDoubtful);
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.

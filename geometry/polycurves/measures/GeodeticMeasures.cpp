@@ -100,8 +100,8 @@ std::vector<WKSPoint> InRadians(const GeodeticFrame& frame, std::span<const WKSP
     return ring;
 }
 
-bool RunsRoundPole(std::span<const WKSPoint> ring) {
-    return !ring.empty() && std::abs(ring.back().x - ring.front().x) > std::numbers::pi;
+bool RunsRoundPole(std::span<const WKSPoint> ring, double halfCircle) {
+    return !ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle;
 }
 
 // Whether a ring on the globe parts the point from the nearer pole: it crosses the meridian between them an odd number of times.
@@ -181,8 +181,13 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
             return std::pair(ratio, point.y);
         };
         const double west = frame.FromRadians({0, 0}).x - half;
-        RunOnAcrossAntimeridian(data, half);
-        if (CloseOverPole(data, half, west, RingPole::OfTheSmallerSide, crossing) > 0) DirectByNesting(data, half);
+        std::vector<bool> areDoubtful = RunOnAcrossAntimeridian(data, half);
+        for (size_t part = 0; part < areDoubtful.size(); ++part) {
+            if (RunsRoundPole(ringOf(part), half)) areDoubtful[part] = true;
+        }
+        if (CloseOverPole(data, half, west, RingPole::OfTheSmallerSide, crossing) > 0) {
+            DirectByNesting(data, half, areDoubtful);
+        }
         for (size_t part = 0; part < data.partStarts.size(); ++part) {
             sum += std::copysign(areaBelow(InRadians(frame, ringOf(part))), RingArea(ringOf(part)));
         }
@@ -196,7 +201,7 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
         const std::vector<WKSPoint> ring = InRadians(frame, ringOf(part));
         const bool isClockwise = RingArea(view.Part(part)) >= 0;
         double held = areaBelow(ring);
-        if (RunsRoundPole(ring)) {
+        if (RunsRoundPole(ring, std::numbers::pi)) {
             // Eastwards, the south lies on the right.
             const bool isEastward = ring.back().x > ring.front().x;
             const bool hasSouth =
