@@ -37,9 +37,8 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
     return true;
 }
 
-// Sums and other units leave a last digit beside it.
-static bool IsAtPole(const WKSPoint& p, double halfCircle) {
-    constexpr double kRounding = 1e-14;
+bool IsAtPole(const WKSPoint& p, double halfCircle) {
+    constexpr double kRounding = 1e-10;
     return std::abs(p.y) >= halfCircle / 2 * (1 - kRounding);
 }
 

@@ -14,6 +14,9 @@ namespace ZEPH {
 // across the cut the short way: then nothing has changed.
 bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const Tolerances& tolerances);
 
+// Sums, grids and other units leave last digits beside it: a millimetre counts as none.
+bool IsAtPole(const WKSPoint& p, double halfCircle);
+
 // Of one part: where longitudes jump to the other side of the world, they run on instead, and a ring round a pole ends a
 // turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
 // neighbours that leave its parallel on one meridian, as in the outline of a polar cap. Any other such side is the step

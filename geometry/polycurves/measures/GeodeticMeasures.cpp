@@ -90,18 +90,34 @@ std::vector<WKSPoint> InRadians(const GeodeticFrame& frame, std::span<const WKSP
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
     const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
     if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
-    for (const WKSPoint& corner : corners) {
+    const auto add = [&](const WKSPoint& corner) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
         for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
             ring.push_back(start + static_cast<double>(i) / kSteps * (corner - start));
         }
         ring.push_back(corner);
+    };
+    for (const WKSPoint& corner : corners) {
+        // The way to a pole is a meridian.
+        if (!ring.empty() && isWide(ring.back(), corner)) {
+            if (IsAtPole(ring.back(), std::numbers::pi)) add({corner.x, ring.back().y});
+            else if (IsAtPole(corner, std::numbers::pi)) add({ring.back().x, corner.y});
+        }
+        add(corner);
     }
     return ring;
 }
 
 bool RunsRoundPole(std::span<const WKSPoint> ring, double halfCircle) {
     return !ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle;
+}
+
+// A ring that touches a pole does not run round it: it turns there, whatever longitude that vertex has.
+void TurnAtPole(std::span<WKSPoint> ring, double halfCircle) {
+    const double way = ring.back().x - ring.front().x;
+    size_t pole = ring.size() - 1;
+    while (pole > 0 && !IsAtPole(ring[pole - 1], halfCircle)) --pole;
+    for (size_t i = pole; pole > 0 && i < ring.size(); ++i) ring[i].x -= way;
 }
 
 // Whether a ring on the globe parts the point from the nearer pole: it crosses the meridian between them an odd number of times.
@@ -142,68 +158,70 @@ std::optional<WKSPoint> FarPointOf(const projection::ProjCS& map) {
     return WKSPoint{std::atan2(y, x), std::atan2(z, std::hypot(x, y))};
 }
 
-// The longitudes of a ring on a map that goes on beside itself, as they do there.
-void RunOnAsOnMap(std::span<WKSPoint> ring, std::span<const WKSPoint> onMap, double unitsPerTurn, double turn) {
-    for (size_t i = 1; i < ring.size(); ++i) {
-        const double longitude = ring[0].x + (onMap[i].x - onMap[0].x) / unitsPerTurn * turn;
-        ring[i].x += turn * std::round((longitude - ring[i].x) / turn);
+std::span<WKSPoint> RingOf(PolycurveData& areas, size_t part) {
+    const PolycurveView view = areas.View();
+    return std::span(areas.points).subspan(view.PartStart(part), view.Part(part).size());
+}
+
+// On a map that goes on beside itself, longitudes do as well.
+void RunOnAsOnMap(PolycurveData& onGlobe, const PolycurveView& plane, const projection::ProjCS& map, double turn) {
+    const double metersPerTurn = Width(EnvelopeOf(ShapeOf(map)->projected.records[0].points));
+    const double turnsPerUnit = map.unit->factor / metersPerTurn;
+    for (size_t part = 0; part < plane.PartCount(); ++part) {
+        const std::span<const WKSPoint> onMap = plane.Part(part);
+        const std::span<WKSPoint> ring = RingOf(onGlobe, part);
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const double longitude = ring[0].x + (onMap[i].x - onMap[0].x) * turnsPerUnit * turn;
+            ring[i].x += turn * std::round((longitude - ring[i].x) / turn);
+        }
     }
 }
 
-// Of lines alone, in square metres. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver can
-// run the other way round than in the plane, and some maps count to the west.
-double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
-                      projection::CurveType curve) {
-    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
+// In square metres, as all that follow. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver
+// can run the other way round than in the plane. Where rings jump at the antimeridian or run round a pole, they are first drawn so
+// that the plane tells what is inside.
+double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, projection::CurveType curve) {
     const double half = HalfCircle(frame.RadiansPerUnit());
-    const ToleranceScope tolerances(&reference, kNoValue);
-    PolycurveData data = CopyOf(view);
-    const bool isWhole = BringToGlobe(data, reference, globe);
-    const auto ringOf = [&](size_t part) {
-        const PolycurveView all = data.View();
-        return std::span(data.points).subspan(all.PartStart(part), all.Part(part).size());
-    };
-    const auto areaBelow = [&](std::span<const WKSPoint> ring) {
-        return projection::AreaBelow(frame.Ellipsoid(), ring, curve);
-    };
-    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
-    const auto shape = map ? ShapeOf(*map) : nullptr;
-    const bool repeats = shape && shape->flags & projection::kRepeats;
-    KahanSum sum;
-    if (!map || repeats) {
-        for (size_t part = 0; repeats && part < view.PartCount(); ++part) {
-            const double metersPerTurn = Width(EnvelopeOf(shape->projected.records[0].points));
-            RunOnAsOnMap(ringOf(part), view.Part(part), metersPerTurn / map->unit->factor, 2 * half);
-        }
-        // Where rings jump at the antimeridian or run round a pole, they are first drawn so that the plane tells what is inside.
+    std::vector<bool> areDoubtful = RunOnAcrossAntimeridian(areas, half);
+    bool areRoundPole = false;
+    for (size_t part = 0; part < areDoubtful.size(); ++part) {
+        const std::span<WKSPoint> ring = RingOf(areas, part);
+        if (!RunsRoundPole(ring, half)) continue;
+        areDoubtful[part] = areRoundPole = true;
+        TurnAtPole(ring, half);
+    }
+    if (areRoundPole) {
         const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
             const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
             return std::pair(ratio, point.y);
         };
-        const double west = frame.FromRadians({0, 0}).x - half;
-        std::vector<bool> areDoubtful = RunOnAcrossAntimeridian(data, half);
-        for (size_t part = 0; part < areDoubtful.size(); ++part) {
-            if (RunsRoundPole(ringOf(part), half)) areDoubtful[part] = true;
-        }
-        if (CloseOverPole(data, half, west, RingPole::OfTheSmallerSide, crossing) > 0) {
-            DirectByNesting(data, half, areDoubtful);
-        }
-        for (size_t part = 0; part < data.partStarts.size(); ++part) {
-            sum += std::copysign(areaBelow(InRadians(frame, ringOf(part))), RingArea(ringOf(part)));
-        }
-        return sum.Value();
+        CloseOverPole(areas, half, frame.FromRadians({0, 0}).x - half, RingPole::OfTheSmallerSide, crossing);
+        DirectByNesting(areas, half, areDoubtful);
     }
+    KahanSum sum;
+    for (size_t part = 0; part < areas.partStarts.size(); ++part) {
+        const std::span<const WKSPoint> ring = RingOf(areas, part);
+        const double held = projection::AreaBelow(frame.Ellipsoid(), InRadians(frame, ring), curve);
+        sum += std::copysign(held, RingArea(ring));
+    }
+    return sum.Value();
+}
+
+// On other maps the plane tells what is inside, also where a ring runs round a pole. Some count to the west, so that rings run the
+// other way round on the globe. `onGlobe` has the same vertices.
+double AreaOnMap(const PolycurveView& plane, PolycurveData onGlobe, const projection::ProjCS& map,
+                 const GeodeticFrame& frame, projection::CurveType curve) {
     const double surface = projection::SurfaceArea(frame.Ellipsoid());
-    std::optional<WKSPoint> farPoint = FarPointOf(*map);
+    std::optional<WKSPoint> farPoint = FarPointOf(map);
     if (farPoint) farPoint = frame.ToRadians(1 / frame.RadiansPerUnit() * *farPoint);
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        RunOnAcrossAntimeridian(ringOf(part), half);
-        const std::vector<WKSPoint> ring = InRadians(frame, ringOf(part));
-        const bool isClockwise = RingArea(view.Part(part)) >= 0;
-        double held = areaBelow(ring);
+    KahanSum sum;
+    for (size_t part = 0; part < plane.PartCount(); ++part) {
+        const bool isClockwise = RingArea(plane.Part(part)) >= 0;
+        RunOnAcrossAntimeridian(RingOf(onGlobe, part), HalfCircle(frame.RadiansPerUnit()));
+        const std::vector<WKSPoint> ring = InRadians(frame, RingOf(onGlobe, part));
+        double held = projection::AreaBelow(frame.Ellipsoid(), ring, curve);
         if (RunsRoundPole(ring, std::numbers::pi)) {
-            // Eastwards, the south lies on the right.
-            const bool isEastward = ring.back().x > ring.front().x;
+            const bool isEastward = ring.back().x > ring.front().x;  // with the south on its right
             const bool hasSouth =
                 farPoint ? PartsFromPole(ring, *farPoint) != (farPoint->y >= 0) : isEastward == isClockwise;
             held = surface / 2 + (isEastward == hasSouth ? held : -held);
@@ -216,6 +234,23 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
     return sum.Value();
 }
 
+// Of lines alone.
+double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
+                      projection::CurveType curve) {
+    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData areas = CopyOf(view);
+    const bool isWhole = BringToGlobe(areas, reference, globe);
+    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
+    if (map) {
+        const auto& shape = ShapeOf(*map);
+        if (!shape || !(shape->flags & projection::kRepeats))
+            return AreaOnMap(view, std::move(areas), *map, frame, curve);
+        RunOnAsOnMap(areas, view, *map, 2 * HalfCircle(frame.RadiansPerUnit()));
+    }
+    return AreaOfLongitudes(std::move(areas), frame, curve);
+}
+
 // Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
 // (Richardson's extrapolation). Curves become lines before they leave their map: on a polar one, the plane tells how a ring
 // runs, and not its longitudes.
@@ -226,7 +261,7 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
     std::vector<DrawnCurve> curves;
     const PolycurveData lines = CurvesAsLines(view, tolerances, curves, false);
     const double coarse = measure(lines.View()), fine = measure(HalveCurveLines(lines, curves).View());
-    // A sliver may turn over between the two, and hold the other side of the world.
+    // A sliver may turn over between the two.
     constexpr double kMostChange = 0.01;
     return std::abs(fine - coarse) <= kMostChange * std::abs(fine) ? fine + (fine - coarse) / 3 : fine;
 }
