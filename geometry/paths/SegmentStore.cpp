@@ -604,23 +604,6 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     }
 }
 
-void SegmentStore::FillJointsBetween(std::span<const ComPtr<ISegment>> segments) const {
-    for (size_t i = 1; i < segments.size(); ++i) {
-        ISegment &before = *segments[i - 1], &after = *segments[i];
-        VertexAttributeRecord end, start;
-        Check(before.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
-        Check(after.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
-        const auto [fillsEnd, fillsStart] = FillMissingAttributes(end, start);
-        if (!fillsEnd && !fillsStart) continue;
-        WKSPoint to, from;
-        Check(before.QueryToWKSPoint(&to));
-        Check(after.QueryFromWKSPoint(&from));
-        if (!Meet(to, from)) continue;
-        Check(before.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, nullptr, &end));
-        Check(after.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &start, nullptr));
-    }
-}
-
 void SegmentStore::FillJoint(size_t i) {
     ReadObjects(i - 1, i + 1);
     const VertexRecord before = End(i - 1), after = Vertex(i);
@@ -637,7 +620,6 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
-    FillJointsBetween(inserted);
     ReadObjects(first > 1 ? first - 2 : 0, end + 2);
 
     // A vertex for the start of each segment, and behind the last one its end.
@@ -675,8 +657,9 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     objects_.Replace(first, removed, added);
     for (HeldSegment& object : objects) objects_.Add(std::move(object));
     JoinRing();
-    for (const size_t i : {first, first + added}) {
-        if (i > 0 && i < newCount && Meet(PositionOf(End(i - 1)), vertices_.positions[i])) FillJoint(i);
+    // From the end, where the list of loose ends gets shorter at once.
+    for (size_t i = std::min(first + added, newCount - 1); i > 0 && i >= first && !ends_.IsEmpty(); --i) {
+        if (Meet(PositionOf(End(i - 1)), vertices_.positions[i])) FillJoint(i);
     }
 }
 

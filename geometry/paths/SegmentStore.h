@@ -228,7 +228,6 @@ private:
     void ShowAll();
     void DropLetGo();
 
-    void FillJointsBetween(std::span<const ComPtr<ISegment>> segments) const;
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <utility>
+#include <vector>
 
 #include "math/polycurves/PolycurveData.h"
 
@@ -12,6 +13,9 @@ namespace ZEPH {
 // Longitudes below the cut grow by a full turn, so that all lie within one turn from there. False when a segment runs
 // across the cut the short way: then nothing has changed.
 bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const Tolerances& tolerances);
+
+// Sums, grids and other units leave last digits beside it: a millimetre counts as none.
+bool IsAtPole(const WKSPoint& p, double halfCircle);
 
 // Of one part: where longitudes jump to the other side of the world, they run on instead, and a ring round a pole ends a
 // turn away from its start. Only a side that leads round the world keeps its length of a whole turn: along a pole, or with
@@ -27,9 +31,13 @@ enum class RingPole : uint8_t { OnTheRight, OfTheSmallerSide };
 // As a share of the globe. Up to it, the side on the right counts as the smaller one: day and night are about equal.
 inline constexpr double kLargestSide = 0.55;
 
-// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane:
-// here it gets that of a shell or a hole, as it lies within others. What lies within it comes to the same turn.
-void RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
+// Of all parts. A ring that jumps has a direction which means nothing, once a reader has turned it by its area in the plane: here it
+// gets a new one by nesting. Answers which parts have jumped.
+std::vector<bool> RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle);
+
+// Doubtful rings become shells or holes as they lie within each other. All others keep their directions, or change them together
+// where they run the wrong way for what is round them. What lies within a doubtful ring comes to the same turn.
+void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<bool>& areDoubtful);
 
 // Of areas whose longitudes run on: rings round a pole are led to it along the edge of the turn that begins at the left
 // longitude, and so closed. All go to the same pole, so that by the odd rule the ground between two such rings stays inside.

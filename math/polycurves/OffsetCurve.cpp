@@ -232,6 +232,20 @@ private:
         return nearest;
     }
 
+    // Where the parallels beside a slight turn overlap, they lie within the tolerance of each other, and have no intersection.
+    // They meet in the mitre all the same.
+    std::optional<SegmentIntersection> MeetInMitre(const Piece& a, const LineOrArc& parallel, const Piece& b) const {
+        const WKSPoint before = a.Direction(1), after = b.Direction(0);
+        const double cosine = Dot(before, after);
+        if (!(cosine > 0)) return std::nullopt;
+        const WKSPoint mitre = ToOf(a.source) + style_.distance / (1 + cosine) * RightNormal(before + after);
+        const auto nearest = [&](const auto& core) { return core.Nearest(mitre, ExtendNowhere, Tolerances{}); };
+        const NearestPosition end = std::visit(nearest, parallel), start = std::visit(nearest, b.parallel);
+        const bool areNear = tolerance_ >= Distance(end.point, mitre) && tolerance_ >= Distance(start.point, mitre);
+        if (!areNear || end.parameter <= 0 || start.parameter >= 1) return std::nullopt;
+        return SegmentIntersection{mitre, end.parameter, start.parameter, false};
+    }
+
     static Join JoinAt(const SegmentIntersection& intersection) {
         Join join;
         join.end = {intersection.parameterA, intersection.point};
@@ -312,9 +326,9 @@ private:
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
             const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
-            if (const auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt) {
-                return JoinAt(*intersection);
-            }
+            auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt;
+            if (!intersection && isTrimmed && !isGap) intersection = MeetInMitre(a, parallel, b);
+            if (intersection) return JoinAt(*intersection);
             hasAllSegments_ = false;
             if (!links_) return joinBy({{start}});
             const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};

@@ -267,6 +267,26 @@ TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
     }
 }
 
+// A quarter of a roundabout, by more than its radius.
+TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
+    PolycurveData bend;
+    bend.StartPart();
+    bend.Add({0, 0});
+    bend.AddCurve(ArcAbout({0, 15}, {0, 0}, {15, 15}, true, false));
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(bend), nullptr)->This(),
+                                                                      nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 50, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    const double quarter = std::numbers::pi / 2;
+    EXPECT_NEAR(Area(ViewOf(*zone)), quarter / 2 * (65 * 65 + 35 * 35), 20);
+    EXPECT_NEAR(Length(ViewOf(*zone)), quarter * (65 + 35) + 4 * 50, 2);
+}
+
 // With steps of a centimetre and a tolerance of two.
 TEST(BufferConstruction, OnACoarseGrid) {
     const auto grid =

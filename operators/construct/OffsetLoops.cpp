@@ -259,8 +259,8 @@ private:
 };
 
 // What has been swept over is operand 0, and the buffer of a crowded source operand 1.
-static topology::Arrangement Noded(const TopologyJob& job) {
-    topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
+static topology::Arrangement Noded(const TopologyJob& job, topology::Sources least = topology::Sources::One) {
+    topology::Arrangement arrangement(job.Frame(), least, job.Progress());
     for (int operand = 0; const topology::Feature& feature : job.Features()) {
         for (const topology::Path& ring : feature.paths) arrangement.AddRing(operand, ring);
         ++operand;
@@ -315,15 +315,33 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     if (rings.IsEmpty()) return {.attributes = part.Attributes()};
     const topology::Operand operands[] = {topology::Operand(rings), topology::Operand(inner)};
     const TopologyJob job(reference, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
-    const topology::Arrangement arrangement = Noded(job);
-    std::vector<topology::SourceLine> sources;
-    const auto stays = [&](const topology::EdgeView& edge) {
-        if (IsCovered(edge.left) == IsCovered(edge.right)) return false;
-        arrangement.SourcesOf(edge.edge, sources);
-        return !sources.empty() && sources[0].path < rings.PartCount() &&
-               swept.IsParallel(job.Shape(0).SegmentOf(rings, sources[0].path, sources[0].line));
+    const topology::Arrangement arrangement = Noded(job, topology::Sources::All);
+    const auto isParallel = [&](const topology::SourceLine& source) {
+        return source.path < rings.PartCount() &&
+               swept.IsParallel(job.Shape(0).SegmentOf(rings, source.path, source.line));
     };
-    return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
+    // What has been swept over lies between the source and its offset. Among short segments, an edge that comes from several
+    // of them may follow one that leads back.
+    enum : uint32_t { kGone, kOnwards, kBackwards };
+    std::vector<topology::SourceLine> sources;
+    const auto wayOf = [&](const topology::EdgeView& edge) {
+        const bool isLeftCovered = IsCovered(edge.left);
+        if (isLeftCovered == IsCovered(edge.right)) return kGone;
+        arrangement.SourcesOf(edge.edge, sources);
+        if (std::ranges::none_of(sources, isParallel)) return kGone;
+        const auto numberOf = [](const topology::SourceLine& source) { return std::pair(source.path, source.line); };
+        const bool isReversed = std::ranges::min_element(sources, {}, numberOf)->reversed;
+        return (isLeftCovered != isReversed) == (style.distance > 0) ? kOnwards : kBackwards;
+    };
+    topology::Shape shape = arrangement.Edges(wayOf);
+    const std::vector<topology::Part> parts = shape.parts;
+    const PolycurveData stretches = job.Take(std::move(shape), topology::Kind::Lines);
+    PolycurveData offset{.attributes = stretches.attributes};
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const PolycurveView stretch = stretches.View().PartView(i);
+        offset.Append(parts[i].label == kBackwards ? Reversed(stretch, tolerances).View() : stretch);
+    }
+    return Chains(offset).Joined();
 }
 
 // Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies

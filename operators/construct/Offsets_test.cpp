@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Point.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Automation.h"
 
 namespace ZEPH {
@@ -88,6 +89,28 @@ TEST(Offset, OfAStraightWayIsStraightWhereThereIsNoTolerance) {
         NewPolycurve(std::move(way), CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem).Get());
     ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 1.866, nullptr, nullptr), S_OK);
     EXPECT_NEAR(Length(line->View()), std::hypot(20, 5), 1e-9);
+}
+
+// Such parallels cross far within the tolerance of each other.
+TEST(Offset, DoesNotStepBackAtASlightTurn) {
+    const auto bend = Made("LINESTRING (500000 5700000, 500001 5700000, 500002 5700000.002)");
+    Check(bend->PutSpatialReference(Reference(25832).Get()));
+    ASSERT_EQ(bend->ConstructOffset(Query<IPolycurve>(bend).Get(), -3.5, nullptr, nullptr), S_OK);
+    EXPECT_NEAR(Length(bend->View()), 2 - 3.5 * 0.002, 1e-5);
+}
+
+// Recorded each 5 cm with some millimetres of noise, where a tolerance of a centimetre joins what leads on and back.
+TEST(Offset, OfARecordedTrackIsOneLine) {
+    const auto system = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(system)->PutXYTolerance(0.01));
+    PolycurveData track;
+    track.StartPart();
+    for (int i = 0; i <= 400; ++i)
+        track.Add({500000 + 0.05 * i, 5700000 + 0.003 * std::sin(3 * i * i) + 2.5e-6 * i * i});
+    const auto line = NewPolycurve(std::move(track), system.Get());
+    const VARIANT how = Variant(OffsetWithoutLoops);
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 3.5, &how, nullptr), S_OK);
+    EXPECT_EQ(line->View().PartCount(), 1u);
 }
 
 // At half their distance, the parallels of both rows are one line, there and back.

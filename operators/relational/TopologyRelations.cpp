@@ -1,5 +1,6 @@
 #include "operators/relational/TopologyRelations.h"
 
+#include <array>
 #include <numeric>
 
 #include "geometry/bag/BagRelations.h"
@@ -24,6 +25,14 @@ static topology::Operand TopologyOperandOf(const Operand& operand) {
     PolycurveView view = operand.View();
     view.partStarts = kOnePart;
     return topology::Operand(view, topology::Kind::Points);
+}
+
+// For a question about the two alone.
+static std::array<topology::Operand, 2> TopologyPair(Operand& a, Operand& b) {
+    std::array pair{TopologyOperandOf(a), TopologyOperandOf(b)};
+    pair[0].window = b.Extent();
+    pair[1].window = a.Extent();
+    return pair;
 }
 
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
@@ -56,12 +65,12 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
     const bool isSymmetric = relation != Relation::In && relation != Relation::Within;
     if (!isSymmetric) return topology::Holds(relation, TopologyMatrix(a, b, reference), KindOf(a), KindOf(b));
     const bool isInOrder = ComesFirst(a, b);
-    const Operand &first = isInOrder ? a : b, &second = isInOrder ? b : a;
+    Operand &first = isInOrder ? a : b, &second = isInOrder ? b : a;
     return InTopology<IRelationalOperatorImpl>([&] {
         if (const auto matrix = MatrixWithArcs(first, second, reference)) {
             return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
         }
-        const topology::Operand operands[] = {TopologyOperandOf(first), TopologyOperandOf(second)};
+        const auto operands = TopologyPair(first, second);
         const TopologyJob job(reference, operands, 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
@@ -71,7 +80,7 @@ topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* refer
     if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
     return InTopology<IRelationalOperatorImpl>([&] {
         if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
-        const topology::Operand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
+        const auto operands = TopologyPair(a, b);
         const TopologyJob job(reference, operands, 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });

@@ -8,9 +8,13 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/StrayVertices.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
+#include "operators/topological/Operands.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/Grid.h"
 #include "zeph/Polycurves.h"
@@ -33,33 +37,44 @@ void RequireApart(const ComPtr<IGeometry>& a, const ComPtr<IGeometry>& b, const 
     if (!areApart) throw FailedCall{PostOperatorError(IConstructMerge::Id, failure)};
 }
 
-// Lines with measures may cross without a vertex there. Where two edits of them lie about a tolerance apart, which stretches
-// they have in common would then depend on their order, and some would be in none of the overlays.
-ComPtr<IGeometry> Planar(IGeometry& geometry) {
-    if (GeometryTypeOf(geometry) != GeometryTypeCode::Polyline || !(AttributeAwareness(&geometry) & kVertexM)) {
-        return ComPtr<IGeometry>(&geometry);
+// What both edits have, and what one of them has that was not there before.
+ComPtr<IGeometry> MergedAreas(const ComPtr<IGeometry>& before, const ComPtr<IGeometry>& one,
+                              const ComPtr<IGeometry>& other) {
+    ComPtr<IGeometry> common;
+    Check(Intersect(false, one.Get(), other.Get(), GeometryDimension::Areas, common.Receive()));
+    return Made(Union, common, Made(Difference, Made(Union, one, other), before));
+}
+
+ComPtr<IGeometry> MergedPolylines(const ComPtr<IGeometry>& before, const ComPtr<IGeometry>& one,
+                                  const ComPtr<IGeometry>& other) {
+    const ToleranceScope tolerances(one.Get(), other.Get(), AttributeAwareness(one.Get(), other.Get()));
+    ComPtr<ISpatialReference> reference;
+    std::vector<TopologyInput> inputs;
+    for (const ComPtr<IGeometry>* geometry : {&before, &one, &other}) {
+        inputs.emplace_back(OverlayOperand(geometry->Get())).DivideAtJumps(AttributeAwareness(one.Get()), tolerances);
+        if (!reference) reference = SpatialReferenceOf(**geometry);
     }
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    Check(RequiredInterface<IPolyline4>(copy)->SimplifyEx(VARIANT_TRUE));
-    return RequiredInterface<IGeometry>(copy);
+    PolycurveData merged = InTopology<IConstructMerge>(
+        [&] { return MergedLines(reference.Get(), inputs[0].Get(), inputs[1].Get(), inputs[2].Get()); });
+    FillMissingHeights(merged, LowestHeight(inputs[1].Get().view.zs));
+    return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference.Get())->This());
 }
 
 bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& b) {
     return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
 }
 
-// The vertices of the base or of an edit, by position. Overlays move them by less than the tolerance.
+// The vertices of the base or of an edit, by position. Overlays move them by up to the tolerance, and then to their grid.
 class Vertices {
 public:
     Vertices(IGeometry& geometry, double tolerance)
-        : view_(ViewOf(geometry)), index_(view_.points), tolerance_(tolerance) {}
+        : view_(ViewOf(geometry)), index_(view_.points), reach_(1.25 * tolerance) {}
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
     // The different values of the vertices at the nearest position. None without a vertex there.
     std::vector<VertexAttributeRecord> ValuesAt(const WKSPoint& p) const {
-        const std::vector<uint32_t> near = index_.Within(tolerance_, p);
+        const std::vector<uint32_t> near = index_.Within(reach_, p);
         const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
         const double least = near.empty() ? 0 : distance(*std::ranges::min_element(near, {}, distance));
         std::vector<VertexAttributeRecord> found;
@@ -74,7 +89,7 @@ public:
 private:
     const GeometryView view_;
     const PointIndex index_;
-    const double tolerance_;
+    const double reach_;
 };
 
 // Where only the second edit has changed a value, that one counts, else that of the first.
@@ -136,7 +151,7 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
         if (!areAreas && type != GeometryTypeCode::Polyline) {
             throw FailedCall{PostOperatorError(IConstructMerge::Id, kNeedsPolycurves)};
         }
-        const ComPtr<IGeometry> before = Planar(*base), one = Planar(*edit1), other = Planar(*edit2);
+        const ComPtr<IGeometry> before(base), one(edit1), other(edit2);
         const auto removed1 = Made(Difference, before, one), added1 = Made(Difference, one, before);
         const auto removed2 = Made(Difference, before, other), added2 = Made(Difference, other, before);
         if (areAreas) {
@@ -145,16 +160,12 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
             RequireApart(removed1, removed2, kRegionsOverlap);
             RequireApart(added1, added2, kEditsOverlap);
         }
-        ComPtr<IGeometry> common;
-        const auto dimension = areAreas ? GeometryDimension::Areas : GeometryDimension::Curves;
-        Check(Intersect(false, one.Get(), other.Get(), dimension, common.Receive()));
-        auto result = Made(Union, common, Made(Difference, Made(Union, one, other), before));
+        auto result = areAreas ? MergedAreas(before, one, other) : MergedPolylines(before, one, other);
         PolyBase* const own = OwnPolycurve(result.Get());
         if (own) TakeVertices(*own, *base, *edit1, *edit2);
         if (!areAreas) {
             // The overlays have broken the line where the edits begin and end. It is joined where both ends have the same
             // values, and only then its vertices there lie between others.
-            Check(RequiredInterface<ITopologicalOperator2>(result)->PutIsKnownSimple(VARIANT_FALSE));
             Check(RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
             if (own) TakeVertices(*own, *base, *edit1, *edit2);
         }

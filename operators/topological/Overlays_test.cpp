@@ -369,6 +369,7 @@ TEST(Overlays, MergedEdits) {
         const char *name, *base, *edit1, *edit2;
         HRESULT answer;
         const char* merged;
+        int32_t reference = 0;
     } cases[] = {
         {"one edit adds, the other takes away", base, "POLYGON ((0 0, 0 10, 10 10, 10 0, 5 -5, 0 0))",
          "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))", S_OK, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 5 -5, 0 0))"},
@@ -388,39 +389,84 @@ TEST(Overlays, MergedEdits) {
          "LINESTRING Z (0 0 1, 2 0 1, 5 0 7, 5 5 1, 6 5 1, 7 7 1)",
          "LINESTRING Z (0 0 1, 2 0 1, 4 0 1, 5 5 1, 6 5 1, 7 8 1)", S_OK,
          "LINESTRING Z (0 0 1, 2 0 1, 5 0 7, 5 5 1, 6 5 1, 7 8 1)"},
+        {"a vertex rises, and moves by just the tolerance", "LINESTRING Z (0 0 1, 5 5 1, 10 0 1, 15 0 1, 20 5 1)",
+         "LINESTRING Z (0 0 1, 5 5 1, 10 0 1, 15 0 1, 20 5 9)",
+         "LINESTRING Z (0 0 1, 5 5.001 7, 10 0 1, 15 0 1, 20 5 1)", S_OK,
+         "LINESTRING Z (0 0 1, 5 5 7, 10 0 1, 15 0 1, 20 5 9)", 25832},
         {"lines with the same new part", "LINESTRING (0 0, 1 0)", "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))",
          "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))", GEOMETRY_E_EDITS_OVERLAP, "null"},
         {"a line among polygons", base, "LINESTRING (0 0, 1 0)", base, GEOMETRY_E_MIXED_KINDS, "null"},
         {"points", "MULTIPOINT (0 0)", "MULTIPOINT (0 0)", "MULTIPOINT (0 0)", GEOMETRY_E_NEEDS_POLYCURVES, "null"},
     };
     for (const auto& c : cases) {
+        const auto made = [&](const char* text) {
+            auto geometry = FromText(text);
+            if (c.reference != 0) Check(geometry->PutSpatialReference(Reference(c.reference).Get()));
+            Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
+            return geometry;
+        };
         ComPtr<IGeometry> merged;
-        EXPECT_EQ(
-            operators::Merge(Simple(c.base).Get(), Simple(c.edit1).Get(), Simple(c.edit2).Get(), merged.Receive()),
-            c.answer)
+        EXPECT_EQ(operators::Merge(made(c.base).Get(), made(c.edit1).Get(), made(c.edit2).Get(), merged.Receive()),
+                  c.answer)
             << c.name;
         EXPECT_EQ(ToText(merged), c.merged) << c.name;
     }
 }
 
-// Streets with measures cross without a vertex. One office has corrected an end by a millimetre, and another one by three.
-TEST(Overlays, MergedStreetsWithMeasuresStayWhole) {
-    const auto streets = [](const std::string& first, const std::string& last) {
-        auto geometry = FromText("MULTILINESTRING M ((" + first +
-                                 " 0, 499515.084 5700018.963 525), (499969.641 5700069.462 0, 499852.962 5699676.024 "
-                                 "410), (499800.752 5700111.783 0, " +
-                                 last + " 410))");
-        Check(geometry->PutSpatialReference(Reference(25832).Get()));
-        Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
-        return geometry;
+// Two offices have each corrected an end by some millimetres. Whatever counts as the same then, no stretch is lost or doubled.
+TEST(Overlays, MergedStreetsStayWhole) {
+    const struct {
+        const char *name, *base, *edit1, *edit2;
+    } cases[] = {
+        {"with measures, they cross without a vertex",
+         "MULTILINESTRING M ((500025.534 5699896.194 0, 499515.084 5700018.963 525), (499969.641 5700069.462 0, "
+         "499852.962 5699676.024 410), (499800.752 5700111.783 0, 499699.355 5699714.515 410))",
+         "MULTILINESTRING M ((500025.534 5699896.194 0, 499515.084 5700018.963 525), (499969.641 5700069.462 0, "
+         "499852.962 5699676.024 410), (499800.752 5700111.783 0, 499699.355 5699714.514 410))",
+         "MULTILINESTRING M ((500025.536 5699896.192 0, 499515.084 5700018.963 525), (499969.641 5700069.462 0, "
+         "499852.962 5699676.024 410), (499800.752 5700111.783 0, 499699.355 5699714.515 410))"},
+        {"between two side streets",
+         "MULTILINESTRING ((499964.653 5700003.945, 500322.148 5700016.220), (500100 5699940, 500093.710 5700060), "
+         "(500156.762 5699940, 500167.087 5700060))",
+         "MULTILINESTRING ((499964.655 5700003.945, 500322.148 5700016.220), (500100 5699940, 500093.710 5700060), "
+         "(500156.762 5699940, 500167.087 5700060))",
+         "MULTILINESTRING ((499964.653 5700003.945, 500322.148 5700016.220), (500100 5699940, 500093.708 5700060.002), "
+         "(500156.762 5699940, 500167.087 5700060))"},
     };
-    const std::string start = "500025.534 5699896.194", end = "499699.355 5699714.515";
-    const auto base = streets(start, end);
+    for (const auto& c : cases) {
+        const auto streets = [](const char* text) {
+            auto geometry = FromText(text);
+            Check(geometry->PutSpatialReference(Reference(25832).Get()));
+            Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
+            return geometry;
+        };
+        const auto base = streets(c.base);
+        ComPtr<IGeometry> merged;
+        ASSERT_EQ(operators::Merge(base.Get(), streets(c.edit1).Get(), streets(c.edit2).Get(), merged.Receive()), S_OK)
+            << c.name;
+        EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*base)), 0.1) << c.name;
+    }
+}
+
+// Each arc of an edit runs centimetres beside the one that was there before.
+TEST(Overlays, MergedRoadOfArcsStaysWhole) {
+    const auto road = [](double second, double last) {
+        const double ys[] = {0, second, 0, 0, 0, last, 0};
+        PolycurveData arcs;
+        arcs.StartPart();
+        arcs.Add({500000, 5700000});
+        for (int i = 0; i < 6; ++i) {
+            const auto at = [&](int along, double y) { return WKSPoint{500000.0 + along, 5700000 + y}; };
+            const double middle = (ys[i] + ys[i + 1]) / 2 + (i % 2 ? -15 : 15);
+            arcs.AddCurve(ArcThrough(at(100 * i, ys[i]), at(100 * i + 50, middle), at(100 * i + 100, ys[i + 1])));
+        }
+        const ComPtr<IGeometry> line(NewPolycurve(std::move(arcs), Reference(25832).Get())->This());
+        Check(RequiredInterface<ITopologicalOperator>(line)->Simplify());
+        return line;
+    };
     ComPtr<IGeometry> merged;
-    ASSERT_EQ(operators::Merge(base.Get(), streets(start, "499699.355 5699714.514").Get(),
-                               streets("500025.536 5699896.192", end).Get(), merged.Receive()),
-              S_OK);
-    EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*base)), 0.1);
+    ASSERT_EQ(operators::Merge(road(0, 0).Get(), road(0.02, 0).Get(), road(0, 0.02).Get(), merged.Receive()), S_OK);
+    EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*road(0.02, 0.02))), 0.01);
 }
 
 }  // namespace ZEPH

@@ -3,6 +3,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Containers.h"
 
 namespace ZEPH {
@@ -129,6 +130,29 @@ TEST(PolycurveTopology, APlateThatIsShrunkAndGrownKeepsItsDrillHole) {
     Check(RequiredInterface<ITopologicalOperator>(shrunk)->Buffer(500, grown.Receive()));
     const double corners = (4 - std::numbers::pi) * 500 * 500, drillHole = std::numbers::pi * 900 * 900;
     EXPECT_NEAR(Area(ViewOf(*grown)), 12000.0 * 7900 - drillHole - corners, 0.1);
+}
+
+// The wheel passes over the whole arc, and its hub rests just beyond the arc's centre.
+TEST(PolycurveTopology, ABufferHardlyWiderThanAnInnerBendHasNoHoleAboutItsCentre) {
+    const double radius = 0.04, along = radius * (1 - std::sqrt(0.5));
+    PolycurveData copper{.areas = true};
+    copper.StartPart();
+    for (const WKSPoint& p : {WKSPoint{-1, -1}, WKSPoint{-1, 5}, WKSPoint{0, 5}, WKSPoint{0, radius}}) copper.Add(p);
+    copper.AddCurve(ArcThrough({0, radius}, {along, along}, {radius, 0}));
+    for (const WKSPoint& p : {WKSPoint{5, 0}, WKSPoint{5, -1}, WKSPoint{-1, -1}}) copper.Add(p);
+    const auto polygon = NewPolycurve(std::move(copper), Reference(25832).Get());
+    ComPtr<IGeometry> grown;
+    ASSERT_EQ(polygon->Buffer(radius + 0.00125, grown.Receive()), S_OK);
+    EXPECT_EQ(ViewOf(*grown).PartCount(), 1u);
+}
+
+TEST(PolycurveTopology, ACurveHasNoBufferWithoutADistance) {
+    PolycurveData bend;
+    bend.StartPart();
+    bend.Add({0, 0});
+    bend.AddCurve(ArcThrough({0, 0}, {5, 5}, {10, 0}));
+    ComPtr<IGeometry> buffer;
+    EXPECT_EQ(NewPolycurve(std::move(bend), nullptr)->Buffer(kNoValue, buffer.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);
 }
 
 TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {

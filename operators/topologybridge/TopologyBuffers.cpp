@@ -289,14 +289,26 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     return distance < 0 ? WithoutSlivers(std::move(result), deviation) : std::move(result);
 }
 
+static topology::BufferStyle WithArcs(topology::BufferStyle style) {
+    style.arcs = true;
+    style.deviation = 0;
+    return style;
+}
+
+// With lines in the place of arcs, if these are wanted.
+static PolycurveData United(std::span<const topology::Operand> areas, double distance, ISpatialReference* reference,
+                            const topology::BufferStyle& style, const topology::Progress& progress) {
+    PolycurveData all = UnionOf(areas, reference, 0, progress);
+    if (style.arcs || !all.View().HasCurves()) return all;
+    return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : distance / 1000}, {});
+}
+
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
 // the arcs afterwards.
 static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, std::span<const double> distances,
                                     ISpatialReference* reference, const topology::BufferStyle& style,
                                     const topology::Progress& progress) {
-    topology::BufferStyle withArcs = style;
-    withArcs.arcs = true;
-    withArcs.deviation = 0;
+    const topology::BufferStyle withArcs = WithArcs(style);
     const topology::Progress told = topology::Throttled(progress);
     double done = 0, share = 0.5 / static_cast<double>(inputs.size());  // the union is the other half
     topology::Progress ofAll;
@@ -313,19 +325,47 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
         areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
     }
     share = 0.5;
-    PolycurveData all = UnionOf(areas, reference, 0, ofAll);
-    if (style.arcs || !all.View().HasCurves()) return all;
-    return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : farthest / 1000}, {});
+    return United(areas, farthest, reference, style, ofAll);
+}
+
+// What lies beside an arc that bends more narrowly than the buffer reaches goes on beyond its centre: as far as the buffer is wider
+// than the arc. Strips beside lines in the arc's place would spread like a fan there, with gaps between.
+static std::vector<PolycurveData> BeyondCentres(const topology::Operand& input, double distance,
+                                                ISpatialReference* reference, const topology::BufferStyle& style) {
+    std::vector<PolycurveData> sectors;
+    const bool hasStrips = input.kind == topology::Kind::Lines && style.ends == topology::BufferStyle::End::Flat &&
+                           style.side == topology::BufferStyle::Side::Both;
+    if (!hasStrips || !input.view.HasCurves()) return sectors;
+    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
+    for (const PolySegment& segment : Segments(input.view, 0, input.view.PartCount())) {
+        VisitCore(segment, Tolerances{}, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
+                const double radius = distance - core.radius;
+                const bool isSeen = radius > tolerance && radius * std::fabs(core.sweep) > tolerance;
+                if (core.form != CircularArcCore::Form::Arc || !isSeen) return;
+                const auto opposite = [&](const WKSPoint& p) {
+                    return core.center + radius / core.radius * (core.center - p);
+                };
+                const bool turnsLeft = core.sweep > 0, isWhole = core.from == core.to;
+                const WKSPoint first = opposite(turnsLeft ? core.to : core.from),
+                               last = opposite(turnsLeft ? core.from : core.to);
+                PolycurveData& sector = sectors.emplace_back(PolycurveData{.areas = true});
+                sector.StartPart();
+                sector.Add(isWhole ? first : core.center);
+                if (!isWhole) sector.Add(first);
+                sector.AddCurve(ArcAbout(core.center, first, last, false, false));
+                if (!isWhole) sector.Add(core.center);
+            }
+        });
+    }
+    return sectors;
 }
 
 // Where pieces of one input touch, no walk finds a common outline.
-PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
-                             ISpatialReference* reference, const topology::BufferStyle& style,
-                             const topology::Progress& progress) {
-    if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
-    const topology::Operand& input = inputs[0];
+static PolycurveData BufferOfPieces(const topology::Operand& input, double distance, ISpatialReference* reference,
+                                    const topology::BufferStyle& style, const topology::Progress& progress) {
     const auto atOnce = [&](bool mayArrange) {
-        return BufferAtOnce(input, distances[0], reference, style, progress, mayArrange);
+        return BufferAtOnce(input, distance, reference, style, progress, mayArrange);
     };
     if (!IsDivisible(input, style)) return *atOnce(true);
     if (input.kind != topology::Kind::Points) {
@@ -338,7 +378,23 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
         topology::Operand& operand = operands.emplace_back(piece.View(), input.kind);
         operand.isSimple = input.isSimple;
     }
-    return UnionOfBuffers(operands, distances, reference, style, progress);
+    return UnionOfBuffers(operands, {&distance, 1}, reference, style, progress);
+}
+
+PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    // No curve can be divided finely enough for such a distance.
+    if (!std::ranges::all_of(distances, [](double distance) { return std::isfinite(distance); })) {
+        throw topology::kOutOfBounds;
+    }
+    if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
+    const std::vector<PolycurveData> sectors = BeyondCentres(inputs[0], distances[0], reference, style);
+    if (sectors.empty()) return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
+    const PolycurveData strips = BufferOfPieces(inputs[0], distances[0], reference, WithArcs(style), progress);
+    std::vector<topology::Operand> areas{topology::Operand(strips.View(), true)};
+    for (const PolycurveData& sector : sectors) areas.emplace_back(sector.View(), true);
+    return United(areas, distances[0], reference, style, progress);
 }
 
 }  // namespace ZEPH::operators

@@ -127,7 +127,10 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         both.PutAttributes(overlay.kept);
         return both;
     }
-    const topology::Operand operands[] = {first, second};
+    topology::Operand operands[] = {first, second};
+    const bool isInBoth = overlay.operation == Operation::Intersection;
+    if (isInBoth) operands[0].window = EnvelopeOf(second.view);
+    if (isInBoth || takesAway) operands[1].window = EnvelopeOf(first.view);
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
             ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});
@@ -159,6 +162,15 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }
     return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, progress), Kind::Points);
+}
+
+PolycurveData MergedLines(ISpatialReference* reference, const topology::Operand& before, const topology::Operand& edit1,
+                          const topology::Operand& edit2) {
+    const topology::Operand operands[] = {before, edit1, edit2};
+    const TopologyJob job(reference, operands, edit1.view.Attributes());
+    const std::span<const topology::Feature> lines = job.Features();
+    topology::Shape merged = topology::MergeLines(job.Frame(), lines[0], lines[1], lines[2], job.Progress());
+    return MadeSimple(job.Take(std::move(merged), Kind::Lines), operands, reference, topology::Joining::AlongSources);
 }
 
 }  // namespace ZEPH::operators

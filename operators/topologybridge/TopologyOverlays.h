@@ -28,6 +28,10 @@ std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const Polycurve
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
                         const topology::Operand& second, const topology::Progress& progress = TopologyProgress());
 
+// What two edits have made of lines, with the attributes of the first one. Its values count before those of the second.
+PolycurveData MergedLines(ISpatialReference* reference, const topology::Operand& before, const topology::Operand& edit1,
+                          const topology::Operand& edit2);
+
 // Of any number of polygons.
 PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialReference* reference, uint32_t attributes,
                       const topology::Progress& progress = TopologyProgress());

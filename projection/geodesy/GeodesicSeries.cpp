@@ -137,6 +137,12 @@ bool GeodesicSeries::Close(Circle& c, double longitude) const {
     return false;
 }
 
+double ShorterWay(double from, double to) {
+    constexpr double kRounding = 1e-9;
+    const double way = to - from;
+    return std::abs(way) <= pi * (1 + kRounding) ? way : std::remainder(way, 2 * pi);
+}
+
 bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
     Circle c(from, to, axisRatio_);
     if (!Close(c, std::remainder(to.x - from.x, 2 * pi))) return false;
@@ -155,7 +161,7 @@ bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
 
 bool GeodesicSeries::AreaBelow(WKSPoint from, WKSPoint to, double& area) const {
     Circle c(from, to, axisRatio_);
-    if (!Close(c, std::remainder(to.x - from.x, 2 * pi))) return false;
+    if (!Close(c, ShorterWay(from.x, to.x))) return false;
     const ReducedLatitude &p = c.from, &q = c.to;
     // The excess of the spherical quadrangle that reaches down to the equator.
     const double excess = 2 * std::atan2(c.sinHalf * (p.sine * (1 + q.cosine) + q.sine * (1 + p.cosine)),

@@ -10,6 +10,10 @@
 
 namespace ZEPH::projection {
 
+// The difference of two longitudes, by no more than half a turn. Half a turn goes the way that the numbers say: areas at a pole
+// hang on that, and a last digit must not turn it round.
+double ShorterWay(double from, double to);
+
 class GeodesicSeries {
 public:
     static constexpr double kMaxFlattening = 1. / 150;

@@ -1,12 +1,12 @@
 #include "projection/geodesy/GeodeticAreas.h"
 
 #include <GeographicLib/Geodesic.hpp>
-#include <GeographicLib/PolygonArea.hpp>
 #include <GeographicLib/Rhumb.hpp>
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numbers>
-#include <optional>
+#include <type_traits>
 #include <vector>
 
 #include "math/base/KahanSum.h"
@@ -29,56 +29,62 @@ const Solver& SolverFor(const Ellipsoid& ellipsoid) {
     return *solver;
 }
 
-template <class Sum>
-double AreaOf(Sum sum, std::span<const WKSPoint> ring, RingRun run) {
+// Of one side, by GeographicLib.
+template <class Solver>
+double AreaBelow(const Solver& solver, const WKSPoint& from, const WKSPoint& to) {
     constexpr double kDegree = std::numbers::pi / 180;
-    if (ring.size() > 1 && ring.front() == ring.back()) ring = ring.first(ring.size() - 1);
-    for (const WKSPoint& p : ring) sum.AddPoint(p.y / kDegree, p.x / kDegree);
-    double perimeter = 0, area = 0;
-    sum.Compute(run == RingRun::Clockwise, false, perimeter, area);
+    const double longitude = std::clamp(ShorterWay(from.x, to.x) / kDegree, -180.0, 180.0);
+    double unused = 0, area = 0;
+    if constexpr (std::is_same_v<Solver, GeographicLib::Rhumb>) {
+        solver.GenInverse(from.y / kDegree, 0, to.y / kDegree, longitude, Solver::AREA, unused, unused, area);
+    } else {
+        solver.GenInverse(from.y / kDegree, 0, to.y / kDegree, longitude, Solver::AREA, unused, unused, unused, unused,
+                          unused, unused, area);
+    }
     return area;
 }
 
-// Nothing when a side leads to the far side of the globe, where the series ends.
-std::optional<double> AreaBySeries(const GeodesicSeries& series, std::span<const WKSPoint> ring, RingRun run) {
+template <class AreaOfSide>
+double SumOverSides(std::span<const WKSPoint> ring, const AreaOfSide& areaOf) {
     KahanSum sum;
-    double longitude = 0;
     for (size_t i = 0; i < ring.size(); ++i) {
         const WKSPoint &from = ring[i], &to = ring[i + 1 < ring.size() ? i + 1 : 0];
-        double area = 0;
-        if (from != to && !series.AreaBelow(from, to, area)) return std::nullopt;
-        sum += area;
-        longitude += std::remainder(to.x - from.x, 2 * std::numbers::pi);
+        if (from != to) sum += areaOf(from, to);
     }
-    // Round a pole, the sum reaches to the equator and leaves out what lies beyond.
-    const double surface = series.SurfaceArea();
-    double area = sum.Value();
-    const bool runsRoundPole = std::lround(longitude / (2 * std::numbers::pi)) % 2 != 0;
-    if (runsRoundPole) area -= std::copysign(surface / 2, area);
-    if (run == RingRun::CounterClockwise) area = -area;
-    return area < 0 ? area + surface : area;
+    return sum.Value();
 }
 
 }  // namespace
 
-double GeodeticArea(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, CurveType type, RingRun run) {
+double AreaBelow(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, CurveType type) {
     if (type == CurveType::RhumbLine) {
-        return AreaOf(GeographicLib::PolygonAreaRhumb(SolverFor<GeographicLib::Rhumb>(ellipsoid)), ring, run);
+        const auto& rhumb = SolverFor<GeographicLib::Rhumb>(ellipsoid);
+        return SumOverSides(ring, [&](const auto& from, const auto& to) { return AreaBelow(rhumb, from, to); });
     }
-    if (type == CurveType::Geodesic && std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening) {
-        if (const auto area = AreaBySeries(SolverFor<GeodesicSeries>(ellipsoid), ring, run)) return *area;
+    if (type == CurveType::Geodesic) {
+        const bool hasSeries = std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening;
+        const GeodesicSeries* const series = hasSeries ? &SolverFor<GeodesicSeries>(ellipsoid) : nullptr;
+        return SumOverSides(ring, [&](const auto& from, const auto& to) {
+            double area = 0;  // the series ends where a side leads to the far side of the globe
+            if (series && series->AreaBelow(from, to, area)) return area;
+            return AreaBelow(SolverFor<GeographicLib::Geodesic>(ellipsoid), from, to);
+        });
     }
-    const GeographicLib::PolygonArea sum(SolverFor<GeographicLib::Geodesic>(ellipsoid));
-    if (type == CurveType::Geodesic) return AreaOf(sum, ring, run);
     constexpr double kPiece = 1. / 500;  // of the axis: between so near points all these curves agree
-    std::vector<WKSPoint> followed, way(2);
-    for (size_t i = 0; i + 1 < ring.size(); ++i) {
-        const double length = GeodeticInverse(ellipsoid, ring[i], ring[i + 1], type).length;
+    std::vector<WKSPoint> way(2);
+    return SumOverSides(ring, [&](const auto& from, const auto& to) {
+        const double length = GeodeticInverse(ellipsoid, from, to, type).length;
         way.resize(2 + static_cast<size_t>(length / (kPiece * ellipsoid.semiMajor)));
-        const size_t count = DensifyGeodetic(ellipsoid, ring[i], ring[i + 1], type, 0, way);
-        if (count > 1) followed.insert(followed.end(), way.begin(), way.begin() + static_cast<ptrdiff_t>(count - 1));
-    }
-    return AreaOf(sum, followed, run);
+        const size_t count = DensifyGeodetic(ellipsoid, from, to, type, 0, way);
+        KahanSum sum;
+        for (size_t i = 0; i + 1 < count; ++i) {
+            WKSPoint next = way[i + 1];
+            const bool isOverPole = std::abs(std::abs(next.x - way[i].x) - std::numbers::pi) < 1e-9;
+            if (isOverPole) next.x = way[i].x + std::copysign(std::numbers::pi, ShorterWay(from.x, to.x));
+            sum += AreaBelow(SolverFor<GeographicLib::Geodesic>(ellipsoid), way[i], next);
+        }
+        return sum.Value();
+    });
 }
 
 double SurfaceArea(const Ellipsoid& ellipsoid) { return SolverFor<GeographicLib::Geodesic>(ellipsoid).EllipsoidArea(); }

@@ -29,7 +29,9 @@ static WKSEnvelope UpToFarMeridian(const WKSEnvelope& globe) {
 }
 
 GlobePart::GlobePart(const ProjCS& map, double marginRadians)
-    : radiansPerUnit_(map.geographic->unit->factor), longitudes_{-kFar, kFar, 2 * HalfCircle(radiansPerUnit_)} {
+    : radiansPerUnit_(map.geographic->unit->factor),
+      margin_(marginRadians),
+      longitudes_{-kFar, kFar, 2 * HalfCircle(radiansPerUnit_)} {
     const auto& shape = ShapeOf(map);
     if (!shape || shape->geographic.records.empty()) return;
     if (const auto rectangle = RectangleOf(shape->geographic)) {
@@ -40,7 +42,7 @@ GlobePart::GlobePart(const ProjCS& map, double marginRadians)
         north_ = globe.yMax / radiansPerUnit_;
     } else {
         ring_ = &shape->geographic;
-        ringExtent_ = EnvelopeOf(ring_->records[0].points);
+        ringExtent_ = Expanded(EnvelopeOf(ring_->records[0].points), marginRadians);
     }
 }
 
@@ -49,8 +51,13 @@ bool GlobePart::RingHolds(const WKSPoint& p) const {
     if (latitude < ringExtent_.yMin || latitude > ringExtent_.yMax) return !ring_->surrounds;
     const double middle = (ringExtent_.xMin + ringExtent_.xMax) / 2;
     const WKSPoint position{middle + std::remainder(p.x * radiansPerUnit_ - middle, 2 * pi), latitude};
-    const RingSide side = LocateInRing(position, ring_->records[0].points);
-    return side != (ring_->surrounds ? RingSide::Outside : RingSide::Inside);
+    const auto holds = [&](double east, double north) {
+        const RingSide side = LocateInRing(position + WKSPoint{east, north}, ring_->records[0].points);
+        return side != (ring_->surrounds ? RingSide::Outside : RingSide::Inside);
+    };
+    if (holds(0, 0)) return true;
+    const double north = margin_, east = margin_ / std::max(std::cos(latitude), margin_);
+    return holds(0, north) || holds(0, -north) || holds(east, 0) || holds(-east, 0);
 }
 
 SourceLimits::SourceLimits(const ProjCS& map) {

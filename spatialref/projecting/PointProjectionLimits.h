@@ -48,7 +48,7 @@ private:
 
     bool RingHolds(const WKSPoint& p) const;
 
-    double radiansPerUnit_;
+    double radiansPerUnit_, margin_;
     LongitudeBand longitudes_;
     double south_ = -kFar, north_ = kFar;
     const projection::Horizon* ring_ = nullptr;  // where the part is no rectangle

@@ -302,7 +302,7 @@ public:
     // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
     // on both sides, and so keeps one, unless the path leads round from one side to the other.
     // True where that takes a notch. Two in a row are one if the hub has not moved between them: a tip there would lead out
-    // and back along itself.
+    // and back along itself. Unless they cross: what lies beyond that belongs to no strip, and needs the tip.
     bool Skirt(const Stop& stop, bool followsNotch = false) {
         if (stop.corner != Corner::Inner) {
             Turn(stop);
@@ -319,8 +319,10 @@ public:
         }
         const size_t tip = curves_.points.size();
         Notch(stop.at, stop.in, stop.out);
-        if (followsNotch && stop.before == 0)
-            curves_.points.erase(curves_.points.begin() + tip - 1, curves_.points.begin() + tip + 1);
+        const auto at = curves_.points.begin() + static_cast<ptrdiff_t>(tip);
+        if (followsNotch && stop.before == 0 && !AreCrossing(at[-4], at[-3], at[2], at[3])) {
+            curves_.points.erase(at - 1, at + 1);
+        }
         return true;
     }
 
@@ -354,6 +356,13 @@ public:
     }
 
 private:
+    static bool AreCrossing(WKSPoint a, WKSPoint b, WKSPoint c, WKSPoint d) {
+        const auto divides = [](WKSPoint from, WKSPoint to, WKSPoint p, WKSPoint q) {
+            return (Cross(to - from, p - from) > 0) != (Cross(to - from, q - from) > 0);
+        };
+        return divides(a, b, c, d) && divides(c, d, a, b);
+    }
+
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 
     // Whether the mitre is hardly farther out than the circle.

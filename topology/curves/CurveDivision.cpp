@@ -56,7 +56,14 @@ std::optional<DirectedShape> ShapeOf(const Other&) {
 
 }  // namespace
 
+bool CurveDivision::IsAskedAbout(const Operand& operand, const AnySegment& core) const {
+    constexpr double kMargin = 8;  // in tolerances: as far as points may move
+    const auto extentOf = [](const auto& any) { return any.Envelope(); };
+    return !operand.window || !Disjoint(Expanded(*operand.window, kMargin * Tolerance()), std::visit(extentOf, core));
+}
+
 void CurveDivision::AddCurves() {
+    aside_.resize(operands_.size());
     struct Original {
         uint32_t number;
         bool isReversed;
@@ -71,6 +78,15 @@ void CurveDivision::AddCurves() {
             if (segment.IsLine()) continue;
             AnySegment core = CoreOf(segment, tolerances_);
             if (IsEmpty(core)) continue;
+            if (!IsAskedAbout(operands_[i], core)) {
+                const auto add = [&](double parameter, const auto& any) {
+                    aside_[i].push_back({segment.vertex, parameter, any.PointAt(parameter), false});
+                };
+                for (const double parameter : {0.25, 0.5, 0.75}) {
+                    std::visit([&](const auto& any) { add(parameter, any); }, core);
+                }
+                continue;
+            }
             if (const auto own = std::visit([](const auto& any) { return ShapeOf(any); }, core)) {
                 const Original next{static_cast<uint32_t>(segments_.size()), own->isReversed};
                 const auto [known, isNew] = originals.emplace(own->shape, next);
@@ -142,7 +158,7 @@ void CurveDivision::Divide() {
 }
 
 void CurveDivision::DivideWithin(double deviation, uint32_t number) {
-    if (pieces_[number].stray <= deviation || (IsLeaf(number) && !Halve(number))) return;
+    if (!(pieces_[number].stray > deviation) || (IsLeaf(number) && !Halve(number))) return;
     const uint32_t halves = pieces_[number].halves;
     DivideWithin(deviation, halves);
     DivideWithin(deviation, halves + 1);

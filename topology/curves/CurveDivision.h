@@ -127,6 +127,7 @@ private:
 
     // Pieces, and which of them may meet. CurveDivision.cpp
     void AddCurves();
+    bool IsAskedAbout(const Operand& operand, const AnySegment& core) const;
     void AddCopiesTo(CurveVertices& vertices) const;
     void AddWhole(DividedSegment&& segment);
     void AddRoot(uint32_t segment, const SegmentPosition& start, const SegmentPosition& end);
@@ -164,6 +165,7 @@ private:
     const double mostDeviation_, followedFrom_;
     std::vector<DividedSegment> segments_;
     std::vector<CurveCopy> copies_;
+    CurveVertices aside_;  // of curves that nobody asks about
     SegmentPieces pieces_;
     std::vector<uint32_t> roots_;                        // from one break to the next
     std::vector<std::pair<uint32_t, uint32_t>> near_;    // pieces that may meet

@@ -34,7 +34,7 @@ CurveVertices CurveDivision::TakeBreaks() {
 }
 
 CurveVertices CurveDivision::Lines() {
-    CurveVertices lines(operands_.size());
+    CurveVertices lines = std::move(aside_);
     if (segments_.empty()) return lines;
     if (std::ranges::any_of(breaks_, [](const auto& own) { return !own.empty(); })) {
         DivideAtBreaks();
@@ -64,7 +64,7 @@ CurveVertices CurveDivision::Lines() {
     }
     for (size_t i = 0; i < lines.size(); ++i) {
         Make(ends[i]);
-        lines[i].reserve(static_cast<size_t>(ends[i]));
+        lines[i].reserve(lines[i].size() + static_cast<size_t>(ends[i]));
     }
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);

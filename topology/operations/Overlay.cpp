@@ -145,6 +145,25 @@ Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress
     return Linework(frame, features, {}, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
 }
 
+// One arrangement of all three. Between edits that lie about a tolerance apart, several overlays would not agree on which
+// stretches are the same, and some would come twice or not at all.
+Shape MergeLines(const Frame& frame, const Feature& before, const Feature& edit1, const Feature& edit2,
+                 const Progress& progress) {
+    Arrangement arrangement(frame, Sources::All, progress);
+    enum : uint32_t { kEdit1, kEdit2, kBefore };  // in the order in which their values count
+    arrangement.Add(0, edit1, kEdit1);
+    arrangement.Add(0, edit2, kEdit2);
+    arrangement.Add(0, before, kBefore);
+    arrangement.Build();
+    const Arrangement::State& state = arrangement.Inner();
+    return arrangement.Edges([&](const EdgeView& edge) {
+        std::array<bool, 3> isIn{};
+        state.lists.ForEach(state.net.edges[edge.edge].source,
+                            [&](uint32_t line, bool) { isIn[state.inputs.EntryOf(line).feature] = true; });
+        return (isIn[kEdit1] && isIn[kEdit2]) || ((isIn[kEdit1] || isIn[kEdit2]) && !isIn[kBefore]);
+    });
+}
+
 Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines, const Progress& progress) {
     if (area.kind != Kind::Area) throw kWrongKind;
     Arrangement arrangement(frame, Sources::One, progress);

@@ -66,6 +66,9 @@ Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const
 using TakeChanged = std::function<void(uint32_t feature, Shape&& shape)>;
 void Integrate(const Frame&, std::span<const Feature>, const TakeChanged&, const Progress& = {});
 
+// What two edits have made of the lines `before`: all that both have, and what one of them has that was not there before.
+Shape MergeLines(const Frame&, const Feature& before, const Feature& edit1, const Feature& edit2, const Progress& = {});
+
 // The lines of all features, cut where they meet, each stretch once.
 Shape Arcs(const Frame&, std::span<const Feature>, const Progress& = {});
 

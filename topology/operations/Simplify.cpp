@@ -2,18 +2,21 @@
 
 #include <algorithm>
 
+#include "math/base/Rings.h"
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::topology {
 
-// Rings have their inside on the right, by the odd rule, and come to no point twice.
+// Rings have their inside on the right, by the odd rule, and come to no point twice. Each connected area has a shell of its own:
+// a hole that touches its shell at two points would cut it in two.
 static bool AreRingsSound(const Arrangement::State& state) {
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
         const bool right = state.graph.CoverRightOf(2 * e)[0] & 1, left = state.graph.CoverRightOf(2 * e + 1)[0] & 1;
         if (left || !right) return false;
     }
     std::vector<uint32_t> ringAt(state.store.Size(), kNone);
+    uint32_t shells = 0, areas = 0;
     for (uint32_t ring = 0; ring < state.inputs.Entries().size(); ++ring) {
         const Inputs::Entry& entry = state.inputs.Entries()[ring];
         const bool closed = state.inputs.EndsAtStart(entry);
@@ -23,8 +26,10 @@ static bool AreRingsSound(const Arrangement::State& state) {
             if (ringAt[vertex] == ring) return false;
             ringAt[vertex] = ring;
         }
+        shells += RingArea(entry.path.points) > 0;
     }
-    return true;
+    for (uint32_t face = 0; face < state.graph.Faces(); ++face) areas += state.graph.CoverOf(face)[0] & 1;
+    return shells == areas;
 }
 
 static Validity ValidityOf(const Frame& frame, const Feature& feature, const Watch& watch) {

@@ -19,6 +19,8 @@ TEST(Simplify, Cases) {
          Validity::NotSimple, "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(2 2,4 2,4 4,2 4,2 2)))"},
         {"a hole that touches its shell", "POLYGON((0 0,0 10,10 10,10 0,0 0),(0 0,4 2,4 4,0 0))", Validity::Simple,
          nullptr},
+        {"a hole that cuts its shell in two", "POLYGON((0 0,0 5,0 10,10 10,10 5,10 0,0 0),(0 5,5 3,10 5,5 7,0 5))",
+         Validity::NotSimple, "MULTIPOLYGON(((0 0,0 5,5 3,10 5,10 0,0 0)),((0 5,0 10,10 10,10 5,5 7,0 5)))"},
         {"a ring that comes back to a point", "POLYGON((0 0,0 10,10 10,10 0,0 0,4 2,4 4,0 0))", Validity::NotSimple,
          "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(0 0,4 2,4 4,0 0)))"},
         {"a spike", "POLYGON((0 0,0 10,5 10,5 15,5 10,10 10,10 0,0 0))", Validity::NotSimple,

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Point.h"
@@ -58,206 +59,196 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
 }
 
-PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
-    const ToleranceScope tolerances(&reference, kNoValue);
-    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
+// Vertex by vertex, and true. False where that was not possible, and the whole has been cut to what has an image.
+static bool BringToGlobe(PolycurveData& data, ISpatialReference& reference, ISpatialReference& globe) {
     const std::vector<WKSPoint> positions = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
-    if (projection.Run(data.points) == data.points.size()) return data;
+    if (projection.Run(data.points) == data.points.size()) return true;
     data.points = positions;
     bool isKnownSimple = false;
     // Longitudes run on: the sides of a cut would count.
     ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
+    return false;
+}
+
+PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
+    BringToGlobe(data, reference, globe);
     return data;
 }
 
 namespace {
 
-struct RingOnGlobe {
-    std::vector<WKSPoint> vertices;  // in radians
-    bool jumps;                      // from one edge of the world to the other
-};
-
-// Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends alone,
-// they would take the shorter way.
-RingOnGlobe BringToGlobe(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
+// In radians. Sides that lead round more than half the world, along a pole or a parallel, get vertices in between: from their ends
+// alone, they would take the shorter way.
+std::vector<WKSPoint> InRadians(const GeodeticFrame& frame, std::span<const WKSPoint> vertices) {
     constexpr int kSteps = 360;
     constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-9);
     std::vector<WKSPoint> corners, ring;
     corners.reserve(vertices.size());
     for (const WKSPoint& vertex : vertices) corners.push_back(frame.ToRadians(vertex));
-    const bool jumps = RunOnAcrossAntimeridian(corners, std::numbers::pi);
     const auto isWide = [&](const WKSPoint& from, const WKSPoint& to) { return std::abs(to.x - from.x) > kHalfTurn; };
-    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return {corners, jumps};
-    for (const WKSPoint& corner : corners) {
+    if (std::ranges::adjacent_find(corners, isWide) == corners.end()) return corners;
+    const auto add = [&](const WKSPoint& corner) {
         const WKSPoint start = ring.empty() ? corner : ring.back();
         for (int i = 1; i < kSteps && isWide(start, corner); ++i) {
             ring.push_back(start + static_cast<double>(i) / kSteps * (corner - start));
         }
         ring.push_back(corner);
-    }
-    return {ring, jumps};
-}
-
-// What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
-// one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
-double AreaOnSphere(const RingOnGlobe& onGlobe) {
-    constexpr double kTurn = 2 * std::numbers::pi;
-    const std::span<const WKSPoint> ring = onGlobe.vertices;
-    const auto isPole = [](const WKSPoint& p) { return std::abs(p.y) > kTurn / 4 - 1e-12; };
-    const auto beside = std::ranges::find_if_not(ring, isPole);
-    if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
-    const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
-    // Whatever longitude the first vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns
-    // there: as far as the next ones at the pole say, and then on to the meridian of the vertex after them. Only a ring that
-    // jumps leaves open which way round.
-    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue, longitudeAtPole = 0;
-    bool isAtPole = false;
-    KahanSum area;
-    const auto add = [&](const WKSPoint& p) {
-        const double next = std::sin(p.y) - base;
-        double step = 0;
-        if (!isPole(p)) step = onGlobe.jumps ? std::remainder(p.x - meridian, kTurn) : p.x - meridian;
-        else if (isAtPole) step = p.x - longitudeAtPole;
-        longitude += step;
-        area += step * (isAtPole ? last : (last + next) / 2);
-        last = next;
-        meridian = isPole(p) ? meridian + step : p.x;
-        isAtPole = isPole(p);
-        if (!isAtPole) return;
-        pole = next;
-        longitudeAtPole = p.x;
     };
-    for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
-    for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
-    if (std::abs(longitude) < 1) return area.Value();
-    return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
-}
-
-// The same of a whole polygon in the units of the globe, whichever way its rings run.
-double AreaOnSphere(PolycurveData polygon, ISpatialReference& globe, const GeodeticFrame& frame) {
-    FoldIntoTurn(polygon, globe, nullptr, 0);
-    KahanSum area;
-    for (size_t part = 0; part < polygon.partStarts.size(); ++part) {
-        area += AreaOnSphere(BringToGlobe(frame, polygon.View().Part(part)));
-    }
-    return area.Value();
-}
-
-// The rings of a polygon that run round a pole in longitude and latitude, where they do not close, and no plane tells which side
-// is meant. They part the surface in zones, of which the polygon has every other one.
-class PolarRings {
-public:
-    explicit PolarRings(double surface) : surface_(surface) {}
-
-    void Add(std::span<const WKSPoint> ring, double areaToTheRight) {
-        const bool isEastward = ring.back().x > ring.front().x;
-        fromSouthPole_.push_back(isEastward ? areaToTheRight : surface_ - areaToTheRight);
-        turns_ += isEastward ? 1 : -1;
-    }
-    double Area() const {
-        std::vector<double> areas = fromSouthPole_;
-        std::ranges::sort(areas);
-        double sum = 0;
-        for (const double area : areas) sum = area - sum;
-        if (areas.size() % 2 == 0) return sum;
-        const double right = turns_ > 0 ? sum : surface_ - sum;
-        return right > kLargestSide * surface_ ? surface_ - right : right;
-    }
-
-private:
-    double surface_;
-    std::vector<double> fromSouthPole_;  // up to each ring
-    int turns_ = 0;
-};
-
-// Of a ring on a map, with sides that follow the lines there. Far from the map's centre, the geodesics between their ends can
-// lie on the other side of the world.
-double AreaAsDrawn(std::span<const WKSPoint> ring, ISpatialReference& map, ISpatialReference& globe, bool isClockwise) {
-    constexpr int kPieces = 64;
-    std::vector<WKSPoint> points;
-    for (size_t i = 0; i + 1 < ring.size(); ++i) {
-        for (int k = 0; k < kPieces; ++k) {
-            points.push_back(ring[i] + static_cast<double>(k) / kPieces * (ring[i + 1] - ring[i]));
+    for (const WKSPoint& corner : corners) {
+        // The way to a pole is a meridian.
+        if (!ring.empty() && isWide(ring.back(), corner)) {
+            if (IsAtPole(ring.back(), std::numbers::pi)) add({corner.x, ring.back().y});
+            else if (IsAtPole(corner, std::numbers::pi)) add({ring.back().x, corner.y});
         }
+        add(corner);
     }
-    PointProjection(&map, &globe, {.hint = ProjectionHintDefault, .keepsRange = false}).Run(points);
-    std::erase_if(points, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
-    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
-    for (WKSPoint& p : points) p = frame.ToRadians(p);
-    const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-    return projection::GeodeticArea(frame.Ellipsoid(), points, projection::CurveType::Geodesic, run);
+    return ring;
 }
 
-// Of lines alone, in square metres.
-double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
-                      projection::CurveType curve, bool isKnownSimple) {
-    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
-    const PolycurveData data = OnGlobe(view, reference, globe);
-    // A cut changes the vertices, or takes empty parts out.
-    const bool isWhole = data.points.size() == view.points.size() && data.partStarts.size() == view.PartCount();
-    const PolycurveView plane = isWhole ? view : data.View();
-    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
-    const auto shape = map ? ShapeOf(*map) : nullptr;
-    constexpr uint32_t kPolesInside = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
-    const bool isRoundPoint = shape && (shape->flags & kPolesInside);
-    const double surface = projection::SurfaceArea(frame.Ellipsoid());
-    // A ring with a side of more than half the world turns the other way on the globe, where sides are the shorter way.
-    // Simple polygons have their shells clockwise in the plane; others are taken by whichever makes them larger.
-    KahanSum byPlane, byGlobe;
-    PolarRings polar(surface);
-    PolycurveData ringsRoundPole{.areas = true};
+bool RunsRoundPole(std::span<const WKSPoint> ring, double halfCircle) {
+    return !ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle;
+}
+
+// A ring that touches a pole does not run round it: it turns there, whatever longitude that vertex has.
+void TurnAtPole(std::span<WKSPoint> ring, double halfCircle) {
+    const double way = ring.back().x - ring.front().x;
+    size_t pole = ring.size() - 1;
+    while (pole > 0 && !IsAtPole(ring[pole - 1], halfCircle)) --pole;
+    for (size_t i = pole; pole > 0 && i < ring.size(); ++i) ring[i].x -= way;
+}
+
+// Whether a ring on the globe parts the point from the nearer pole: it crosses the meridian between them an odd number of times.
+bool PartsFromPole(std::span<const WKSPoint> ring, const WKSPoint& point) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    // The last vertex lies on the same side of the meridian as the first one, whatever rounding says.
+    const auto turnOf = [&](size_t i) {
+        const double turns = i + 1 < ring.size() ? 0 : std::round((ring.back().x - ring.front().x) / kTurn);
+        return turns + std::floor((ring[i + 1 < ring.size() ? i : 0].x - point.x) / kTurn);
+    };
+    bool isParted = false;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        if (turnOf(i - 1) == turnOf(i)) continue;
+        const WKSPoint &from = ring[i - 1], &to = ring[i];
+        const double meridian = point.x + kTurn * std::max(turnOf(i - 1), turnOf(i));
+        // Where the great circle crosses
+        const double height =
+            (std::tan(from.y) * std::sin(to.x - meridian) + std::tan(to.y) * std::sin(meridian - from.x)) /
+            std::sin(to.x - from.x);
+        isParted ^= point.y < 0 ? height < std::tan(point.y) : height > std::tan(point.y);
+    }
+    return isParted;
+}
+
+// Of a map round a point that shows the far side of the world round itself: the point opposite, which no area there holds.
+std::optional<WKSPoint> FarPointOf(const projection::ProjCS& map) {
+    using namespace projection;
+    const auto& shape = ShapeOf(map);
+    if (!shape || !(shape->flags & (kPoleInside | kPoleInside << kSouthShift))) return std::nullopt;
+    if (shape->geographic.surrounds)
+        return WKSPoint{0, std::copysign(std::numbers::pi / 2, shape->flags & kPoleInside ? -1 : 1)};
+    double x = 0, y = 0, z = 0;  // amid the cap that is left out
+    for (const WKSPoint& p : shape->geographic.records[0].points) {
+        x += std::cos(p.y) * std::cos(p.x);
+        y += std::cos(p.y) * std::sin(p.x);
+        z += std::sin(p.y);
+    }
+    return WKSPoint{std::atan2(y, x), std::atan2(z, std::hypot(x, y))};
+}
+
+std::span<WKSPoint> RingOf(PolycurveData& areas, size_t part) {
+    const PolycurveView view = areas.View();
+    return std::span(areas.points).subspan(view.PartStart(part), view.Part(part).size());
+}
+
+// On a map that goes on beside itself, longitudes do as well.
+void RunOnAsOnMap(PolycurveData& onGlobe, const PolycurveView& plane, const projection::ProjCS& map, double turn) {
+    const double metersPerTurn = Width(EnvelopeOf(ShapeOf(map)->projected.records[0].points));
+    const double turnsPerUnit = map.unit->factor / metersPerTurn;
     for (size_t part = 0; part < plane.PartCount(); ++part) {
-        const RingOnGlobe ring = BringToGlobe(frame, data.View().Part(part));
-        const double onSphere = AreaOnSphere(ring);
-        if (!map && !HasValue(onSphere)) {
-            constexpr auto kRight = projection::RingRun::Clockwise;
-            polar.Add(ring.vertices, projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, kRight));
-            ringsRoundPole.AppendParts(data.View(), part, part + 1);
-            continue;
-        }
-        const double inPlane = RingArea(plane.Part(part));
-        const bool isClockwiseInPlane = inPlane >= 0, isClockwise = map ? isClockwiseInPlane : onSphere >= 0;
-        const auto areaFor = [&](bool runsClockwise) {
-            const auto run = runsClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            return projection::GeodeticArea(frame.Ellipsoid(), ring.vertices, curve, run);
-        };
-        double held = areaFor(isClockwise);
-        // A ring has two sides, and the way that it runs in its own plane does not always tell which is meant: on a map whose
-        // coordinates count to the west it runs the other way round, and of a sliver between two long geodesics, these can
-        // change sides. Then the area would be all the world but the ring.
-        const auto isOtherSide = [&] {
-            if (isRoundPoint) {  // only there, the plane alone tells what lies round the far side of the world
-                if (held <= kLargestSide * surface) return false;
-                const double onMap = std::abs(inPlane) * map->unit->factor * map->unit->factor;
-                if (onMap < 0.01 * surface) return true;
-                const double drawn = AreaAsDrawn(plane.Part(part), reference, globe, isClockwise);
-                return std::abs(surface - held - drawn) < std::abs(held - drawn);
-            }
-            const double expected = std::abs(onSphere) / (4 * std::numbers::pi) * surface;
-            return std::abs(surface - held - expected) < std::abs(held - expected);
-        };
-        // Either way answers 0 for the whole world.
-        if (isOtherSide()) held = held == 0 ? surface : areaFor(!isClockwise);
-        byPlane += isClockwiseInPlane ? held : -held;
-        byGlobe += isClockwise ? held : -held;
-    }
-    double held = polar.Area() + (isKnownSimple ? byPlane.Value() : std::max(byPlane.Value(), byGlobe.Value()));
-    // Beside a ring round a pole, neither direction tells holes from islands. The ring may be a hole itself.
-    if (0 < ringsRoundPole.partStarts.size() && ringsRoundPole.partStarts.size() < data.partStarts.size()) {
-        const double share = surface / (4 * std::numbers::pi);
-        const double all = share * AreaOnSphere(data, globe, frame);
-        const double round = share * AreaOnSphere(ringsRoundPole, globe, frame);
-        double least = HUGE_VAL;
-        for (const double others : {byPlane.Value(), byGlobe.Value()}) {
-            for (const double sign : {1, -1}) {
-                const double off = std::abs(others + sign * round - all);
-                if (off < least) held = others + sign * polar.Area();
-                least = std::min(least, off);
-            }
+        const std::span<const WKSPoint> onMap = plane.Part(part);
+        const std::span<WKSPoint> ring = RingOf(onGlobe, part);
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const double longitude = ring[0].x + (onMap[i].x - onMap[0].x) * turnsPerUnit * turn;
+            ring[i].x += turn * std::round((longitude - ring[i].x) / turn);
         }
     }
-    return held;
+}
+
+// In square metres, as all that follow. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver
+// can run the other way round than in the plane. Where rings jump at the antimeridian or run round a pole, they are first drawn so
+// that the plane tells what is inside.
+double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, projection::CurveType curve) {
+    const double half = HalfCircle(frame.RadiansPerUnit());
+    std::vector<bool> areDoubtful = RunOnAcrossAntimeridian(areas, half);
+    bool areRoundPole = false;
+    for (size_t part = 0; part < areDoubtful.size(); ++part) {
+        const std::span<WKSPoint> ring = RingOf(areas, part);
+        if (!RunsRoundPole(ring, half)) continue;
+        areDoubtful[part] = areRoundPole = true;
+        TurnAtPole(ring, half);
+    }
+    if (areRoundPole) {
+        const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
+            const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);
+            return std::pair(ratio, point.y);
+        };
+        CloseOverPole(areas, half, frame.FromRadians({0, 0}).x - half, RingPole::OfTheSmallerSide, crossing);
+        DirectByNesting(areas, half, areDoubtful);
+    }
+    KahanSum sum;
+    for (size_t part = 0; part < areas.partStarts.size(); ++part) {
+        const std::span<const WKSPoint> ring = RingOf(areas, part);
+        const double held = projection::AreaBelow(frame.Ellipsoid(), InRadians(frame, ring), curve);
+        sum += std::copysign(held, RingArea(ring));
+    }
+    return sum.Value();
+}
+
+// On other maps the plane tells what is inside, also where a ring runs round a pole. Some count to the west, so that rings run the
+// other way round on the globe. `onGlobe` has the same vertices.
+double AreaOnMap(const PolycurveView& plane, PolycurveData onGlobe, const projection::ProjCS& map,
+                 const GeodeticFrame& frame, projection::CurveType curve) {
+    const double surface = projection::SurfaceArea(frame.Ellipsoid());
+    std::optional<WKSPoint> farPoint = FarPointOf(map);
+    if (farPoint) farPoint = frame.ToRadians(1 / frame.RadiansPerUnit() * *farPoint);
+    KahanSum sum;
+    for (size_t part = 0; part < plane.PartCount(); ++part) {
+        const bool isClockwise = RingArea(plane.Part(part)) >= 0;
+        RunOnAcrossAntimeridian(RingOf(onGlobe, part), HalfCircle(frame.RadiansPerUnit()));
+        const std::vector<WKSPoint> ring = InRadians(frame, RingOf(onGlobe, part));
+        double held = projection::AreaBelow(frame.Ellipsoid(), ring, curve);
+        if (RunsRoundPole(ring, std::numbers::pi)) {
+            const bool isEastward = ring.back().x > ring.front().x;  // with the south on its right
+            const bool hasSouth =
+                farPoint ? PartsFromPole(ring, *farPoint) != (farPoint->y >= 0) : isEastward == isClockwise;
+            held = surface / 2 + (isEastward == hasSouth ? held : -held);
+        } else {
+            held = std::abs(held);
+            if (farPoint && PartsFromPole(ring, *farPoint)) held = surface - held;
+        }
+        sum += isClockwise ? held : -held;
+    }
+    return sum.Value();
+}
+
+// Of lines alone.
+double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe,
+                      projection::CurveType curve) {
+    const GeodeticFrame frame = GeodeticFrame::Of(&globe);
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData areas = CopyOf(view);
+    const bool isWhole = BringToGlobe(areas, reference, globe);
+    const auto map = isWhole ? MapOf(SystemsOf(&reference)) : nullptr;
+    if (map) {
+        const auto& shape = ShapeOf(*map);
+        if (!shape || !(shape->flags & projection::kRepeats))
+            return AreaOnMap(view, std::move(areas), *map, frame, curve);
+        RunOnAsOnMap(areas, view, *map, 2 * HalfCircle(frame.RadiansPerUnit()));
+    }
+    return AreaOfLongitudes(std::move(areas), frame, curve);
 }
 
 // Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
@@ -270,7 +261,7 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
     std::vector<DrawnCurve> curves;
     const PolycurveData lines = CurvesAsLines(view, tolerances, curves, false);
     const double coarse = measure(lines.View()), fine = measure(HalveCurveLines(lines, curves).View());
-    // A sliver may turn over between the two, and hold the other side of the world.
+    // A sliver may turn over between the two.
     constexpr double kMostChange = 0.01;
     return std::abs(fine - coarse) <= kMostChange * std::abs(fine) ? fine + (fine - coarse) / 3 : fine;
 }
@@ -313,7 +304,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const auto globe = GlobeOf(reference_.Get());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
         const double held = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
-            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type), store_.IsMarkedSimple());
+            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type));
         });
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, held / (meters * meters));

@@ -66,6 +66,9 @@ TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
         {"all of the world, with vertices halfway along the poles",
          "POLYGON ((-180 -90, -180 90, 0 90, 180 90, 180 -90, 0 -90, -180 -90))",
          "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))"},
+        {"a counterclockwise shell across the antimeridian, with a clockwise hole beside it",
+         "POLYGON ((170 -20, -170 -20, -170 -10, 170 -10, 170 -20), (172 -18, 172 -12, 178 -12, 178 -18, 172 -18))",
+         "POLYGON ((0 -20, 0 -10, 20 -10, 20 -20, 0 -20), (2 -18, 8 -18, 8 -12, 2 -12, 2 -18))"},
         {"a cap with its edge", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", nullptr},
     };
     for (const auto& c : cases) {
@@ -76,6 +79,38 @@ TEST(GeodeticMeasures, RingsWithVerticesAt180AndAtMinus180) {
         EXPECT_EQ(polygon->NormalizeLongitude(), S_OK);
         EXPECT_NEAR(GeodeticAreaOf(polygon) / kilometres, 1, 0.01) << c.name;
     }
+}
+
+// Where half a turn has one more last digit, it must not lead the other way round.
+TEST(GeodeticMeasures, HalfATurnAlongAPoleInGrads) {
+    const auto grads = Reference(4807);
+    const auto caps = FromText(
+        "POLYGON ((-200 90, -200 100, 200 100, 200 90, 100 90, 0 90, 0 -90, 100 -90, 200 -90, 200 -100, "
+        "-200 -100, -200 -90, -100 -90, -1 -90, -1 90, -100 90, -200 90))",
+        grads.Get());
+    const auto withVertices = FromText(
+        "POLYGON ((-200 90, -200 100, 0 100, 200 100, 200 90, 100 90, 0 90, 0 -90, 100 -90, 200 -90, 200 -100, 0 -100, "
+        "-200 -100, -200 -90, -100 -90, -1 -90, -1 90, -100 90, -200 90))",
+        grads.Get());
+    EXPECT_NEAR(GeodeticAreaOf(withVertices) / GeodeticAreaOf(caps), 1, 1e-9);
+}
+
+TEST(GeodeticMeasures, WhatMapsShowOfTheFarSide) {
+    const char* const sea =
+        "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90), (10 10, 50 10, 50 40, 10 40, 10 10))";
+    const auto world = FromText(sea, Reference(4326).Get());
+    const double area = GeodeticAreaOf(world);
+    ASSERT_EQ(world->Project(Reference(3832).Get()), S_OK);  // whose edges lie at 30 degrees west
+    EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);
+
+    // Round the point opposite Europe, and the south pole. The map ends in a circle about that point.
+    const auto south = FromText(
+        "POLYGON ((-180 -90, -180 -40, -150 -40, -120 -40, -90 -40, -60 -40, -30 -40, 0 -40, 30 -40, 60 -40, 90 -40, "
+        "120 -40, 150 -40, 180 -40, 180 -90, -180 -90))",
+        Reference(4258).Get());
+    ASSERT_EQ(south->Project(Reference(3035).Get()), S_OK);
+    constexpr double kParallel = 30726, kRim = 70;
+    EXPECT_NEAR(GeodeticLengthOf(south), kParallel + kRim, 100);
 }
 
 TEST(GeodeticMeasures, LinesOnPolarMapsHaveNoCornerAtTheAntimeridian) {
