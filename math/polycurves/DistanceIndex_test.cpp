@@ -48,4 +48,15 @@ TEST(DistanceIndex, AnswersAsTheWalkDoes) {
     }
 }
 
+// Of a line that was recorded in steps below the tolerance, a stretch is no less than of any other.
+TEST(DistanceIndex, StretchesKeepShortSteps) {
+    PolycurveData data;
+    data.StartPart();
+    for (int i = 0; i <= 20; ++i) data.Add({0.5 * i, 0});
+    const PolycurveData stretch = Subcurve(data.View(), 2, 8, Measure::Plane, 1, {});
+    ASSERT_EQ(stretch.points.size(), 13u);
+    EXPECT_EQ(stretch.points.front(), (WKSPoint{2, 0}));
+    EXPECT_EQ(stretch.points.back(), (WKSPoint{8, 0}));
+}
+
 }  // namespace ZEPH

@@ -118,7 +118,11 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     // A piece begins and ends at vertices that are near.
     const double first = from_ - start > tolerance_ ? from_ - start : 0,
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
-    if (!(last - first > tolerance_)) {
+    // A line that was recorded in steps shorter than that keeps them, or it would lose its bends.
+    const double middle = start + length / 2;
+    const bool isStep =
+        length > 0 && length <= tolerance_ && middle >= from_ && middle <= to_ && to_ - from_ > tolerance_;
+    if (!isStep && !(last - first > tolerance_)) {
         // What jumps has no length in the plane but stays.
         const bool isJump =
             !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;

@@ -63,8 +63,8 @@ NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t verte
 // Cuts a stretch out of segments that are brought one by one, in order along the way.
 class StretchCutter {
 public:
-    // From one distance to a later one. Ends snap to vertices within the tolerance, and what is no longer than it is left
-    // out, unless it rises in space.
+    // From one distance to a later one. Ends snap to vertices within the tolerance, and what would be left of a segment there
+    // stays out if it is no longer than that.
     StretchCutter(double from, double to, double tolerance, uint32_t attributes)
         : from_(from), to_(to), tolerance_(tolerance), result_{.attributes = attributes} {}
 

@@ -44,7 +44,10 @@ static bool HoldsDoubtfulRing(const PolycurveView& areas, std::span<const WKSEnv
             const WKSEnvelope& own = extents[part];
             if (part == outer || !(own.yMin >= around.yMin && own.yMax <= around.yMax)) continue;
             const std::span<const WKSPoint> ring = areas.Part(part);
-            if (ring.size() < 2 || (Contains(Expanded(window, gap), own) && RingArea(ring) < 0)) continue;
+            // A hole as wide as the world fits in no shell that lies on another turn.
+            const bool fits = Contains(Expanded(window, gap), own) &&
+                              (Width(own) < turn - gap || Contains(Expanded(around, gap), own));
+            if (ring.size() < 2 || (fits && RingArea(ring) < 0)) continue;
             if (!sides) sides.emplace(areas.Part(outer));
             WKSPoint p = Midpoint(ring[0], ring[1]);
             p.x -= turn * std::floor((p.x - around.xMin) / turn);
