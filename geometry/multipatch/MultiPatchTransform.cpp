@@ -83,11 +83,14 @@ HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection dire
             VertexArrays vertices = Vertices();
             const size_t arrived = ProjectVertices(vertices, *reference_, *target, {direction, transformation, hint});
             RunOnAcrossAntimeridian(vertices.positions, target);
+            auto normals = ProjectedNormals(columns_.normals, Vertices(), *reference_, vertices, *target);
             if (arrived == vertices.Count()) {
                 store_.PutVertices(std::move(vertices));
+                columns_.normals = std::move(normals);
                 PointsChange();
             } else {
                 PatchColumns columns = columns_;
+                columns.normals = std::move(normals);
                 DropWhatIsMissing(vertices, columns);
                 Become(std::move(vertices), std::move(columns), Awareness());
             }
@@ -135,7 +138,7 @@ HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
 
 HRESULT MultiPatch::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
-        auto normals = TransformedNormals(columns_.normals, Vertices(), direction, *transformation);
+        auto normals = TransformedNormals(columns_.normals, Vertices(), reference_.Get(), direction, *transformation);
         const HRESULT result = MultiPatchLayers::Transform(direction, transformation);
         if (Succeeded(result)) columns_.normals = std::move(normals);
         return result;
@@ -162,6 +165,7 @@ HRESULT MultiPatch::ConvertToGeocentric() {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
+        columns_.normals = GeocentricNormals(columns_.normals, TransformDirection::Forward, Vertices(), *geographic);
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
         PointsChange();
         return PutSpatialReference(geocentric.Get());
@@ -177,6 +181,7 @@ HRESULT MultiPatch::ConvertFromGeocentric(ISpatialReference* target) {
             vertices.zs.resize(vertices.Count(), kNoValue);
             FromGeocentric(vertices, frame);
         });
+        columns_.normals = GeocentricNormals(columns_.normals, TransformDirection::Reverse, Vertices(), *geographic);
         PointsChange();
         Check(PutSpatialReference(geographic.Get()));
         return Project(target);

@@ -525,6 +525,19 @@ TEST(MultiPatch, NormalsStaySquareToTheirFaces) {
         {"mirrored", [&](MultiPatch& m) { return m.Scale(origin.Get(), -1, 1); }, -1},
         {"higher", [&](MultiPatch& m) { return m.Scale3D(origin.Get(), 1, 1, 3); }, 1},
         {"feet to metres", [&](MultiPatch& m) { return m.MultiplyZs(0.3048); }, 1},
+        {"projected",
+         [&](MultiPatch& m) {
+             Check(m.PutSpatialReference(Reference(3857).Get()));
+             Check(m.Move(0, 6e6));
+             return m.Project(Reference(25831).Get());
+         },
+         1},
+        {"seen from the globe's centre",
+         [&](MultiPatch& m) {
+             Check(m.PutSpatialReference(Reference(3857).Get()));
+             return m.ConvertToGeocentric();
+         },
+         1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -544,29 +557,42 @@ TEST(MultiPatch, NormalsStaySquareToTheirFaces) {
 TEST(MultiPatch, ComputedNormalsLookOutwards) {
     const auto house = Create<MultiPatch>();
     ASSERT_EQ(house->ExtrudeBetweenHeights(0, 4, FromText("POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))").Get()), S_OK);
-    const auto turned = [](std::vector<WKSPointZ> ring) { return std::ranges::reverse(ring), ring; };
-    const std::vector<WKSPointZ> a{{0, 0, 0}, {0, 4, 0}, {4, 0, 0}, {0, 0, 0}}, b{{0, 0, 0}, {0, 0, 4}, {0, 4, 0}},
-        c{{0, 0, 0}, {4, 0, 0}, {0, 0, 4}}, d{{4, 0, 0}, {0, 4, 0}, {0, 0, 4}};
-    const std::vector<WKSPointZ> terrain{{9, 0, 0}, {10, 0, 0}, {9, 1, 0}};
+    const std::vector<WKSPointZ> corners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}};
+    const WKSPointZ middle{1, 1, 1};
+    const auto scaled = [&](double size, size_t i) { return middle + size * (corners[i] - middle); };
+    const auto tetrahedron = [&](double size, double east, bool isClockwise) {
+        std::vector<TestPart> parts;
+        for (const auto& [i, j, k] :
+             {std::array{0, 2, 1}, std::array{0, 3, 2}, std::array{0, 1, 3}, std::array{1, 2, 3}}) {
+            std::vector<WKSPointZ> triangle;
+            for (const int corner : {i, isClockwise ? k : j, isClockwise ? j : k}) {
+                triangle.push_back(scaled(size, static_cast<size_t>(corner)) + WKSPointZ{east, 0, 0});
+            }
+            parts.push_back({Kind::Triangles, triangle});
+        }
+        return parts;
+    };
+    const auto both = [](std::vector<TestPart> a, const std::vector<TestPart>& b) {
+        return a.insert(a.end(), b.begin(), b.end()), SurfaceOf(a);
+    };
+    auto onRing = tetrahedron(1, 0, false);
+    onRing[0] = {Kind::OuterRing, {corners[0], corners[2], corners[1], corners[0]}};
     const struct {
         const char* name;
         ComPtr<MultiPatch> surface;
-        WKSPointZ inside;
+        std::vector<WKSPointZ> inside;  // the nearest one counts
     } cases[] = {
-        {"strips between rings", house, {2, 2, 2}},
+        {"strips between rings", house, {{2, 2, 2}}},
         {"rings counter-clockwise, beside terrain",
-         SurfaceOf({{Kind::OuterRing, a},
-                    {Kind::Triangles, b},
-                    {Kind::Triangles, c},
-                    {Kind::Triangles, d},
-                    {Kind::Triangles, terrain}}),
-         {0.5, 0.5, 0.5}},
-        {"triangles clockwise",
-         SurfaceOf({{Kind::Triangles, turned({a.begin(), a.begin() + 3})},
-                    {Kind::Triangles, turned(b)},
-                    {Kind::Triangles, turned(c)},
-                    {Kind::Triangles, turned(d)}}),
-         {0.5, 0.5, 0.5}},
+         both(onRing, {{Kind::Triangles, {{9, 0, 0}, {10, 0, 0}, {9, 1, 0}}}}),
+         {middle, {9.3, 0.3, -1}}},
+        {"triangles clockwise", SurfaceOf(tetrahedron(1, 0, true)), {middle}},
+        {"two bodies that turn differently",
+         both(tetrahedron(1, 0, true), tetrahedron(2, 20, false)),
+         {middle, {21, 1, 1}}},
+        {"a hollow",
+         both(tetrahedron(1, 0, true), tetrahedron(0.2, 0, false)),
+         {scaled(0.3, 0), scaled(0.3, 1), scaled(0.3, 2), scaled(0.3, 3)}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -574,9 +600,9 @@ TEST(MultiPatch, ComputedNormalsLookOutwards) {
         const auto normals = NormalsFromFaces(vertices, c.surface->Columns());
         for (size_t i = 0; i < normals.size(); ++i) {
             const auto& [x, y, z] = normals[i];
-            const bool isTerrain = vertices.positions[i].x >= 9;
-            const WKSPointZ outwards = isTerrain ? WKSPointZ{0, 0, 1} : vertices.PositionZ(i) - c.inside;
-            EXPECT_GT(Dot(WKSPointZ{x, y, z}, outwards), 0) << i;
+            const WKSPointZ at = vertices.PositionZ(i);
+            const auto inside = std::ranges::min(c.inside, {}, [&](const WKSPointZ& p) { return Length(p - at); });
+            EXPECT_GT(Dot(WKSPointZ{x, y, z}, at - inside), 0) << i;
         }
     }
 }

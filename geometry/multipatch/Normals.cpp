@@ -3,14 +3,16 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <numeric>
+#include <numbers>
 
+#include "geometry/base/GeocentricVertices.h"
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Points.h"
+#include "math/search/BoxTreeZ.h"
 #include "math/search/UnionFind.h"
 #include "platform/com/Boundary.h"
-#include "transform/CoordinateArrays.h"
+#include "spatialref/systems/ProjectionPairs.h"
 
 namespace ZEPH {
 
@@ -19,8 +21,9 @@ static VertexNormal ToNormal(const WKSPointZ& n) {
 }
 
 // The adjugate is the inverse but for a factor, and exists for mappings onto a plane, too.
-NormalMapping::NormalMapping(const Matrix3& linear) : matrix_(Transposed(Adjugate(linear))) {
-    if (!(Determinant(linear) < 0)) return;
+NormalMapping::NormalMapping(const Matrix3& linear, TransformDirection direction)
+    : matrix_(Transposed(direction == TransformDirection::Reverse ? linear : Adjugate(linear))) {
+    if (direction == TransformDirection::Reverse || !(Determinant(linear) < 0)) return;
     for (auto& row : matrix_) {
         for (double& element : row) element = -element;
     }
@@ -36,47 +39,100 @@ VertexNormal NormalMapping::operator()(const VertexNormal& normal) const {
     return ToNormal(n);
 }
 
-// The linear part of a transformation beside a point, from the images of neighbours on both sides.
-template <size_t Dimension>
-static Matrix3 LinearPart(ITransformation& transformation, TransformDirection direction, const WKSPointZ& at,
-                          double step) {
-    std::array<std::array<double, Dimension>, 2 * Dimension> neighbours;
-    for (size_t i = 0; i < neighbours.size(); ++i) {
-        std::copy_n(std::array{at.x, at.y, at.z}.begin(), Dimension, neighbours[i].begin());
-        neighbours[i][i / 2] += i % 2 == 0 ? step : -step;
-    }
-    Check(TransformInPlace(transformation, direction, std::span<std::array<double, Dimension>>(neighbours)));
-    Matrix3 linear = kIdentity3;
-    for (size_t i = 0; i < Dimension; ++i) {
-        for (size_t j = 0; j < Dimension; ++j) {
-            linear[i][j] = (neighbours[2 * i][j] - neighbours[2 * i + 1][j]) / (2 * step);
+// The linear part of a mapping beside each vertex, from the images of neighbours on both sides of it.
+static std::vector<Matrix3> LinearParts(const VertexArrays& vertices, double step, auto&& map) {
+    constexpr WKSPointZ kAxes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    VertexArrays neighbours;
+    for (size_t i = 0; i < vertices.Count(); ++i) {
+        const WKSPoint p = vertices.positions[i];
+        const double z = HasValue(vertices.Z(i)) ? vertices.Z(i) : 0;
+        for (const WKSPointZ& axis : kAxes) {
+            for (const double way : {step, -step}) {
+                neighbours.positions.push_back(p + way * WKSPoint{axis.x, axis.y});
+                neighbours.zs.push_back(z + way * axis.z);
+            }
         }
     }
-    return linear;
+    map(neighbours);
+    std::vector<Matrix3> parts(vertices.Count());
+    for (size_t i = 0, next = 0; i < parts.size(); ++i) {
+        for (auto& row : parts[i]) {
+            const WKSPointZ way = neighbours.PositionZ(next) - neighbours.PositionZ(next + 1);
+            row = {way.x / (2 * step), way.y / (2 * step), way.z / (2 * step)};
+            next += 2;
+        }
+    }
+    return parts;
 }
 
 std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
-                                             TransformDirection direction, ITransformation& transformation) {
+                                             ISpatialReference* reference, TransformDirection direction,
+                                             ITransformation& transformation) {
     std::vector<VertexNormal> turned = normals;
-    const uint32_t dimension = DimensionOf(transformation);
     // Between datums nothing turns that a normal could show.
-    const bool movesPoints = dimension == 2 || dimension == 3;
-    if (normals.empty() || !movesPoints || EndsOf(transformation, direction).target) return turned;
-    const auto mappingAt = [&](const WKSPointZ& at, double step) {
-        return NormalMapping(dimension == 2 ? LinearPart<2>(transformation, direction, at, step)
-                                            : LinearPart<3>(transformation, direction, at, step));
+    if (normals.empty() || EndsOf(transformation, direction).target) return turned;
+    const auto transform = [&](VertexArrays& some) {
+        TransformPositions(some.positions, some.zs, reference, direction, transformation);
     };
-    if (Query<IAffineTransformation2D>(&transformation) || Query<IAffineTransformation3D>(&transformation)) {
-        mappingAt({0, 0, 0}, 1)(turned);
+    const bool isAffine =
+        Query<IAffineTransformation2D>(&transformation) || Query<IAffineTransformation3D>(&transformation);
+    if (isAffine && !OtherMapOf(transformation, reference)) {
+        const VertexArrays origin(std::vector<WKSPoint>{{0, 0}});
+        NormalMapping{LinearParts(origin, 1, transform)[0]}(turned);
         return turned;
     }
     // Others turn every place by an angle of its own.
     const WKSEnvelope extent = EnvelopeOf(vertices.positions);
     const double step = std::max(Width(extent), Height(extent)) / 1000;
-    for (size_t i = 0; i < turned.size() && step > 0; ++i) {
-        turned[i] = mappingAt(vertices.PositionZ(i), step)(turned[i]);
+    if (!(step > 0)) return turned;
+    const std::vector<Matrix3> parts = LinearParts(vertices, step, transform);
+    for (size_t i = 0; i < turned.size(); ++i) turned[i] = NormalMapping{parts[i]}(turned[i]);
+    return turned;
+}
+
+std::vector<VertexNormal> GeocentricNormals(const std::vector<VertexNormal>& normals, TransformDirection direction,
+                                            const VertexArrays& vertices, ISpatialReference& reference) {
+    if (normals.empty()) return normals;
+    const auto geographic = GeographicSystemOf(&reference);
+    const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+    const bool isMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(&reference));
+    // Short beside the globe, and long beside a rounding of its radius.
+    const double step = isMap ? 100 : 1e-5 / frame.RadiansPerUnit();
+
+    // Within a building, nothing turns that a normal could show. So vertices share a place with those just before them.
+    std::vector<int32_t> places, placeOf;
+    for (int32_t i = 0; const WKSPoint& p : vertices.positions) {
+        const bool isNear =
+            !places.empty() && Distance(p, vertices.positions[static_cast<size_t>(places.back())]) < step / 10;
+        if (!isNear) places.push_back(i);
+        placeOf.push_back(static_cast<int32_t>(places.size()) - 1);
+        ++i;
+    }
+    const auto axes = LinearParts(vertices.Pick(places), step, [&](VertexArrays& some) {
+        if (isMap) ProjectVertices(some, reference, *geographic, {});
+        ToGeocentric(some, frame);
+    });
+    std::vector<NormalMapping> mappings;
+    for (auto [x, y, up] : axes) {
+        for (auto* const axis : {&x, &y}) {
+            const double length = isMap ? 1 : std::hypot((*axis)[0], (*axis)[1], (*axis)[2]);
+            for (double& component : *axis) component /= length;
+        }
+        mappings.emplace_back(Matrix3{x, y, up}, direction);
+    }
+    std::vector<VertexNormal> turned;
+    for (size_t i = 0; i < normals.size(); ++i) {
+        turned.push_back(mappings[static_cast<size_t>(placeOf[i])](normals[i]));
     }
     return turned;
+}
+
+std::vector<VertexNormal> ProjectedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
+                                           ISpatialReference& from, const VertexArrays& projected,
+                                           ISpatialReference& to) {
+    if (normals.empty() || ProjectsItself(&from) || ProjectsItself(&to)) return normals;
+    return GeocentricNormals(GeocentricNormals(normals, TransformDirection::Forward, vertices, from),
+                             TransformDirection::Reverse, projected, to);
 }
 
 // Parts hang together where an edge of one runs back along an edge of the other, as in every surface that turns one way
@@ -118,8 +174,7 @@ public:
 
 private:
     struct Edge {
-        uint64_t
-            key;  // the places of its ends, the lower first, and in the last bit whether it runs back from the higher
+        uint64_t key;  // the places of its ends, the lower one first, and in the last bit whether it runs back to that
         uint32_t part;
     };
 
@@ -159,6 +214,55 @@ struct SurfaceSums {
                std::abs(volume) > 1e-9 * std::pow(Length(size), 1.5);
     }
 };
+
+// Under which a triangle is seen from the origin: positive when it turns counter-clockwise from outside.
+double SolidAngle(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
+    const double lengthA = Length(a), lengthB = Length(b), lengthC = Length(c);
+    const double cosines =
+        lengthA * lengthB * lengthC + Dot(a, b) * lengthC + Dot(b, c) * lengthA + Dot(c, a) * lengthB;
+    return 2 * std::atan2(Dot(a, Cross(b, c)), cosines);
+}
+
+// Which surfaces are those of hollows: bodies that turn against the one around them.
+std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<const size_t> surfaceOf,
+                              auto&& forEachTriangle) {
+    std::vector<bool> areHollows(surfaces.size());
+    std::vector<std::vector<size_t>> partsOf(surfaces.size());  // of bodies
+    bool turn[2] = {};
+    for (size_t part = 0; part < surfaceOf.size(); ++part) {
+        const SurfaceSums& surface = surfaces[surfaceOf[part]];
+        if (!surface.IsBody()) continue;
+        partsOf[surfaceOf[part]].push_back(part);
+        turn[surface.volume < 0] = true;
+    }
+    if (!turn[0] || !turn[1]) return areHollows;
+
+    std::vector<WKSEnvelopeZ> boxes(surfaces.size(), kEmptyEnvelopeZ);
+    for (size_t body = 0; body < surfaces.size(); ++body) {
+        for (const size_t part : partsOf[body]) {
+            forEachTriangle(part, [&](const auto&... corners) {
+                boxes[body] = Union(boxes[body], EnvelopeOf(std::array{corners...}));
+            });
+        }
+    }
+    const BoxTreeZ tree(boxes);
+    for (size_t body = 0; body < surfaces.size(); ++body) {
+        if (partsOf[body].empty()) continue;
+        const WKSPointZ middle = 0.5 * (Corner(boxes[body], 0) + Corner(boxes[body], 6));
+        const WKSEnvelopeZ there = EnvelopeOf(std::span(&middle, 1));
+        // From outside of the others, their triangles cancel out. From inside, they are seen all round.
+        double angle = 0;
+        const auto isAround = [&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; };
+        tree.ForEach(isAround, [&](uint32_t other) {
+            if (other == body) return;
+            for (const size_t part : partsOf[other]) {
+                forEachTriangle(part, [&](const auto&... corners) { angle += SolidAngle((corners - middle)...); });
+            }
+        });
+        areHollows[body] = std::copysign(angle, angle * surfaces[body].volume) < -2 * std::numbers::pi;
+    }
+    return areHollows;
+}
 
 }  // namespace
 
@@ -206,15 +310,23 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
     }
 
     seams.JoinAlongEdges();
-    SurfaceSums bodies;  // all together, since a hollow in one of them turns the other way
-    for (size_t part = 0; part < partCount; ++part) surfaces[seams.SurfaceOf(part)].Add(parts[part]);
-    for (const SurfaceSums& surface : surfaces) {
-        if (surface.IsBody()) bodies.Add(surface);
+    std::vector<size_t> surfaceOf;
+    for (size_t part = 0; part < partCount; ++part) {
+        surfaceOf.push_back(seams.SurfaceOf(part));
+        surfaces[surfaceOf[part]].Add(parts[part]);
     }
+    const std::vector<bool> areHollows = FindHollows(surfaces, surfaceOf, [&](size_t part, auto&& visit) {
+        const MultiPatchPartType kind =
+            IsRing(columns.Kind(part)) ? MultiPatchPartType::TriangleFan : columns.Kind(part);
+        const size_t first = columns.Start(part, 0);
+        ForEachTriangle(kind, first, endOf(part) - first,
+                        [&](size_t a, size_t b, size_t c) { visit(at(a), at(b), at(c)); });
+    });
     std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
     for (size_t part = 0; part < partCount; ++part) {
-        const SurfaceSums& surface = surfaces[seams.SurfaceOf(part)];
-        const bool isClockwise = surface.IsBody() ? bodies.volume < 0 : surface.hasRings;
+        const SurfaceSums& surface = surfaces[surfaceOf[part]];
+        const bool isClockwise =
+            surface.IsBody() ? (surface.volume < 0) != areHollows[surfaceOf[part]] : surface.hasRings;
         for (size_t i = columns.Start(part, 0); i < endOf(part); ++i) {
             const WKSPointZ normal = Unit(isClockwise ? WKSPointZ{0, 0, 0} - turns[i] : turns[i]);
             if (SquaredLength(normal) > 0) normals[i] = ToNormal(normal);

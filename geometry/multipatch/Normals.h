@@ -15,7 +15,8 @@ namespace ZEPH {
 // to their surface, so they go by the inverse transpose: as the points do in a turn, but not where a roof is stretched.
 class NormalMapping {
 public:
-    explicit NormalMapping(const Matrix3& linear);  // of points that are rows, as in Affine3
+    // Of points that are rows, as in Affine3.
+    explicit NormalMapping(const Matrix3& linear, TransformDirection direction = TransformDirection::Forward);
 
     // Of length 1. A face that the mapping has made a line keeps its normal.
     VertexNormal operator()(const VertexNormal& normal) const;
@@ -29,7 +30,17 @@ private:
 
 // The normals after a transformation of the points, which are still where they were before. Throws FailedCall.
 std::vector<VertexNormal> TransformedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
-                                             TransformDirection direction, ITransformation& transformation);
+                                             ISpatialReference* reference, TransformDirection direction,
+                                             ITransformation& transformation);
+
+// The normals of a surface on the globe as vectors in geocentric space, or back from there. Beside longitudes and latitudes,
+// they are given in metres to the east, to the north and up. Throws FailedCall.
+std::vector<VertexNormal> GeocentricNormals(const std::vector<VertexNormal>& normals, TransformDirection direction,
+                                            const VertexArrays& vertices, ISpatialReference& reference);
+// After a projection of the vertices. They stay as they are where a reference projects by itself.
+std::vector<VertexNormal> ProjectedNormals(const std::vector<VertexNormal>& normals, const VertexArrays& vertices,
+                                           ISpatialReference& from, const VertexArrays& projected,
+                                           ISpatialReference& to);
 
 // For a surface that has none: square to each triangle, or to a whole face of rings. They look out of closed bodies,
 // whichever way these turn. Of open surfaces, those with rings turn clockwise as seen from outside, as extrusions do, and

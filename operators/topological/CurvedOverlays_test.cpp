@@ -205,6 +205,22 @@ TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
     EXPECT_NEAR(Area(ViewOf(*grown)), 224.454, 0.01);
 }
 
+// A millimetre of line between two bends must not make lines of them.
+TEST(CurvedOverlays, ABufferKeepsItsDistanceFromArcsThatNearlyMeet) {
+    const ComPtr<IGeometry> way =
+        FromJson(R"({"curvePaths":[[[0,0],[2.2191,-10.9269],{"c":[[1.3125,-17.2041],[2.3107,-14.1442]]},)"
+                 R"([1.312,-17.2051],{"c":[[1.0161,-27.9414],[-0.0918,-22.5386]]}]]})");
+    Check(RequiredInterface<ITopologicalOperator>(way)->Simplify());
+    ComPtr<IGeometry> buffer;
+    Check(RequiredInterface<ITopologicalOperator>(way)->Buffer(12.105, buffer.Receive()));
+    for (const PolySegment& segment : Segments(ViewOf(*buffer))) {
+        const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+        double distance = 0;
+        Check(RequiredInterface<IProximityOperator>(way)->ReturnDistance(Create<Point>(middle)->This(), &distance));
+        EXPECT_NEAR(distance, 12.105, 1e-3);
+    }
+}
+
 TEST(CurvedOverlays, GrownAndShrunk) {
     const struct {
         const char *name, *shape;

@@ -64,17 +64,17 @@ bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& 
     return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
 }
 
-// The vertices of the base or of an edit, by position. Overlays move them by less than the tolerance.
+// The vertices of the base or of an edit, by position. Overlays move them by up to the tolerance, and then to their grid.
 class Vertices {
 public:
     Vertices(IGeometry& geometry, double tolerance)
-        : view_(ViewOf(geometry)), index_(view_.points), tolerance_(tolerance) {}
+        : view_(ViewOf(geometry)), index_(view_.points), reach_(1.25 * tolerance) {}
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
     // The different values of the vertices at the nearest position. None without a vertex there.
     std::vector<VertexAttributeRecord> ValuesAt(const WKSPoint& p) const {
-        const std::vector<uint32_t> near = index_.Within(tolerance_, p);
+        const std::vector<uint32_t> near = index_.Within(reach_, p);
         const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
         const double least = near.empty() ? 0 : distance(*std::ranges::min_element(near, {}, distance));
         std::vector<VertexAttributeRecord> found;
@@ -89,7 +89,7 @@ public:
 private:
     const GeometryView view_;
     const PointIndex index_;
-    const double tolerance_;
+    const double reach_;
 };
 
 // Where only the second edit has changed a value, that one counts, else that of the first.

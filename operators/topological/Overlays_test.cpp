@@ -369,6 +369,7 @@ TEST(Overlays, MergedEdits) {
         const char *name, *base, *edit1, *edit2;
         HRESULT answer;
         const char* merged;
+        int32_t reference = 0;
     } cases[] = {
         {"one edit adds, the other takes away", base, "POLYGON ((0 0, 0 10, 10 10, 10 0, 5 -5, 0 0))",
          "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))", S_OK, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 5 -5, 0 0))"},
@@ -388,16 +389,25 @@ TEST(Overlays, MergedEdits) {
          "LINESTRING Z (0 0 1, 2 0 1, 5 0 7, 5 5 1, 6 5 1, 7 7 1)",
          "LINESTRING Z (0 0 1, 2 0 1, 4 0 1, 5 5 1, 6 5 1, 7 8 1)", S_OK,
          "LINESTRING Z (0 0 1, 2 0 1, 5 0 7, 5 5 1, 6 5 1, 7 8 1)"},
+        {"a vertex rises, and moves by just the tolerance", "LINESTRING Z (0 0 1, 5 5 1, 10 0 1, 15 0 1, 20 5 1)",
+         "LINESTRING Z (0 0 1, 5 5 1, 10 0 1, 15 0 1, 20 5 9)",
+         "LINESTRING Z (0 0 1, 5 5.001 7, 10 0 1, 15 0 1, 20 5 1)", S_OK,
+         "LINESTRING Z (0 0 1, 5 5 7, 10 0 1, 15 0 1, 20 5 9)", 25832},
         {"lines with the same new part", "LINESTRING (0 0, 1 0)", "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))",
          "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6))", GEOMETRY_E_EDITS_OVERLAP, "null"},
         {"a line among polygons", base, "LINESTRING (0 0, 1 0)", base, GEOMETRY_E_MIXED_KINDS, "null"},
         {"points", "MULTIPOINT (0 0)", "MULTIPOINT (0 0)", "MULTIPOINT (0 0)", GEOMETRY_E_NEEDS_POLYCURVES, "null"},
     };
     for (const auto& c : cases) {
+        const auto made = [&](const char* text) {
+            auto geometry = FromText(text);
+            if (c.reference != 0) Check(geometry->PutSpatialReference(Reference(c.reference).Get()));
+            Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
+            return geometry;
+        };
         ComPtr<IGeometry> merged;
-        EXPECT_EQ(
-            operators::Merge(Simple(c.base).Get(), Simple(c.edit1).Get(), Simple(c.edit2).Get(), merged.Receive()),
-            c.answer)
+        EXPECT_EQ(operators::Merge(made(c.base).Get(), made(c.edit1).Get(), made(c.edit2).Get(), merged.Receive()),
+                  c.answer)
             << c.name;
         EXPECT_EQ(ToText(merged), c.merged) << c.name;
     }

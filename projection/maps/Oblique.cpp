@@ -54,7 +54,7 @@ struct ObliqueMercator {
 template <class Make>
 MadeProjector OnGaussSphere(const Ellipsoid& ellipsoid, const ParameterValues& parameters, const Make& make) {
     const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfCenter]);
-    return std::isfinite(sphere.shift) ? make(sphere) : nullptr;
+    return sphere.centre.cosine > 1e-12 ? make(sphere) : nullptr;
 }
 
 ObliqueMercator ObliqueMercatorOn(const GaussSphere& sphere, const ParameterValues& parameters) {

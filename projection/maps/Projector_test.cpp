@@ -153,10 +153,12 @@ TEST(Projector, ExamplesOfWorldMaps) {
         {kBonne, kClarke, 40, 0, 0, -75, -85, 30, -962915.1, -1056065.0},
         {kRobinson, kUnit, 0, 0, 0, 0, 90, 45, 0.8487 * 0.8962 * std::numbers::pi / 2, 1.3523 * 0.5571},
         {kWinkelTripel, kUnit, 50.459776, 0, 0, 0, 90, 45, 1.1045998, 0.8202157},
+        {kDoubleStereographic, kUnit, 0, 0, 90, 0, 0, 80, 0,
+         -0.1749773},  // about a pole, where logarithms are infinite
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(FindMethod(c.method)->name);
-        ParameterValues parameters{};
+        ParameterValues parameters = DefaultsOf(c.method);
         parameters[kCentralMeridian] = c.meridian * kDegree;
         parameters[kStandardParallel1] = c.parallel1 * kDegree;
         parameters[kStandardParallel2] = c.parallel2 * kDegree;

@@ -40,13 +40,17 @@ struct GaussSphere {
     LocalFrame centre;
 
     GaussSphere(const Ellipsoid& ellipsoid, double latitude) : conformal(ConformalLatitude(ellipsoid)) {
-        const double e2 = EccentricitySquared(ellipsoid), s = std::sin(latitude), c = std::cos(latitude);
+        const double e2 = EccentricitySquared(ellipsoid), s = std::sin(latitude), c = std::abs(std::cos(latitude));
+        const double widening = std::sqrt((1 - e2 * s * s) / (1 - e2)), height = std::abs(s);
         stretch = std::sqrt(1 + e2 * c * c * c * c / (1 - e2));
         radius = ellipsoid.semiMajor * std::sqrt(1 - e2) / (1 - e2 * s * s);
         centre.sine = s / stretch;
-        centre.cosine = c * std::sqrt((1 - e2 * s * s) / (1 - e2)) / stretch;
-        shift = std::asinh(centre.sine / centre.cosine) -
-                stretch * ToIsometric<Lanes<2>>(conformal, latitude + Lanes<2>{})[0];
+        centre.cosine = c * widening / stretch;
+        // The centre's isometric latitude on the sphere less `stretch` times that on the ellipsoid. Both are infinite
+        // at a pole, so they are taken from each other before the logarithms.
+        shift = std::copysign(std::log((height + stretch) / ((1 + height) * widening)) + e2 * AtanhByE(e2, height) -
+                                  (stretch - 1) * (std::asinh(height / c) - e2 * AtanhByE(e2, height)),
+                              s);
     }
 
     template <class V>

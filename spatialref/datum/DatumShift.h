@@ -28,6 +28,7 @@ struct DatumEnds {
     GeogCSHandle from, to;
     Map fromMap = nullptr, toMap = nullptr;  // where points come from or go to one: it may show a small place
 
+    bool operator==(const DatumEnds&) const = default;  // equal definitions are shared, so most are the same object
     DatumEnds Going(TransformDirection direction) const {
         return IsForward(direction) ? *this : DatumEnds{to, from, toMap, fromMap};
     }

@@ -119,23 +119,56 @@ static std::optional<projection::Region> PlaceOf(const DatumEnds& systems) {
     return Coverage(small, large) > kStrip ? Intersection(small, large) : small;
 }
 
+static double AccuracyOf(const Chain& chain) {
+    double meters = 0;
+    for (const projection::Step& step : chain) meters += AccuracyOf(*step.transformation);
+    return meters;
+}
+
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
-// small part that it does not reach takes another one. Maps of islands are mostly sea, and theirs reaches little of them, which
-// must do. But where the choice itself reaches little of the continent, it is what all maps there have in common.
-Chain DefaultTransformation(const DatumEnds& systems) {
-    constexpr double kMost = 0.5, kLittle = 0.1, kNothing = 0.01;
+// small part that it does not reach takes another one, but no much coarser detour as long as it reaches some of the map.
+// Maps of islands are mostly sea, and theirs reaches little of them, which must do. But where the choice itself reaches little
+// of the continent, it is what all maps there have in common.
+static Chain FindFor(const DatumEnds& systems) {
+    constexpr double kMost = 0.5, kLittle = 0.1, kNothing = 0.01, kMuchCoarser = 5;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
     const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
-    if (!place || !reach || Coverage(*place, *reach) >= kMost || Coverage(*reach, *place) >= kMost) return chain;
+    if (!place || !reach || Coverage(*reach, *place) >= kMost) return chain;
+    const double covered = Coverage(*place, *reach);
+    if (covered >= kMost) return chain;
     const auto continent = Intersection(AreaOfUse(*systems.from), AreaOfUse(*systems.to));
-    const bool takesLittle =
-        Coverage(*place, *reach) < kNothing && continent && Coverage(*continent, *reach) >= kLittle;
+    const bool takesLittle = covered < kNothing && continent && Coverage(*continent, *reach) >= kLittle;
+    const auto isCoarseDetour = [&](const Chain& other) {
+        return other.size() > chain.size() && AccuracyOf(other) > kMuchCoarser * AccuracyOf(chain);
+    };
     for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
         const auto itsReach = ReachOf(other);
-        if (!itsReach || NeedsFile(other)) continue;
+        if (!itsReach || NeedsFile(other) || (covered >= kNothing && isCoarseDetour(other))) continue;
         const double coverage = Coverage(*place, *itsReach);
         if (coverage >= kMost || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
+    return chain;
+}
+
+Chain DefaultTransformation(const DatumEnds& systems) {
+    struct Known {
+        DatumEnds systems;
+        Chain chain;
+    };
+    using Latest = std::vector<Known>;
+    constexpr size_t kMost = 16;
+    static auto& shared = *new projection::SharedSlot<Latest>;  // programs may start a thread for each request
+    const auto known = shared.Get();
+    if (known) {
+        const auto found = std::ranges::find(*known, systems, &Known::systems);
+        if (found != known->end()) return found->chain;
+    }
+    Chain chain = FindFor(systems);
+    if (chain.empty()) return chain;  // the table may still have to come
+    auto latest = std::make_shared<Latest>();
+    latest->push_back({systems, chain});
+    if (known) latest->insert(latest->end(), known->begin(), known->begin() + std::min(known->size(), kMost - 1));
+    shared.Set(std::move(latest));
     return chain;
 }
 

@@ -1,7 +1,7 @@
 #include "spatialref/datum/TransformationChoices.h"
 
+#include <algorithm>
 #include <cmath>
-#include <tuple>
 
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
@@ -27,11 +27,8 @@ DirectedTransformation TransformationChoices::FindChosen(const DatumEnds& system
 static constexpr size_t kMost = 8;
 
 DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& systems) {
-    // Equal definitions are shared, so most of them are the same object.
-    const auto parts = [](const DatumEnds& ends) { return std::tie(ends.from, ends.to, ends.fromMap, ends.toMap); };
-    for (const Default& known : defaults_) {
-        if (parts(known.systems) == parts(systems)) return known.transformation;
-    }
+    const auto known = std::ranges::find(defaults_, systems, &Default::systems);
+    if (known != defaults_.end()) return known->transformation;
     DirectedTransformation made = NewDefault(systems);
     if (!made.transformation) return made;
     if (defaults_.size() == kMost) defaults_.erase(defaults_.begin());

@@ -116,6 +116,7 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
         {"the United States, not Canada", 4267, 4326, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
         {"a global frame, over WGS 84", 4267, 9000, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
         {"Santiago, not a mean of the continent", 4248, 5360, {-70.6, -33.4}, {-70.6021117, -33.4038526}, 1e-6},
+        {"nor on a map of mostly sea", 24878, 5360, {673906.093, 5922145.359}, {-73.0524575, -36.8339173}, 1e-4},
         {"the Aleutians on a map of mostly sea, not the United States",
          3370,
          4326,

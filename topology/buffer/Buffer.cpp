@@ -13,6 +13,7 @@
 #include <exception>
 #include <utility>
 
+#include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "math/search/UnionFind.h"
 #include "topology/arrangement/ArrangementState.h"
@@ -286,6 +287,16 @@ Shape Buffers::Work::Clean(const Shape& outline, const Progress& progress) {
     return UniteWindings(arrangement_);
 }
 
+// The raw curve of what grows lies within it. So where the outline does not lead round all of that, the walk has been misled.
+bool Buffers::Work::ReachesAsFarAsCurve(const Shape& outline) const {
+    if (curves_.rings.empty()) return true;
+    const WKSEnvelope curve = EnvelopeOf(curves_.points);
+    const auto reaches = [&](const Shape& some) {
+        return Contains(Expanded(EnvelopeOf(some.points), radius_ / 2), curve);
+    };
+    return reaches(outline) || reaches(AsLines(outline));
+}
+
 // Both sides of a line may turn about one of its points, and rings may share some. What is drawn for these coincides, and
 // has no plain outline; then it is drawn again with the points a little apart. Large features nearly always have some.
 auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, bool shrinks, const Progress& progress,
@@ -305,8 +316,7 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         mostPoints_ = std::max(mostPoints_, curves_.points.size());
         if (sketch_->MissingCount() > 0 || !middles_.empty() || isEntwined_) break;
         std::optional<Shape> outline = walk_.Trace(curves_, wholeArcs_, Clearance(), shrinks, curves_.watch);
-        // What grows cannot vanish: then the walk has been misled, and an arrangement decides.
-        if (outline && outline->IsEmpty() && !shrinks && !divider && !curves_.rings.empty()) break;
+        if (outline && !shrinks && !divider && !ReachesAsFarAsCurve(*outline)) break;  // an arrangement decides
         // Few lines in the place of arcs that bend inwards may lead round the hole of another shell.
         const bool mayBendInwards = shrinks || !sourceCircles_.empty();
         if (outline && (wantsLines_ || !walk_.IsClear() || (mayBendInwards && HasHolesInSeveralShells(*outline)))) {

@@ -124,6 +124,7 @@ private:
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape AsLines(const Shape& outline) const;
+    bool ReachesAsFarAsCurve(const Shape& outline) const;
     Shape Clean(const Shape& outline, const Progress&);
     std::optional<Outline> DrawAndFill(const Feature&, const Path* divider, bool shrinks, const Progress&,
                                        bool mayArrange);

@@ -105,9 +105,7 @@ bool CurveCrossings::TestEnd(uint32_t i, At at, uint32_t other) {
     for (WKSPoint near : {segment.a, segment.b}) {
         if (SquaredDistance(near, end) < clearance_ * clearance_) gap = std::max(gap, GapAt(segment, near));
     }
-    constexpr double kMargin = 1.25;  // both ends may lie in the same gap
-    const double unsure = std::max(sure_, kMargin * gap);
-    return aside > unsure || beyond > unsure;
+    return aside > std::max(sure_, gap) || beyond > std::max(sure_, gap);
 }
 
 // ---- Crossings. No end lies on the other segment then, so that whether a crossing lies on both is sure as well.
