@@ -426,6 +426,22 @@ TEST(BufferConstruction, OnTheGlobe) {
     }
 }
 
+// Maps of Greenland may count westwards.
+TEST(BufferConstruction, TheLeftOfALineIsTheSameOnTheGlobe) {
+    const auto map = Reference(2299);
+    const auto bag = NewGeometry(CLSID_GeometryBag, map.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
+    const auto road = FromText("LINESTRING (10000 20000, 10000 21000)", map.Get());
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(road.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    Check(construction->PutSideOption(BufferSide::Left));
+    const auto found = RequiredInterface<IGeometryCollection>(results);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 100, found.Get()));
+    ComPtr<IGeometry> strip;
+    Check(found->GetGeometry(0, strip.Receive()));
+    EXPECT_NEAR(EnvelopeOf(ViewOf(*strip)).xMax, 10000, 1);
+}
+
 // Half a metre is no mere tolerance on a map in millimetres, and nor is a twentieth of the radius of a globe.
 TEST(BufferConstruction, OnTheGlobeOfAnyUnitAndSize) {
     const struct {

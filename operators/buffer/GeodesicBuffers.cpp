@@ -8,6 +8,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
+#include "operators/projection/MapSheet.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -34,6 +35,14 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
     const auto globe = Query<ISpatialReference>(GeographicSystemOf(&reference));
     if (!globe) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
     return globe;
+}
+
+// A side is meant as the map shows it. A few count westwards, which puts it on the other side on the globe.
+BufferStyle StyleOnGlobe(BufferStyle style, ISpatialReference& reference) {
+    const auto map = MapOf(SystemsOf(&reference));
+    if (style.side == BufferStyle::Side::Both || !map || !MapSheet(map).IsMirrored()) return style;
+    style.side = style.side == BufferStyle::Side::Left ? BufferStyle::Side::Right : BufferStyle::Side::Left;
+    return style;
 }
 
 // Appends the image of the straight line between two points; the line ends with that of `from`. The way is halved until
@@ -128,7 +137,7 @@ GeodesicBuffers::GeodesicBuffers(ISpatialReference& reference, const BufferStyle
       globe_(GlobeOf(reference)),
       frame_(GeodeticFrame::Of(globe_.Get())),
       half_(HalfCircle(frame_.RadiansPerUnit())),
-      style_(style),
+      style_(StyleOnGlobe(style, reference)),
       progress_(std::move(progress)) {}
 
 WKSEnvelope GeodesicBuffers::World() const {

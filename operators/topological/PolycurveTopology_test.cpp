@@ -45,6 +45,22 @@ TEST(PolycurveTopology, ASimpleRingKeepsTheMeasureOfItsEnd) {
     EXPECT_EQ(ToText(polygon), text);
 }
 
+// With curves, vertices alone tell that.
+TEST(PolycurveTopology, ALakeThatTouchesTwoShoresLeavesTwoAreas) {
+    PolycurveData field{.areas = true};
+    field.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 0}, WKSPoint{0, 5}, WKSPoint{0, 10}}) field.Add(p);
+    field.AddCurve(ArcThrough({0, 10}, {5, 11}, {10, 10}));
+    for (const WKSPoint& p : {WKSPoint{10, 5}, WKSPoint{10, 0}, WKSPoint{0, 0}}) field.Add(p);
+    field.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 5}, WKSPoint{5, 3}, WKSPoint{10, 5}, WKSPoint{5, 7}, WKSPoint{0, 5}}) {
+        field.Add(p);
+    }
+    const auto polygon = NewPolycurve(std::move(field), nullptr);
+    ASSERT_EQ(polygon->Simplify(), S_OK);
+    for (size_t part = 0; part < 2; ++part) EXPECT_GT(AreaOfPart(polygon->View(), part), 0);
+}
+
 TEST(PolycurveTopology, RefusesVerticesWithoutCoordinates) {
     const auto topology = RequiredInterface<ITopologicalOperator>(FromText("POLYGON ((nan 0, 0 1, 1 1, nan 0))"));
     EXPECT_LT(topology->Simplify(), 0);  // and comes back
