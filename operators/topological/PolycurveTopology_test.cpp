@@ -45,6 +45,17 @@ TEST(PolycurveTopology, ASimpleRingKeepsTheMeasureOfItsEnd) {
     EXPECT_EQ(ToText(polygon), text);
 }
 
+TEST(PolycurveTopology, WhatIsSimpleMayNotBeSoWithinAWiderTolerance) {
+    const auto street = FromText("LINESTRING (500000 5700000, 500100 5700000, 500100 5700000.03, 500000 5700000.03)");
+    Check(street->PutSpatialReference(Reference(25832).Get()));
+    Check(RequiredInterface<ITopologicalOperator>(street)->Simplify());
+    const auto coarse = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(coarse)->PutXYTolerance(0.05));
+    Check(street->PutSpatialReference(coarse.Get()));
+    Check(RequiredInterface<ITopologicalOperator>(street)->Simplify());
+    EXPECT_NEAR(Length(ViewOf(*street)), 100, 0.1);
+}
+
 // With curves, vertices alone tell that.
 TEST(PolycurveTopology, ALakeThatTouchesTwoShoresLeavesTwoAreas) {
     PolycurveData field{.areas = true};
