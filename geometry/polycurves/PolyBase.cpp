@@ -6,6 +6,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveRelations.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 
@@ -39,9 +40,15 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
 
 // IGeometry to IGeometry5
 
+// Within a wider tolerance, lines may be one that were two before: whoever asks has to look again.
 HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
+    const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };
+    const bool isWider = reference_ && reference && toleranceOf(reference) > toleranceOf(reference_.Get());
     reference_ = Query<ISpatialReference2>(reference);
-    return Done([&] { store_.ShareReference(); });
+    return Done([&] {
+        if (isWider && store_.GetSimplicity() == Simplicity::Known) store_.PutSimplicity(Simplicity::Assumed);
+        store_.ShareReference();
+    });
 }
 
 HRESULT PolyBase::IsEmpty(VARIANT_BOOL* isEmpty) { return Answer(isEmpty, store_.PointCount() == 0); }

@@ -79,6 +79,7 @@ public:
           tolerance_(std::fmax(tolerances.XYInForceOr(0), RoundingOf(view))),
           reach_(std::abs(style.distance)),
           side_(style.distance > 0 ? 1 : -1),
+          deviation_(HasValue(style.deviation) ? style.deviation : 0.01 * reach_),
           links_(links),
           result_{.attributes = view.Attributes(), .areas = view.areas} {}
 
@@ -123,8 +124,7 @@ private:
         const size_t first = pieces_.size();
         WKSPoint from = curve.from;
         VertexAttributeRecord valuesAtFrom = ends.from;
-        const double deviation = HasValue(style_.deviation) ? style_.deviation : 0.01 * reach_;
-        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, deviation)) {
+        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, deviation_)) {
             if (position.parameter == 0) continue;
             const VertexAttributeRecord values =
                 position.parameter == 1
@@ -233,7 +233,7 @@ private:
     }
 
     // Where the parallels beside a slight turn overlap, they lie within the tolerance of each other, and have no intersection.
-    // They meet in the mitre all the same.
+    // They meet in the mitre all the same. So do the curves that lines stand for, which may have none where those bend.
     std::optional<SegmentIntersection> MeetInMitre(const Piece& a, const LineOrArc& parallel, const Piece& b) const {
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
         const double cosine = Dot(before, after);
@@ -241,7 +241,8 @@ private:
         const WKSPoint mitre = ToOf(a.source) + style_.distance / (1 + cosine) * RightNormal(before + after);
         const auto nearest = [&](const auto& core) { return core.Nearest(mitre, ExtendNowhere, Tolerances{}); };
         const NearestPosition end = std::visit(nearest, parallel), start = std::visit(nearest, b.parallel);
-        const bool areNear = tolerance_ >= Distance(end.point, mitre) && tolerance_ >= Distance(start.point, mitre);
+        const double reach = a.directionAtTo || b.directionAtFrom ? std::max(tolerance_, deviation_) : tolerance_;
+        const bool areNear = reach >= Distance(end.point, mitre) && reach >= Distance(start.point, mitre);
         if (!areNear || end.parameter <= 0 || start.parameter >= 1) return std::nullopt;
         return SegmentIntersection{mitre, end.parameter, start.parameter, false};
     }
@@ -417,6 +418,7 @@ private:
     const OffsetStyle& style_;
     const Tolerances& tolerances_;
     const double tolerance_, reach_, side_;
+    const double deviation_;  // of lines from curves
     std::vector<size_t>* const links_;
     PolycurveData result_;
     std::vector<Piece> pieces_;  // of the present part

@@ -267,6 +267,25 @@ TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
     }
 }
 
+TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
+    PolycurveData way;
+    way.StartPart();
+    way.Add({0, 0});
+    way.AddCurve(BezierCore{{0, 0}, {30, 0}, {60, 20}, {80, 50}});
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(way), nullptr)->This(),
+                                                                      nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 130, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    double nearest = HUGE_VAL;
+    for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, -130}));
+    EXPECT_LT(nearest, 0.1);
+}
+
 // A quarter of a roundabout, by more than its radius.
 TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     PolycurveData bend;
@@ -405,6 +424,22 @@ TEST(BufferConstruction, OnTheGlobe) {
         EXPECT_EQ(ViewOf(*buffer).PartCount(), c.parts) << c.name;
         EXPECT_NEAR(area / 1e6 / c.area, 1, 2e-3) << c.name;
     }
+}
+
+// Maps of Greenland may count westwards.
+TEST(BufferConstruction, TheLeftOfALineIsTheSameOnTheGlobe) {
+    const auto map = Reference(2299);
+    const auto bag = NewGeometry(CLSID_GeometryBag, map.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
+    const auto road = FromText("LINESTRING (10000 20000, 10000 21000)", map.Get());
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(road.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    Check(construction->PutSideOption(BufferSide::Left));
+    const auto found = RequiredInterface<IGeometryCollection>(results);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 100, found.Get()));
+    ComPtr<IGeometry> strip;
+    Check(found->GetGeometry(0, strip.Receive()));
+    EXPECT_NEAR(EnvelopeOf(ViewOf(*strip)).xMax, 10000, 1);
 }
 
 // Half a metre is no mere tolerance on a map in millimetres, and nor is a twentieth of the radius of a globe.

@@ -8,10 +8,12 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
+#include "operators/projection/MapSheet.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
+#include "topology/operations/Relate.h"
 
 namespace ZEPH::operators {
 
@@ -26,10 +28,21 @@ namespace {
 // map, and lines that bend, three times.
 constexpr double kArcShare = 0.4, kReachShare = 0.3, kShare = 0.1;
 
+// Of a disc about one pole, in semi-major axes: a wider one may hold both.
+constexpr double kFarthestFromOnePole = 1.5;
+
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
     const auto globe = Query<ISpatialReference>(GeographicSystemOf(&reference));
     if (!globe) throw FailedCall{GEOMETRY_E_NO_SPATIAL_REFERENCE};
     return globe;
+}
+
+// A side is meant as the map shows it. A few count westwards, which puts it on the other side on the globe.
+BufferStyle StyleOnGlobe(BufferStyle style, ISpatialReference& reference) {
+    const auto map = MapOf(SystemsOf(&reference));
+    if (style.side == BufferStyle::Side::Both || !map || !MapSheet(map).IsMirrored()) return style;
+    style.side = style.side == BufferStyle::Side::Left ? BufferStyle::Side::Right : BufferStyle::Side::Left;
+    return style;
 }
 
 // Appends the image of the straight line between two points; the line ends with that of `from`. The way is halved until
@@ -124,7 +137,7 @@ GeodesicBuffers::GeodesicBuffers(ISpatialReference& reference, const BufferStyle
       globe_(GlobeOf(reference)),
       frame_(GeodeticFrame::Of(globe_.Get())),
       half_(HalfCircle(frame_.RadiansPerUnit())),
-      style_(style),
+      style_(StyleOnGlobe(style, reference)),
       progress_(std::move(progress)) {}
 
 WKSEnvelope GeodesicBuffers::World() const {
@@ -214,13 +227,12 @@ PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) cons
 }
 
 PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
-    const double farthestFromOnePole = 1.5 * frame_.Ellipsoid().semiMajor;  // farther ones may hold both
     if (!points.IsEmpty() && meters >= pi * frame_.Ellipsoid().semiMajor) return WholeGlobe();
     const BufferStyle style{.deviation = kArcShare * style_.deviation};
     std::vector<PolycurveData> discs;
     for (const WKSPoint& point : points.points) {
         WorkLimits::Current().GoOn();
-        if (meters <= farthestFromOnePole) {
+        if (meters <= kFarthestFromOnePole * frame_.Ellipsoid().semiMajor) {
             const Line centre{{0, 0}};
             discs.push_back(DrawOn(LocalMap(*this, point), Kind::Points, {&centre, 1}, meters, style));
             continue;
@@ -371,6 +383,41 @@ PolycurveData TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& worl
 
 }  // namespace
 
+// Arcs of thousands of kilometres have thousands of lines, but most stretches of a long outline add nothing to the rim. So a buffer
+// that is drawn more coarsely, and a little narrower, stands for all whose own buffers lie inside of it.
+class GeodesicBuffers::Core {
+public:
+    static std::optional<Core> Of(const GeodesicBuffers& buffers, const PolycurveView& globe, double meters) {
+        constexpr double kOfDistance = 1e-3, kMuchCoarser = 10;
+        constexpr size_t kManyVertices = 32;
+        const double deviation = kOfDistance * std::fabs(meters);
+        const bool isWorthIt = globe.points.size() > kManyVertices &&
+                               deviation > kMuchCoarser * buffers.style_.deviation &&
+                               std::fabs(meters) < kFarthestFromOnePole * buffers.frame_.Ellipsoid().semiMajor;
+        return isWorthIt ? std::optional<Core>(std::in_place, buffers, globe, meters, deviation) : std::nullopt;
+    }
+
+    Core(const GeodesicBuffers& buffers, const PolycurveView& globe, double meters, double deviation)
+        : buffers_(buffers.reference_, {.deviation = deviation}, buffers.progress_),
+          deviation_(deviation),
+          area_(buffers_.BandAlong(globe, std::copysign(std::fabs(meters) - 2 * deviation, meters))) {}
+
+    bool Holds(const WKSPoint& middle, const Line& path, double meters) const {
+        const PolycurveData around = buffers_.DrawOn(LocalMap(buffers_, middle), Kind::Lines, {&path, 1},
+                                                     meters + 2 * deviation_, {.deviation = kArcShare * deviation_});
+        const topology::Operand operands[] = {topology::Operand(around.View()), topology::Operand(area_.View())};
+        const TopologyJob job(buffers_.globe_.Get(), operands, 0);
+        return topology::Relates(job.Frame(), topology::Relation::Within, job.Feature(0), job.Feature(1));
+    }
+
+    PolycurveData Take() { return std::move(area_); }
+
+private:
+    const GeodesicBuffers buffers_;
+    const double deviation_;
+    PolycurveData area_;
+};
+
 PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
     const double reach = ReachFor(meters);
     const bool shrinks = globe.areas && meters < 0;
@@ -380,6 +427,7 @@ PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double mete
     BufferStyle style = globe.areas ? BufferStyle{} : style_;
     style.deviation = kArcShare * style_.deviation;
     const bool isRound = style.side == BufferStyle::Side::Both && style.ends == BufferStyle::End::Round;
+    std::optional<Core> core = isRound ? Core::Of(*this, globe, meters) : std::nullopt;
     std::vector<PolycurveData> pieces;
     for (size_t part = 0; part < lines.PartCount(); ++part) {
         const Line line = Divided(lines.Part(part), reach / 4);
@@ -392,12 +440,16 @@ PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double mete
             const Line path = map.ToMap(std::span(line).subspan(first, end - first));
             BufferStyle own = style;
             if (!isRound && first > 0 && end < line.size()) own.ends = BufferStyle::End::Flat;
-            pieces.push_back(DrawOn(map, Kind::Lines, {&path, 1}, Corrected(std::fabs(meters), stretch.Radius()), own));
+            const double distance = Corrected(std::fabs(meters), stretch.Radius());
+            if (!core || !core->Holds(stretch.Middle(), path, distance)) {
+                pieces.push_back(DrawOn(map, Kind::Lines, {&path, 1}, distance, own));
+            }
             if (end == line.size()) break;
             // Where stretches end flat, they share a segment, so that each corner is within one of them.
             first = isRound ? end - 1 : end - 2;
         }
     }
+    if (core) pieces.push_back(core->Take());
     return Unite(pieces);
 }
 

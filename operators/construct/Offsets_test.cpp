@@ -99,6 +99,21 @@ TEST(Offset, DoesNotStepBackAtASlightTurn) {
     EXPECT_NEAR(Length(bend->View()), 2 - 3.5 * 0.002, 1e-5);
 }
 
+// The lines in the place of two curves with a slight kink between them may not meet where the curves do.
+TEST(Offset, InsideAKinkBetweenCurvesIsOneLine) {
+    const WKSPoint joint{500000, 5700000};
+    const auto at = [&](double x, double y) { return joint + WKSPoint{x, y}; };
+    PolycurveData street;
+    street.StartPart();
+    street.Add(at(26.654, -17.041));
+    street.AddCurve(BezierCore{at(26.654, -17.041), at(17.536, -11.565), at(9.688, -4.387), joint});
+    street.AddCurve(BezierCore{joint, at(-20.26, 9.918), at(-38.502, 23.186), at(-59.016, 32.566)});
+    const auto line = NewPolycurve(std::move(street), Reference(25832).Get());
+    const VARIANT how = Variant(OffsetWithoutLoops);
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 3, &how, nullptr), S_OK);
+    EXPECT_EQ(line->View().PartCount(), 1u);
+}
+
 // Recorded each 5 cm with some millimetres of noise, where a tolerance of a centimetre joins what leads on and back.
 TEST(Offset, OfARecordedTrackIsOneLine) {
     const auto system = Reference(25832);

@@ -6,6 +6,7 @@
 #include "geometry/points/Envelope.h"
 #include "platform/base/Text.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Areas.h"
 #include "zeph/Operators.h"
 #include "zeph/Program.h"
@@ -277,6 +278,32 @@ TEST(Relations, BetweenBags) {
     VARIANT_BOOL holds = VARIANT_FALSE;
     EXPECT_EQ(areas->Contains(Read("POINT (5 1)").Get(), &holds), S_OK);
     EXPECT_EQ(areas->Disjoint(Read("POINT (50 1)").Get(), &holds), S_OK);
+}
+
+// An address in whole millimetres, beside a street where two blocks meet.
+TEST(Relations, AreasTouchPointsOfABagAsTheyDoSinglePoints) {
+    for (const char* address : {"POINT (500004.001 5700001)", "POINT (500004.002 5700001)"}) {
+        const auto blocks = Create<GeometryBag>(), addresses = Create<GeometryBag>();
+        const auto add = [](GeometryBag& bag, const char* text) {
+            const auto member = Read(text);
+            Check(member->PutSpatialReference(Reference(25832).Get()));
+            Check(bag.AddGeometry(member.Get(), nullptr, nullptr));
+            return member;
+        };
+        const auto point = add(*addresses, address);
+        int32_t touching = 0, count = 0;
+        for (const char* block :
+             {"POLYGON ((500000 5700000, 500000 5700004, 500004 5700004, 500004 5700000, 500000 5700000))",
+              "POLYGON ((500004 5700000, 500004 5700004, 500008 5700004, 500008 5700000, 500004 5700000))"}) {
+            VARIANT_BOOL touches = VARIANT_FALSE;
+            Check(Query<IRelationalOperator>(add(*blocks, block))->Touches(point.Get(), &touches));
+            touching += touches == VARIANT_TRUE;
+        }
+        ComPtr<IRelationResult> result;
+        ASSERT_EQ(blocks->TouchesNxM(addresses->This(), result.Receive()), S_OK);
+        result->GetCount(&count);
+        EXPECT_EQ(count, touching) << address;
+    }
 }
 
 // As each pair by itself. Some share a boundary, so that a look at both does not tell.

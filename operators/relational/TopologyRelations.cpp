@@ -275,6 +275,41 @@ static Pairs ContainedPairs(const MemberList& a, const MemberList& b, Relation r
     return pairs;
 }
 
+// Points have a look at what they touch, as they are asked one by one. Their place on a grid could tell another story.
+static Pairs TouchingPairs(const MemberList& a, const MemberList& b, const CommonReference& reference) {
+    const ToleranceScope tolerances = reference.Tolerances();
+    const auto countPoints = [](const MemberList& list) {
+        return static_cast<size_t>(
+            std::ranges::count_if(list.operands, [](const auto& one) { return one->ArePoints(); }));
+    };
+    const auto isWithPoints = [&](uint32_t i, uint32_t k) {
+        return a.operands[i]->ArePoints() != b.operands[k]->ArePoints();
+    };
+    const size_t pointsOfA = countPoints(a), pointsOfB = countPoints(b);
+    Pairs pairs;
+    if (pointsOfA + pointsOfB > 0) {
+        ForEachIntersectionPair(BoxesOf(a, tolerances.XYInForceOr(0)), BoxesOf(b, 0), [&](uint32_t i, uint32_t k) {
+            WorkLimits::Current().GoOn();
+            if (!isWithPoints(i, k)) return;
+            Operand &one = *a.operands[i], &other = *b.operands[k];
+            const bool isFirst = one.ArePoints();
+            if (PointsTouch(isFirst ? other : one, isFirst ? one : other, tolerances)) pairs.emplace_back(i, k);
+        });
+    }
+    const bool areAllWithPoints =
+        (pointsOfA == a.operands.size() && pointsOfB == 0) || (pointsOfA == 0 && pointsOfB == b.operands.size());
+    if (!areAllWithPoints) {
+        for (const auto& [i, k, matrix] : TopologyMatrices(a.All(), b.All(), reference.Get())) {
+            const bool holds =
+                topology::Holds(Relation::Touches, matrix, KindOf(*a.operands[i]), KindOf(*b.operands[k]));
+            if (holds && !isWithPoints(i, k)) pairs.emplace_back(i, k);
+        }
+    }
+    WorkLimits::Current().Expect(static_cast<double>(pairs.size()));
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
 std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
                                        const std::vector<ComPtr<IGeometry>>& second, GeometryRelation relation) {
     const Relation wanted = TopologyRelationOf(relation);
@@ -303,6 +338,10 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
 
     if (wanted == Relation::In || wanted == Relation::Within) {
         for (const auto& [i, k] : ContainedPairs(a, b, wanted, reference)) add(i, k);
+        return pairs;
+    }
+    if (wanted == Relation::Touches) {
+        for (const auto& [i, k] : TouchingPairs(a, b, reference)) add(i, k);
         return pairs;
     }
     for (const auto& [i, k, matrix] : TopologyMatrices(a.All(), b.All(), reference.Get())) {

@@ -1,7 +1,6 @@
 // Two edits of one geometry in one.
 
 #include <algorithm>
-#include <cmath>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
@@ -64,11 +63,10 @@ bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& 
     return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
 }
 
-// The vertices of the base or of an edit, by position. Overlays move them by up to the tolerance, and then to their grid.
+// The vertices of the base or of an edit, by position. `reach` is as far as overlays move them.
 class Vertices {
 public:
-    Vertices(IGeometry& geometry, double tolerance)
-        : view_(ViewOf(geometry)), index_(view_.points), reach_(1.25 * tolerance) {}
+    Vertices(IGeometry& geometry, double reach) : view_(ViewOf(geometry)), index_(view_.points), reach_(reach) {}
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
@@ -110,8 +108,10 @@ void PutValues(PolycurveData& data, size_t vertex, uint32_t types, const VertexA
 // comes first, though it may be the other one that has changed them. Here the merge gets the vertices of the edits.
 void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
     const ToleranceScope tolerances(merged.This());
-    const double tolerance = std::fmax(tolerances.xy, 0);
-    const Vertices before(base, tolerance), one(edit1, tolerance), other(edit2, tolerance);
+    // By the tolerance, and then to their grid. What has moved farther is another vertex.
+    const topology::Frame frame = TopologyFrame(PrecisionOf(SpatialReferenceOf(*merged.This()).Get()), merged.Extent());
+    const double reach = frame.tolerance + 1 / frame.units;
+    const Vertices before(base, reach), one(edit1, reach), other(edit2, reach);
     PolycurveData data = CopyOf(merged.View());
     const uint32_t types = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
     std::vector<bool> isStray(data.points.size());

@@ -45,6 +45,33 @@ TEST(PolycurveTopology, ASimpleRingKeepsTheMeasureOfItsEnd) {
     EXPECT_EQ(ToText(polygon), text);
 }
 
+TEST(PolycurveTopology, WhatIsSimpleMayNotBeSoWithinAWiderTolerance) {
+    const auto street = FromText("LINESTRING (500000 5700000, 500100 5700000, 500100 5700000.03, 500000 5700000.03)");
+    Check(street->PutSpatialReference(Reference(25832).Get()));
+    Check(RequiredInterface<ITopologicalOperator>(street)->Simplify());
+    const auto coarse = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(coarse)->PutXYTolerance(0.05));
+    Check(street->PutSpatialReference(coarse.Get()));
+    Check(RequiredInterface<ITopologicalOperator>(street)->Simplify());
+    EXPECT_NEAR(Length(ViewOf(*street)), 100, 0.1);
+}
+
+// With curves, vertices alone tell that.
+TEST(PolycurveTopology, ALakeThatTouchesTwoShoresLeavesTwoAreas) {
+    PolycurveData field{.areas = true};
+    field.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 0}, WKSPoint{0, 5}, WKSPoint{0, 10}}) field.Add(p);
+    field.AddCurve(ArcThrough({0, 10}, {5, 11}, {10, 10}));
+    for (const WKSPoint& p : {WKSPoint{10, 5}, WKSPoint{10, 0}, WKSPoint{0, 0}}) field.Add(p);
+    field.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 5}, WKSPoint{5, 3}, WKSPoint{10, 5}, WKSPoint{5, 7}, WKSPoint{0, 5}}) {
+        field.Add(p);
+    }
+    const auto polygon = NewPolycurve(std::move(field), nullptr);
+    ASSERT_EQ(polygon->Simplify(), S_OK);
+    for (size_t part = 0; part < 2; ++part) EXPECT_GT(AreaOfPart(polygon->View(), part), 0);
+}
+
 TEST(PolycurveTopology, RefusesVerticesWithoutCoordinates) {
     const auto topology = RequiredInterface<ITopologicalOperator>(FromText("POLYGON ((nan 0, 0 1, 1 1, nan 0))"));
     EXPECT_LT(topology->Simplify(), 0);  // and comes back

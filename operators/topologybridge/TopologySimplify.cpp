@@ -1,6 +1,8 @@
 #include "operators/topologybridge/TopologySimplify.h"
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
+#include "math/search/UnionFind.h"
 #include "runtime/WorkLimits.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
@@ -34,8 +36,16 @@ static std::vector<topology::Path> PathsBesideCurves(const PolycurveView& shape)
     return paths;
 }
 
-// By vertex, whether several rings come there. Nothing if one ring comes to a vertex twice.
-static std::optional<std::vector<bool>> CommonVertices(const PolycurveView& rings, const topology::Grid& grid) {
+struct CommonVertices {
+    struct Touch {
+        uint32_t corner, ring;  // the same corner for all rings that come there
+    };
+    std::vector<bool> areCommon;  // by vertex, whether several rings come there
+    std::vector<Touch> touches;
+};
+
+// Nothing if one ring comes to a vertex twice.
+static std::optional<CommonVertices> FindCommonVertices(const PolycurveView& rings, const topology::Grid& grid) {
     struct Corner {
         topology::GridPoint at;
         size_t vertex, ring;
@@ -48,14 +58,40 @@ static std::optional<std::vector<bool>> CommonVertices(const PolycurveView& ring
         }
     }
     std::ranges::stable_sort(corners, topology::LeftOf, &Corner::at);
-    std::vector<bool> areCommon(rings.points.size());
-    for (size_t i = 1; i < corners.size(); ++i) {
+    CommonVertices common{std::vector<bool>(rings.points.size()), {}};
+    uint32_t first = 0;  // corner at the same place
+    for (uint32_t i = 1; i < corners.size(); ++i) {
         const Corner &before = corners[i - 1], &corner = corners[i];
-        if (!(before.at == corner.at)) continue;
+        if (!(before.at == corner.at)) {
+            first = i;
+            continue;
+        }
         if (before.ring == corner.ring) return std::nullopt;
-        areCommon[before.vertex] = areCommon[corner.vertex] = true;
+        common.areCommon[before.vertex] = common.areCommon[corner.vertex] = true;
+        if (first == i - 1) common.touches.push_back({first, static_cast<uint32_t>(before.ring)});
+        common.touches.push_back({first, static_cast<uint32_t>(corner.ring)});
     }
-    return areCommon;
+    return common;
+}
+
+// Whether a shell and its holes, or holes alone, close a circle over the vertices where they touch: that cuts the area in two.
+static bool CutTheirArea(const PolycurveView& rings, CommonVertices& common, const Tolerances& tolerances) {
+    std::vector<CommonVertices::Touch>& touches = common.touches;
+    const bool isOnePlace = touches.empty() || touches.front().corner == touches.back().corner;
+    const RingGroups groups = isOnePlace ? RingGroups() : GroupRings(rings, tolerances);
+    if (groups.owners.empty()) return false;
+    const auto placeOf = [&](const CommonVertices::Touch& touch) {
+        return std::pair(touch.corner, groups.owners[touch.ring]);
+    };
+    std::ranges::sort(touches, {}, placeOf);
+    UnionFind touching(rings.PartCount());
+    for (size_t i = 1; i < touches.size(); ++i) {
+        const uint32_t ring = touches[i - 1].ring, other = touches[i].ring;
+        if (placeOf(touches[i - 1]) != placeOf(touches[i])) continue;
+        if (touching.Of(ring) == touching.Of(other)) return true;
+        touching.Join(ring, other);
+    }
+    return false;
 }
 
 // Of rings that are known to meet in vertices only: whether each has its inside on the right, by the odd rule, and comes to
@@ -88,13 +124,13 @@ public:
     }
 
     bool AreSound() const {
-        const std::optional<std::vector<bool>> areCommon = CommonVertices(rings_, grid_);
-        if (!areCommon) return false;
+        std::optional<CommonVertices> common = FindCommonVertices(rings_, grid_);
+        if (!common || CutTheirArea(rings_, *common, tolerances_)) return false;
         bool isKnown = false;
         uint32_t side = 0;
         for (const PolySegment& segment : Segments(rings_)) {
             const uint32_t own = side++;
-            isKnown = isKnown && segment.index > 0 && !(*areCommon)[segment.vertex];
+            isKnown = isKnown && segment.index > 0 && !common->areCommon[segment.vertex];
             if (isKnown) continue;
             WorkLimits::Current().GoOn();
             const std::optional<bool> isInside = IsInsideOnRightOf(own);

@@ -15,7 +15,7 @@ static constexpr double kLeastEvenShare = 1e-8;  // of a curve's size: ten thous
 namespace {
 
 // What a curve is, whichever way it leads: kind, ends, and what shapes it between them.
-using CurveShape = std::array<double, 9>;
+using CurveShape = std::array<double, 10>;
 
 struct HashOfShape {
     size_t operator()(const CurveShape& shape) const {
@@ -48,6 +48,14 @@ std::optional<DirectedShape> ShapeOf(const BezierCore& curve) {
     const auto& [from, fromControl, toControl, to] =
         std::tie(forward.from, forward.fromControl, forward.toControl, forward.to);
     return {{{2, from.x, from.y, fromControl.x, fromControl.y, toControl.x, toControl.y, to.x, to.y}, isReversed}};
+}
+// Its ellipse and ends tell all but which way it leads from one to the other.
+std::optional<DirectedShape> ShapeOf(const EllipticArcCore& arc) {
+    const bool isReversed = arc.from == arc.to ? !arc.IsCounterClockwise() : LeftOf(arc.to, arc.from);
+    const WKSPoint &from = isReversed ? arc.to : arc.from, &to = isReversed ? arc.from : arc.to;
+    const auto& [center, semiMajor, ratio, rotation] = arc.ellipse;
+    const double kind = arc.IsCounterClockwise() != isReversed ? 3 : 4;
+    return {{{kind, from.x, from.y, to.x, to.y, center.x, center.y, semiMajor, ratio, rotation}, isReversed}};
 }
 template <class Other>
 std::optional<DirectedShape> ShapeOf(const Other&) {
