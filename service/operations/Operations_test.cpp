@@ -241,6 +241,20 @@ TEST(Operations, KeepTheShapeOfArcsInAreasAndLengths) {
     EXPECT_NEAR(NumbersIn(*lengths)[0], 2 * std::numbers::pi * radius, 1e-4);
 }
 
+TEST(Operations, DensifyingAlongTheGlobeAddsNothingWhereLongitudesJump) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> pacific;
+    server->FindSRByWKID(nullptr, 3832, -1, VARIANT_TRUE, VARIANT_TRUE, pacific.Receive());
+    const auto zone = FromText("POLYGON ((32e5 -52e5, 32e5 -50e5, 35e5 -50e5, 35e5 -52e5, 32e5 -52e5))");
+    ComPtr<IGeometryArray> densified;
+    ASSERT_EQ(
+        server->DensifyGeodesic(pacific.Get(), ListOf<IGeometryArray>({zone}).Get(), 1e6, nullptr, densified.Receive()),
+        S_OK);
+    int32_t count = 0;
+    Check(Query<IPointCollection>(ElementsOf(*densified)[0])->PointCount(&count));
+    EXPECT_EQ(count, 5);
+}
+
 TEST(Operations, OtherBodiesHaveTheirOwnSize) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> moon;

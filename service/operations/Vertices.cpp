@@ -60,16 +60,12 @@ static void Densify(const Geometries& geometries, const PreparedReference& refer
 
 static void DensifyGeodesic(const Geometries& geometries, const PreparedReference& reference, double maxSegmentLength,
                             ILinearUnit* unit) {
-    ComPtr<IGeographicCoordinateSystem> globe;
-    const auto projected = Query<IProjectedCoordinateSystem>(reference);
-    if (projected) Check(projected->GetGeographicCoordinateSystem(globe.Receive()));
-    const double meters = maxSegmentLength * (unit ? MetersPerUnit(unit) : projected ? UnitFactor(reference) : 1);
+    const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference));
+    const double meters = maxSegmentLength * (unit ? MetersPerUnit(unit) : isOnMap ? UnitFactor(reference) : 1);
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         const auto curve = Require<IPolycurve4>(&geometry, kNeitherLineNorPolygon);
         ExpectPieces(geometry, meters / MetersPerCoordinateUnit(reference));
-        if (projected) Check(geometry.Project(globe.Get()));
         Check(curve->DensifyGeodeticByLength(meters));
-        if (projected) Check(geometry.Project(reference));
     });
 }
 

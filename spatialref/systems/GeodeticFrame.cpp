@@ -81,18 +81,20 @@ private:
         return Length(first) * std::atan2(Length(Cross(first, second)), Dot(first, second));
     }
 
-    // In metres on the ground there. A way that crosses a seam of the map, or its edge, is divided down to where it does.
+    // On the ground, since a map may draw one direction much longer than another. A way that crosses a seam of the map, or its
+    // edge, is divided down to where it does.
     bool StraysOnMap(const WKSPoint& from, const WKSPoint& point, const WKSPoint& to) const {
         constexpr double kTorn = 100;  // so much longer than one half is the other
-        const double length = Distance(from, to);
-        if (length <= deviation_) return false;
+        if (Distance(from, to) <= deviation_) return false;
+        const projection::ProjCS& map = *frame_.Map();
         WKSPoint images[] = {frame_.FromRadians(from), frame_.FromRadians(point), frame_.FromRadians(to)};
-        const size_t count = Forward(*frame_.Map(), images);
+        const size_t count = Forward(map, images);
         if (count < std::size(images)) return count > 0;
         const auto [start, middle, end] = images;
         const auto [less, more] = std::minmax({ZEPH::Distance(start, middle), ZEPH::Distance(middle, end)});
-        const double miss = ZEPH::Distance(middle, ProjectOnLine(middle, start, end).point);
-        return more > kTorn * less || miss * length > deviation_ * ZEPH::Distance(start, end);
+        if (more > kTorn * less) return true;
+        WKSPoint foot = ProjectOnLine(middle, start, end).point;
+        return Inverse(map, {&foot, 1}) == 1 && Distance(point, frame_.ToRadians(foot)) > deviation_;
     }
 
     const GeodeticFrame& frame_;
