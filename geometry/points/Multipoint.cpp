@@ -18,14 +18,21 @@ const ClassRow kMultipointClass = RowOf<Multipoint>();
 Multipoint::Multipoint() = default;
 Multipoint::~Multipoint() = default;
 
+void Multipoint::DoubtSimplicity() { wasSimple_ |= std::exchange(knownSimple_, false); }
+
+void Multipoint::AttributesChange() {
+    DoubtSimplicity();
+    changed_ = true;
+}
+
 void Multipoint::PositionsChange() {
     index_.reset();
-    changed_ = true;
+    AttributesChange();
 }
 
 void Multipoint::PointsChange() {
     PositionsChange();
-    knownSimple_ = false;
+    wasSimple_ = false;
 }
 
 void Multipoint::BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices) {

@@ -49,7 +49,7 @@ public:
     IMultipoint* This() { return this; }
     void PointsChange();
     void PositionsChange();
-    void AttributesChange() { changed_ = true; }
+    void AttributesChange();
     uint64_t ShapeSize(uint32_t attributes) const;
     ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);
@@ -161,7 +161,11 @@ private:
     void BeginLike(ICurve& curve);
     ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);  // copies of some points, in a multipoint like this one
 
-    bool knownSimple_ = false;
+    // Changed attributes may have been all that told two points apart, and a scaled pair may fall together. Whoever asks
+    // next has such a multipoint looked at again.
+    void DoubtSimplicity();
+
+    bool knownSimple_ = false, wasSimple_ = false;
     bool allowsIndexing_ = false;
     std::unique_ptr<PointGrid> index_;
 };

@@ -274,6 +274,21 @@ TEST(Operations, AnEmptyExtentChangesNoShift) {
     EXPECT_EQ(projected(CreateObject<IEnvelope>(CLSID_Envelope).Get()), projected(nullptr));
 }
 
+TEST(Operations, RefuseATransformationToASystemWithoutADefinition) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> known;
+    ComPtr<ITransformation> shift;
+    Check(server->Environment().CreateSpatialReference(4326, known.Receive()));
+    Check(server->Environment().CreateGeoTransformation(1314, shift.Receive()));
+    const auto points = ListOf<IGeometryArray>({FromText("POINT (8 50)")});
+    for (const GUID& system : {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem}) {
+        ComPtr<IGeometryArray> projected;
+        EXPECT_EQ(server->Project(known.Get(), CreateObject<ISpatialReference>(system).Get(),
+                                  TransformDirection::Forward, shift.Get(), nullptr, points.Get(), projected.Receive()),
+                  E_INVALIDARG);
+    }
+}
+
 TEST(Operations, DivideAndCompletePolygons) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> reference;
