@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "platform/com/ArrayView.h"
+#include "platform/com/Boundary.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Transformations.h"
 
@@ -18,6 +19,11 @@ inline uint32_t DimensionOf(ITransformation& transformation) {
         properties->GetCoordinateDimension(&dimension);
     }
     return dimension;
+}
+
+// For points of the plane: a transformation of space would write beyond their array. Throws FailedCall.
+inline void RequirePlane(ITransformation& transformation) {
+    if (DimensionOf(transformation) != 2) throw FailedCall{E_INVALIDARG};
 }
 
 // The points are of the transformation's dimension.

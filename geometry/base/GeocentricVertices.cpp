@@ -1,7 +1,6 @@
 #include "geometry/base/GeocentricVertices.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Numbers.h"
@@ -35,11 +34,8 @@ void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
 }
 
 void PointsFromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
-    constexpr double kHalfTurn = std::numbers::pi * (1 + 1e-12);  // the last longitude stays what it is
     FromGeocentric(vertices, frame);
-    for (WKSPoint& p : vertices.positions) {
-        if (std::abs(frame.ToRadians(p).x) > kHalfTurn) p = frame.InTurnOf(p, 0);
-    }
+    for (WKSPoint& p : vertices.positions) p = frame.InRange(p);
 }
 
 ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured) {

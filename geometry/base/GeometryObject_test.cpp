@@ -91,6 +91,14 @@ TEST(GeometryObject, TransformationsOfSpaceMoveWhatIsFlat) {
         const auto geometry = FromText(flat);
         EXPECT_EQ(Query<ITransform2D>(geometry)->Transform(TransformDirection::Forward, east.Get()), S_OK);
         EXPECT_EQ(ToText(geometry), moved);
+        std::array<uint8_t, 256> drawing;
+        uint8_t* buffer = drawing.data();
+        uint32_t size = drawing.size();
+        VARIANT_BOOL dice = VARIANT_FALSE;
+        EXPECT_EQ(
+            Query<IWin32Shape>(geometry)->QueryWin32Shape(east.Get(), nullptr, &size, &buffer, VARIANT_FALSE, &dice),
+            E_INVALIDARG)
+            << "a screen is flat";
     }
 }
 

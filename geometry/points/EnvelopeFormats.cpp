@@ -7,7 +7,7 @@
 #include "geometry/base/Outlines.h"
 #include "math/base/Numbers.h"
 #include "platform/foundation/Persistence.h"
-#include "zeph/Transformations.h"
+#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
@@ -141,6 +141,7 @@ static std::array<int32_t, 4> SidesOnDevice(const WKSEnvelope& rectangle, ITrans
         std::ranges::transform(corners, sides.begin(), ToInt32);
         return sides;
     }
+    RequirePlane(*display);
     Check(display->TransformToDevicePoints(TransformDirection::Forward, 2, corners, sides.data()));
     const auto [x0, y0, x1, y1] = sides;  // a display may well mirror
     return {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};

@@ -8,6 +8,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/formats/VertexBytes.h"
 #include "math/base/Numbers.h"
+#include "transform/CoordinateArrays.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -121,6 +122,7 @@ HRESULT Multipoint::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 static std::vector<int32_t> OnDevice(std::span<const WKSPoint> positions, ITransformation* display) {
     std::vector<int32_t> device(2 * positions.size());
     if (display) {
+        RequirePlane(*display);
         const auto count = static_cast<int32_t>(positions.size());
         Check(
             display->TransformToDevicePoints(TransformDirection::Forward, count, &positions.data()->x, device.data()));

@@ -4,7 +4,7 @@
 #include "geometry/points/Point.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Numbers.h"
-#include "zeph/Transformations.h"
+#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
@@ -99,7 +99,10 @@ HRESULT Point::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* s
     if (!*buffer) return E_POINTER;
     return AtBoundary([&] {
         int32_t device[] = {ToInt32(position_.x), ToInt32(position_.y)};
-        if (display) Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &position_.x, device));
+        if (display) {
+            RequirePlane(*display);
+            Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &position_.x, device));
+        }
         std::memcpy(*buffer, device, sizeof device);
         return Give(size, sizeof device);
     });

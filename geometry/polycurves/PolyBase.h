@@ -784,6 +784,10 @@ private:
     template <class I, VertexAttributeType kType, class Work>
     HRESULT WhenAware(Work&& work);
 
+    // PolycurveGeodesy.cpp, for a line that is drawn on the map of this reference at last
+    HRESULT DensifyForMap(ISpatialReference* home, GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method,
+                          double limit);
+
     // PolycurveShaping.cpp
     HRESULT DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
                       const std::function<void(std::span<const DensifiedSegment>)>& report = {});

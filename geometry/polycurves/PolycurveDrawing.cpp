@@ -42,6 +42,7 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
 // What a device shows as half a pixel; -1 without one.
 static double HalfPixel(ITransformation* display) {
     if (!display) return -1;
+    RequirePlane(*display);
     const WKSPoint pixels[] = {{0, 0}, {0.5, 0}, {0, 0.5}};
     WKSPoint onMap[3];
     Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &onMap[0].x));

@@ -7,7 +7,7 @@
 
 #include "platform/com/Boundary.h"
 #include "math/base/Numbers.h"
-#include "zeph/Transformations.h"
+#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
@@ -33,6 +33,7 @@ struct PieRecord {
 // Without a display, the nearest integers. Throws what the display fails with.
 inline void PutOnDevice(ITransformation* display, std::span<const WKSPoint> points, DevicePoint* out) {
     if (display) {
+        RequirePlane(*display);
         const int32_t count = static_cast<int32_t>(points.size());
         Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &points[0].x, &out->x));
         return;

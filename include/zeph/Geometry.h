@@ -80,9 +80,9 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
     virtual HRESULT GetEnvelope(IEnvelope** envelope) = 0;
     // Curves become lines, or several arcs, where the target does not show them as one of their kind; in WKB they are lines.
-    // Neighbours along a circular arc of less than 56 degrees still fit if one of them has it in several pieces. Along other
-    // curves, divide the long one at their joint first (IPolycurve::SplitAtPoint). Buffers that fit no neighbour get far fewer
-    // vertices by IPolycurve::Densify(0, 0) before.
+    // Neighbours along a circular arc still fit if one of them has it in several pieces, up to 56 degrees and a radius of 21 km.
+    // Along other curves, divide the long one at their joint first (IPolycurve::SplitAtPoint). Buffers that fit no neighbour
+    // get far fewer vertices by IPolycurve::Densify(0, 0) before.
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,

@@ -80,7 +80,7 @@ struct IPolycurve4 : Interface<IPolycurve4> {
 enum class GeodeticDensifyMethod : int32_t { Length = 0, Angle = 1, Deviation = 2 };
 
 // Lengths are in the unit given. Without one, GetGeodeticLength answers in the map's, or in metres for longitude and
-// latitude, and DensifyGeodetic takes metres.
+// latitude, and DensifyGeodetic takes metres. Ask for an outline before NormalizeLongitude: both sides of its cut count.
 struct IPolycurveGeodetic : Interface<IPolycurveGeodetic, IPolycurve4> {
     static constexpr GUID Id = Uuid("00FCC4E5-5A6C-482B-9B77-1524D05B19D3");
 

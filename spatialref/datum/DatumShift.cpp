@@ -14,7 +14,8 @@ namespace ZEPH {
 DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
     const DatumEnds ends{GeographicOf(source), GeographicOf(target), MapOf(source), MapOf(target)};
-    return ends.from && ends.to ? ends : DatumEnds{};
+    const auto isDefined = [](const GeogCSHandle& system) { return system && system->unit; };
+    return isDefined(ends.from) && isDefined(ends.to) ? ends : DatumEnds{};
 }
 
 DatumEnds DatumEndsOf(IGeoTransformation& transformation) {

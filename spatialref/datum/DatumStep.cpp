@@ -31,6 +31,7 @@ DatumStep StepBetween(const DatumEnds& systems) {
 std::optional<DatumStep> StepGiven(IUnknown* transformation, TransformDirection direction, const DatumEnds& systems) {
     auto given = Query<ITransformation>(transformation);
     if (!given) return std::nullopt;
+    if (!systems.from || !systems.to) throw FailedCall{E_INVALIDARG};
     if (HasNoSteps(Query<IGeoTransformation>(given).Get())) return UnitAndMeridianChange(systems);
     if (IsSingle(transformation) && !Query<IDatumShift>(given)->Definition()) return std::nullopt;
     if (!Query<IDatumShift>(given)) return DatumStep{direction, std::move(given)};

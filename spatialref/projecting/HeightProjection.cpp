@@ -4,6 +4,7 @@
 
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/datum/HeightTransformations.h"
+#include "spatialref/projecting/ProjectionStep.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -85,7 +86,9 @@ size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const 
     if (const auto globe = Query<IGeographicCoordinateSystem2>(&to); globe && choices.keepsRange) {
         double left = kNoValue;
         Check(globe->GetLeftLongitude(VARIANT_FALSE, &left));
-        const auto range = LongitudeBand::From(left, 2 * HalfCircle(HeightSystemOf(&to).geographic->unit->factor));
+        const auto system = HeightSystemOf(&to).geographic;
+        RequireDefined(system.get());
+        const auto range = LongitudeBand::From(left, 2 * HalfCircle(system->unit->factor));
         for (WKSPoint& p : images) p.x = range.Wrap(p.x);
     }
     std::ranges::copy(images, positions.begin());

@@ -44,14 +44,15 @@ std::shared_ptr<const projection::ProjCS> MapToDraw(const projection::SystemPair
     return map;
 }
 
+void RequireDefined(const projection::GeogCS* system) {
+    if (!system || !system->unit) throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
+}
+
 DatumStep StepOf(const DatumEnds& systems, const ProjectionChoices& choices) {
-    const auto isDefined = [](const auto& system) { return system && system->unit; };
-    if (!isDefined(systems.from) || !isDefined(systems.to)) {
-        throw FailedCall{PostOperatorError(IGeometry::Id, kUndefined)};
-    }
+    RequireDefined(systems.from.get());
+    RequireDefined(systems.to.get());
     DatumStep step = FindStep(systems, choices);
-    // One of space would take the next point's x for a height, and run over the end of the array.
-    if (step.transformation && DimensionOf(*step.transformation) != 2) throw FailedCall{E_INVALIDARG};
+    if (step.transformation) RequirePlane(*step.transformation);
     return step;
 }
 

@@ -364,6 +364,16 @@ TEST(PointProjection, SystemsWithoutADefinitionAreRefused) {
     box->PutCoords(1, 2, 3, 4);
     for (const GUID& system : {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem}) {
         const auto empty = CreateObject<ISpatialReference3>(system);
+        const auto point = CreateObject<IGeometry5>(CLSID_Point);
+        Check(Query<IPoint>(point)->PutCoords(1, 2));
+        point->PutSpatialReference(known.Get());
+        const auto heights = CreateObject<ITransformation>(CLSID_HVCompositeDatumTransformation);
+        EXPECT_EQ(point->ProjectWithTransformation(empty.Get(), TransformDirection::Forward, heights.Get(),
+                                                   VARIANT_FALSE, 0, 0),
+                  E_INVALIDARG);
+        double x = 0, y = 0;
+        const auto notations = Query<IGeographicCoordinateSystemImpl>(empty);
+        EXPECT_TRUE(!notations || notations->FromDD(u"50.5N 8.25E", &x, &y) == E_FAIL);
         for (const GUID& type : {CLSID_Polyline, CLSID_Polygon}) {
             const auto shape = CreateObject<IGeometry5>(type);
             Check(Query<ISegmentCollection>(shape)->SetRectangle(box.Get()));

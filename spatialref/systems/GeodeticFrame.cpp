@@ -36,16 +36,6 @@ constexpr double kHalfTurn = pi, kClearlyAcross = 1.1 * pi;
 
 bool IsHalfTurn(double angle) { return pi - std::abs(std::remainder(angle, 2 * pi)) <= kSmallAngle; }
 
-// How far a point of the way lies from the straight line, in longitude and latitude, between two others.
-double Deviation(const projection::Geocentric& globe, const WKSPoint& from, WKSPoint point, WKSPoint to) {
-    point.x = Unwrap(point.x, from.x, kClearlyAcross);
-    to.x = Unwrap(to.x, from.x, kClearlyAcross);
-    const WKSPoint foot = ProjectOnLine(point, from, to).point;
-    const WKSPointZ onWay = globe.FromGeographic({point.x, point.y, 0});
-    const WKSPointZ onLine = globe.FromGeographic({foot.x, foot.y, 0});
-    return Length(onWay) * std::atan2(Length(Cross(onWay, onLine)), Dot(onWay, onLine));
-}
-
 struct Vertex {
     WKSPoint point;
     double position;  // on the way, in whatever measure the way has
@@ -55,8 +45,11 @@ struct Vertex {
 template <class At>
 class Bends {
 public:
-    Bends(const projection::Ellipsoid& ellipsoid, double deviation, const At& at)
-        : globe_(ellipsoid), deviation_(std::max(deviation, ellipsoid.semiMajor * 1e-10)), at_(at) {}
+    Bends(const GeodeticFrame& frame, double deviation, const At& at)
+        : frame_(frame),
+          globe_(frame.Ellipsoid()),
+          deviation_(std::max(deviation, frame.Ellipsoid().semiMajor * 1e-10)),
+          at_(at) {}
 
     // Appends what lies between.
     void Append(const Vertex& from, const Vertex& to, std::vector<Vertex>& way, int depth = 0) const {
@@ -67,10 +60,7 @@ public:
         };
         const Vertex middle = between(0.5);
         // A way that bends to one side and then to the other may cross its chord in the middle.
-        if (!(Deviation(globe_, from.point, middle.point, to.point) > deviation_) &&
-            !(Deviation(globe_, from.point, between(0.25).point, to.point) > deviation_)) {
-            return;
-        }
+        if (!Strays(from.point, middle.point, to.point) && !Strays(from.point, between(0.25).point, to.point)) return;
         WorkLimits::Current().Add(1);
         Append(from, middle, way, depth + 1);
         way.push_back(middle);
@@ -78,6 +68,34 @@ public:
     }
 
 private:
+    // Whether a point of the way lies too far from the straight line between two others.
+    bool Strays(const WKSPoint& from, WKSPoint point, WKSPoint to) const {
+        point.x = Unwrap(point.x, from.x, kClearlyAcross);
+        to.x = Unwrap(to.x, from.x, kClearlyAcross);
+        return Distance(point, ProjectOnLine(point, from, to).point) > deviation_ ||
+               (frame_.Map() && StraysOnMap(from, point, to));
+    }
+
+    double Distance(const WKSPoint& a, const WKSPoint& b) const {
+        const WKSPointZ first = globe_.FromGeographic({a.x, a.y, 0}), second = globe_.FromGeographic({b.x, b.y, 0});
+        return Length(first) * std::atan2(Length(Cross(first, second)), Dot(first, second));
+    }
+
+    // In metres on the ground there. A way that crosses a seam of the map, or its edge, is divided down to where it does.
+    bool StraysOnMap(const WKSPoint& from, const WKSPoint& point, const WKSPoint& to) const {
+        constexpr double kTorn = 100;  // so much longer than one half is the other
+        const double length = Distance(from, to);
+        if (length <= deviation_) return false;
+        WKSPoint images[] = {frame_.FromRadians(from), frame_.FromRadians(point), frame_.FromRadians(to)};
+        const size_t count = Forward(*frame_.Map(), images);
+        if (count < std::size(images)) return count > 0;
+        const auto [start, middle, end] = images;
+        const auto [less, more] = std::minmax({ZEPH::Distance(start, middle), ZEPH::Distance(middle, end)});
+        const double miss = ZEPH::Distance(middle, ProjectOnLine(middle, start, end).point);
+        return more > kTorn * less || miss * length > deviation_ * ZEPH::Distance(start, end);
+    }
+
+    const GeodeticFrame& frame_;
     projection::Geocentric globe_;
     double deviation_;
     const At& at_;
@@ -148,6 +166,11 @@ WKSPoint GeodeticFrame::FromRadians(const WKSPoint& point) const {
 WKSPoint GeodeticFrame::InTurnOf(const WKSPoint& point, double longitude) const {
     const double turns = std::round((longitude - ToRadians(point).x) / (2 * pi));
     return {point.x + turns * 2 * halfCircle_, Clamp(point.y, -halfCircle_ / 2, halfCircle_ / 2)};
+}
+
+WKSPoint GeodeticFrame::InRange(const WKSPoint& point) const {
+    constexpr double kHalfTurn = pi * (1 + 1e-12);
+    return std::abs(ToRadians(point).x) > kHalfTurn ? InTurnOf(point, 0) : point;
 }
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, CurveType type) {
@@ -227,7 +250,7 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
         };
         end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);  // half a turn away, it lies on the side of the way
         std::vector<Vertex> between;
-        Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
+        Bends(frame, deviation, at).Append({start, 0}, {end, 1}, between);
         for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.position});
     }
     line.push_back({frame.InTurnOf(to, end.x), 1});
@@ -364,7 +387,7 @@ static double StepRoundPole(const GeodeticFrame& frame, const GeodesicEllipse& e
 GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation) {
     const EllipseInRadians curve(frame, ellipse);
     const auto at = [&](double angle, const WKSPoint&) { return curve.At(angle); };
-    const Bends bends(frame.Ellipsoid(), deviation, at);
+    const Bends bends(frame, deviation, at);
     std::vector<Vertex> way;
     const auto goOnTo = [&](const Vertex& next) {
         const Vertex last = way.back();

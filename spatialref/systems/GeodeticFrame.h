@@ -46,11 +46,18 @@ public:
 
     // The point with all its digits, in the turn where that longitude, in radians, lies.
     WKSPoint InTurnOf(const WKSPoint& point, double longitude) const;
+    // In the system's own turn. Both its edges belong to it, up to rounding.
+    WKSPoint InRange(const WKSPoint& point) const;
+
+    // What has its deviation limited then keeps to it on that map too, where lines straight in longitude and latitude bend.
+    void DrawOn(std::shared_ptr<const projection::ProjCS> map) { map_ = std::move(map); }
+    const projection::ProjCS* Map() const { return map_.get(); }
 
 private:
     projection::Ellipsoid ellipsoid_;
     double radiansPerUnit_, primeMeridian_, halfCircle_, middle_;
     double metersUpPerZUnit_ = 1, zShift_ = 0;  // negative where depths are counted
+    std::shared_ptr<const projection::ProjCS> map_;
 };
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, projection::CurveType type);

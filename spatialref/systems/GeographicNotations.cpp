@@ -39,25 +39,19 @@ static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t com
     });
 }
 
-// Notations count from -180, and some systems from 0.
-static double InRange(double longitude, double left, double turn) {
-    const double rounding = 1e-12 * turn;
-    if (longitude < left - rounding) return longitude + turn;
-    return longitude > left + turn + rounding ? longitude - turn : longitude;
-}
-
 template <class Convert>
 static HRESULT FromText(const projection::GeogCS& system, double left, const char16_t* text, double* x, double* y,
                         uint16_t complaint, const Convert& convert) {
     if (!text || !x || !y) return E_POINTER;
     return AtBoundary([&] {
         const std::optional<WKSPoint> point = convert(Notations(system), ToUtf8(text));
-        if (!point) {
+        if (!point || !HasValue(point->x)) {  // an undefined system has no angles to count in
             return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
                              GeneralFailure(complaint));
         }
-        *x = InRange(point->x, left, 2 * HalfCircle(system.unit->factor));
-        *y = point->y;
+        const WKSPoint inRange = GeodeticFrame(system, left).InRange(*point);  // notations count from -180
+        *x = inRange.x;
+        *y = inRange.y;
         return S_OK;
     });
 }

@@ -404,7 +404,7 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
         const uint32_t awareness = Awareness();
         Check(PutSpatialReference(start.globe.Get()));
         Become(std::move(line));
-        Check(DensifyGeodetic(type, unit, method, limit));
+        Check(DensifyForMap(start.home.Get(), type, unit, method, limit));
         store_.PutAwareness(awareness);
         if (awareness & kVertexZ) Check(SetConstantZ(start.height));
         return BringHome(*this, start, CurveOf(type));
@@ -430,7 +430,8 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
     if (semiAxis1 == 0 || semiAxis2 == 0) return Report<IConstructGeodetic>(kNoRadius);
     return AtBoundary([&] {
         const Start start = StartAt(*this, *center);
-        const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
+        GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
+        frame.DrawOn(MapOf(SystemsOf(start.home.Get())));
         const double meters = MetersIn(unit), step = limit * frame.RadiansPerUnit();
         const bool isRing = !byAngle || step * 2.5 <= 2 * std::numbers::pi;  // of three steps or more
         if (!isRing) return Report<IConstructGeodetic>(kInvalidAngle);

@@ -150,6 +150,22 @@ TEST(GeodeticMeasures, GeodesicsLeadStraightPastAPole) {
     EXPECT_NEAR(Length(ViewOf(*line)) / 1e3, 80, 0.01);
 }
 
+// In degrees it is straight.
+TEST(GeodeticMeasures, ALegAlongAParallelBendsOnItsMap) {
+    const auto start = Create<Point>(WKSPoint{15, 60}, Reference(4326).Get());
+    Check(start->Project(Reference(32633).Get()));
+    const auto leg = FromText("LINESTRING EMPTY");
+    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(leg)->ConstructGeodeticLineFromDistance(
+                  GeodeticType::RhumbLine, start.Get(), nullptr, 100000, 90, GeodeticDensifyMethod::Deviation, 1),
+              S_OK);
+    const std::vector<WKSPoint> line(ViewOf(*leg).points.begin(), ViewOf(*leg).points.end());
+    for (size_t i = 1; i < line.size(); ++i) {
+        WKSPoint middle = 0.5 * (line[i - 1] + line[i]);
+        PointProjection(Reference(32633).Get(), Reference(4326).Get()).Run({&middle, 1});
+        EXPECT_NEAR(middle.y, 60, 1 / 111e3);
+    }
+}
+
 TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
     for (const int code : {4326, 3413}) {
         const auto center = Create<Point>(WKSPoint{20, 88}, Reference(4326).Get());

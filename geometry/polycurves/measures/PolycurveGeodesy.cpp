@@ -6,6 +6,7 @@
 #include "math/polycurves/Longitudes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/SharedSystems.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/SpatialReferenceComponents.h"
 
@@ -51,6 +52,11 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
 
 // By the geographic system, and back to the map. There a ring round a pole is led to it, and on the map closed again.
 HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method, double limit) {
+    return DensifyForMap(reference_.Get(), type, unit, method, limit);
+}
+
+HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILinearUnit* unit,
+                                GeodeticDensifyMethod method, double limit) {
     if (method == GeodeticDensifyMethod::Angle) {
         return PostError(kClass, IPolycurveGeodetic::Id, E_INVALIDARG,
                          u"An angle limits the steps of circles and ellipses alone.");
@@ -63,7 +69,8 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         constexpr double kUsualStep = 50000;
         const bool isByLength = method == GeodeticDensifyMethod::Length;
         const double meters = limit > 0 ? limit * metersPerUnit : isByLength ? kUsualStep : 0;
-        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
+        GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
+        frame.DrawOn(MapOf(SystemsOf(home)));
         const double half = HalfCircle(frame.RadiansPerUnit());
         PolycurveData line = OnGlobe(View(), *reference_, *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
