@@ -94,6 +94,13 @@ HRESULT Multipoint::Invalidate() {
     return S_OK;
 }
 
+// IAttributeAwareness
+
+HRESULT Multipoint::PutAttributeAwareness(uint32_t mask) {
+    if (Awareness() & ~mask) DoubtSimplicity();
+    return PointListAttributes::PutAttributeAwareness(mask);
+}
+
 // IZCollection and IMCollection
 
 HRESULT Multipoint::GetZMin(double* zMin) {

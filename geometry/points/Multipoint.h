@@ -73,6 +73,9 @@ public:
     HRESULT GetAllowIndexing(VARIANT_BOOL* allow) override { return Give(allow, ToVariantBool(allowsIndexing_)); }
     HRESULT Invalidate() override;
 
+    // IAttributeAwareness
+    HRESULT PutAttributeAwareness(uint32_t mask) override;
+
     // IZCollection, IMCollection, IMSnap
     HRESULT GetZMin(double* zMin) override;
     HRESULT GetZMax(double* zMax) override;
