@@ -18,21 +18,14 @@ const ClassRow kMultipointClass = RowOf<Multipoint>();
 Multipoint::Multipoint() = default;
 Multipoint::~Multipoint() = default;
 
-void Multipoint::DoubtSimplicity() { wasSimple_ |= std::exchange(knownSimple_, false); }
-
-void Multipoint::AttributesChange() {
-    DoubtSimplicity();
-    changed_ = true;
-}
-
 void Multipoint::PositionsChange() {
     index_.reset();
-    AttributesChange();
+    changed_ = true;
 }
 
 void Multipoint::PointsChange() {
     PositionsChange();
-    wasSimple_ = false;
+    knownSimple_ = false;
 }
 
 void Multipoint::BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices) {
@@ -92,13 +85,6 @@ HRESULT Multipoint::PutAllowIndexing(VARIANT_BOOL allow) {
 HRESULT Multipoint::Invalidate() {
     PositionsChange();
     return S_OK;
-}
-
-// IAttributeAwareness
-
-HRESULT Multipoint::PutAttributeAwareness(uint32_t mask) {
-    if (Awareness() & ~mask) DoubtSimplicity();
-    return PointListAttributes::PutAttributeAwareness(mask);
 }
 
 // IZCollection and IMCollection

@@ -49,7 +49,7 @@ public:
     IMultipoint* This() { return this; }
     void PointsChange();
     void PositionsChange();
-    void AttributesChange();
+    void AttributesChange() { changed_ = true; }
     uint64_t ShapeSize(uint32_t attributes) const;
     ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);
@@ -72,9 +72,6 @@ public:
     HRESULT PutAllowIndexing(VARIANT_BOOL allow) override;
     HRESULT GetAllowIndexing(VARIANT_BOOL* allow) override { return Give(allow, ToVariantBool(allowsIndexing_)); }
     HRESULT Invalidate() override;
-
-    // IAttributeAwareness
-    HRESULT PutAttributeAwareness(uint32_t mask) override;
 
     // IZCollection, IMCollection, IMSnap
     HRESULT GetZMin(double* zMin) override;
@@ -164,11 +161,7 @@ private:
     void BeginLike(ICurve& curve);
     ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);  // copies of some points, in a multipoint like this one
 
-    // Changed attributes may have been all that told two points apart, and a scaled pair may fall together. Whoever asks
-    // next has such a multipoint looked at again.
-    void DoubtSimplicity();
-
-    bool knownSimple_ = false, wasSimple_ = false;
+    bool knownSimple_ = false;
     bool allowsIndexing_ = false;
     std::unique_ptr<PointGrid> index_;
 };

@@ -81,13 +81,11 @@ static SimpleForm SimpleFormOf(const VertexArrays& vertices, uint32_t awareness)
 }
 
 HRESULT Multipoint::IsKnownSimple(VARIANT_BOOL* isKnownSimple) {
-    if (std::exchange(wasSimple_, false)) return IsSimpleEx(nullptr, isKnownSimple);
     return Answer(isKnownSimple, knownSimple_ || store_.Count() == 0);
 }
 
 HRESULT Multipoint::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
     knownSimple_ = isKnownSimple != VARIANT_FALSE;
-    wasSimple_ = false;
     return S_OK;
 }
 

@@ -138,26 +138,15 @@ ComPtr<IGeometry> Simplified(ComPtr<IGeometry> result) {
     return result;
 }
 
-// Some of an operand's points are as simple as all of them, unless attributes are lost that told two apart.
-bool IsSimplePartOf(const OverlayOperand& operand, const PointSet& some) {
-    return !(operand.awareness & ~some.awareness) && operand.IsKnownSimple();
-}
-
-ComPtr<IGeometry> ToMultipoint(const PointSet& points, bool isSimple, ISpatialReference* reference) {
-    auto result = points.ToMultipoint(reference);
-    return isSimple ? MarkedSimple(std::move(result)) : result;
-}
-
-// Some of an operand's points. A point stays a point.
-ComPtr<IGeometry> PartOf(const OverlayOperand& operand, const PointSet& some, bool asPoint,
-                         ISpatialReference* reference) {
-    return asPoint ? some.ToPoint(reference) : ToMultipoint(some, IsSimplePartOf(operand, some), reference);
+// A point stays a point.
+ComPtr<IGeometry> ToPoints(const PointSet& points, bool asPoint, ISpatialReference* reference) {
+    return asPoint ? points.ToPoint(reference) : MarkedSimple(points.ToMultipoint(reference));
 }
 
 ComPtr<IGeometry> IntersectPoints(const Operands& operands, const Tolerances& tolerances) {
     const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
     const bool asPoint = operands.a.Is(Point) || operands.b.Is(Point);
-    return PartOf(operands.a, Compared(a, b, true, tolerances), asPoint, operands.reference.Get());
+    return ToPoints(Compared(a, b, true, tolerances), asPoint, operands.reference.Get());
 }
 
 // Of points that occur several times, a single point takes away only the last.
@@ -174,7 +163,7 @@ ComPtr<IGeometry> SubtractPoints(const Operands& operands, const Tolerances& tol
     const bool takesOne = operands.Are(Multipoint, Point);
     const PointSet rest = takesOne ? WithoutPoint(a, b, tolerances) : Compared(a, b, false, tolerances);
     return takesOne ? rest.ToMultipoint(operands.reference.Get())
-                    : PartOf(operands.a, rest, operands.a.Is(Point), operands.reference.Get());
+                    : ToPoints(rest, operands.a.Is(Point), operands.reference.Get());
 }
 
 ComPtr<IGeometry> UnitePoints(const Operands& operands) {
@@ -187,8 +176,7 @@ ComPtr<IGeometry> ExclusivePoints(const Operands& operands, const Tolerances& to
     const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
     PointSet result = Compared(a, b, false, tolerances);
     result.Append(Compared(b, a, false, tolerances));
-    const bool isSimple = IsSimplePartOf(operands.a, result) && IsSimplePartOf(operands.b, result);
-    return ToMultipoint(result, isSimple, operands.reference.Get());
+    return MarkedSimple(result.ToMultipoint(operands.reference.Get()));
 }
 
 // Points with lines or areas: the shape's own attributes count when it comes first.
@@ -200,7 +188,7 @@ ComPtr<IGeometry> PickPoints(const Operands& operands, bool keepsShared, const T
     const PointSet result = keepsShared
                                 ? PointsOn(view, given, shapeFirst ? shape.awareness : 0, shapeFirst, tolerances)
                                 : PointsBeside(view, given, tolerances);
-    return PartOf(points, result, points.Is(Point), operands.reference.Get());
+    return ToPoints(result, points.Is(Point), operands.reference.Get());
 }
 
 ComPtr<IGeometry> EmptyLike(const OverlayOperand& operand, ISpatialReference* reference) {
