@@ -417,6 +417,18 @@ TEST(Ring, AreaAndClosing) {
     EXPECT_EQ(ring->Assign(Create<Path>().Get()), GEOMETRY_E_WRONG_KIND);
 }
 
+TEST(Path, XmlKeepsHeightsBesideAPathThatSharesTheArcs) {
+    const auto road = PathOf("LINESTRING Z (0 0 1, 2 0 3)"), route = PathOf("LINESTRING M (9 9 1, 8 8 2)");
+    Check(road->AddSegments(1, std::array{HalfCircle({2, 0}, {3, 1}, {4, 0}).Get()}.data()));
+    Check(road->PutVertexAttributeAt(2, kVertexZ, 5));
+    Check(route->AddSegmentCollection(road.Get()));
+    TextHolder text;
+    ComPtr<IUnknown> read;
+    ASSERT_EQ(WriteXml(road->AsPath(), u"Path", nullptr, text.Receive()), S_OK);
+    ASSERT_EQ(ReadXml(text.Get(), read.Receive()), S_OK);
+    EXPECT_EQ(TextOf(*OwnPath(read.Get())), "LINESTRING Z (0 0 1, 2 0 3, 4 0 5)");
+}
+
 TEST(Path, XmlKeepsPointsOrSegments) {
     const auto path = PathOf("LINESTRING Z (0 0 1, 1 0 2, 2 5 3)");
     const auto curved = Create<Path>();

@@ -93,8 +93,9 @@ ComPtr<ISegment> SegmentStore::SegmentAt(size_t segment) {
 
 ComPtr<ISegment> SegmentStore::Readable(size_t segment) {
     ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
-    const HeldSegment* const held = objects_.Find(segment);
-    return held ? held->object : CopyOf(segment);
+    auto copy = CopyOf(segment);
+    if (objects_.Find(segment)) Adopt(*copy);  // a path that shares the object may have changed its awareness
+    return copy;
 }
 
 ComPtr<ISegment> SegmentStore::CopyOf(size_t segment) {

@@ -18,14 +18,19 @@ const ClassRow kMultipointClass = RowOf<Multipoint>();
 Multipoint::Multipoint() = default;
 Multipoint::~Multipoint() = default;
 
+void Multipoint::AttributesChange() {
+    DoubtSimplicity();
+    changed_ = true;
+}
+
 void Multipoint::PositionsChange() {
     index_.reset();
-    changed_ = true;
+    AttributesChange();
 }
 
 void Multipoint::PointsChange() {
     PositionsChange();
-    knownSimple_ = false;
+    simplicity_ = Simplicity::Unknown;
 }
 
 void Multipoint::BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices) {
@@ -87,6 +92,13 @@ HRESULT Multipoint::Invalidate() {
     return S_OK;
 }
 
+// IAttributeAwareness
+
+HRESULT Multipoint::PutAttributeAwareness(uint32_t mask) {
+    if (Awareness() & ~mask) DoubtSimplicity();
+    return PointListAttributes::PutAttributeAwareness(mask);
+}
+
 // IZCollection and IMCollection
 
 HRESULT Multipoint::GetZMin(double* zMin) {
@@ -139,10 +151,11 @@ HRESULT Multipoint::Assign(IClone* source) {
     if (!geometry || !collection) return Report<IGeometry>(kWrongGeometryKind);
     if (geometry.Get() == This()) return S_OK;
     return Done([&] {
+        const auto* const own = Own<Multipoint>(source);
         VARIANT_BOOL isSimple = VARIANT_FALSE;
         if (const auto topology = Query<ITopologicalOperator>(source)) Check(topology->IsKnownSimple(&isSimple));
         BeginAnew(AttributeAwareness(source), SpatialReferenceOf(*geometry).Get(), CopyOfVertices(*collection));
-        knownSimple_ = isSimple != VARIANT_FALSE;
+        simplicity_ = !isSimple ? Simplicity::Unknown : own ? own->simplicity_ : Simplicity::Known;
         allowsIndexing_ = false;
     });
 }

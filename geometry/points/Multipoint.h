@@ -44,12 +44,17 @@ public:
     // The points, for the library's own classes.
     PointStore& Points() { return store_; }
 
+    // Operations that need a simple multipoint take everything but Unknown. To be asked whether it is simple, and to make it
+    // so, only Known will do: somebody has looked at it, or a caller has said so.
+    enum class Simplicity : uint8_t { Unknown, Assumed, Known };
+    void PutSimplicity(Simplicity simplicity) { simplicity_ = simplicity; }
+
     // What the layers ask for
     static constexpr ShapeKind kShapeKind{.types = kMultipointShapes, .writerFailures = IZEPHShape::Id};
     IMultipoint* This() { return this; }
     void PointsChange();
     void PositionsChange();
-    void AttributesChange() { changed_ = true; }
+    void AttributesChange();
     uint64_t ShapeSize(uint32_t attributes) const;
     ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);
@@ -72,6 +77,9 @@ public:
     HRESULT PutAllowIndexing(VARIANT_BOOL allow) override;
     HRESULT GetAllowIndexing(VARIANT_BOOL* allow) override { return Give(allow, ToVariantBool(allowsIndexing_)); }
     HRESULT Invalidate() override;
+
+    // IAttributeAwareness
+    HRESULT PutAttributeAwareness(uint32_t mask) override;
 
     // IZCollection, IMCollection, IMSnap
     HRESULT GetZMin(double* zMin) override;
@@ -161,7 +169,10 @@ private:
     void BeginLike(ICurve& curve);
     ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);  // copies of some points, in a multipoint like this one
 
-    bool knownSimple_ = false;
+    // After changes that may leave two points alike.
+    void DoubtSimplicity() { simplicity_ = std::min(simplicity_, Simplicity::Assumed); }
+
+    Simplicity simplicity_ = Simplicity::Unknown;
     bool allowsIndexing_ = false;
     std::unique_ptr<PointGrid> index_;
 };

@@ -72,7 +72,7 @@ HRESULT Multipoint::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
         if (!reader.Good()) return E_INVALIDARG;
         store_.Assign(std::move(shape.vertices));
         store_.PutExtent(shape.extent);
-        knownSimple_ = !(importFlags & ShapeImportNotSimple);
+        simplicity_ = importFlags & ShapeImportNotSimple ? Simplicity::Unknown : Simplicity::Assumed;
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
         return S_OK;
     });

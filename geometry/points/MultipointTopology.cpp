@@ -81,35 +81,36 @@ static SimpleForm SimpleFormOf(const VertexArrays& vertices, uint32_t awareness)
 }
 
 HRESULT Multipoint::IsKnownSimple(VARIANT_BOOL* isKnownSimple) {
-    return Answer(isKnownSimple, knownSimple_ || store_.Count() == 0);
+    return Answer(isKnownSimple, simplicity_ != Simplicity::Unknown || store_.Count() == 0);
 }
 
 HRESULT Multipoint::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
-    knownSimple_ = isKnownSimple != VARIANT_FALSE;
+    simplicity_ = isKnownSimple ? Simplicity::Known : Simplicity::Unknown;
     return S_OK;
 }
 
 HRESULT Multipoint::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     if (reason) *reason = NonSimpleReason::None;
-    if (const HRESULT known = IsKnownSimple(isSimple); known != S_FALSE) return known;
+    if (simplicity_ == Simplicity::Known || store_.Count() == 0) return Answer(isSimple, true);
     return AtBoundary([&] {
         const VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
         const SimpleForm form = SimpleFormOf(vertices, Awareness());
         if (reason) *reason = form.reason;
-        knownSimple_ = form.reason == NonSimpleReason::None;
-        return Answer(isSimple, knownSimple_);
+        const bool isTrue = form.reason == NonSimpleReason::None;
+        simplicity_ = isTrue ? Simplicity::Known : Simplicity::Unknown;
+        return Answer(isSimple, isTrue);
     });
 }
 
 HRESULT Multipoint::Simplify() {
-    if (knownSimple_ || store_.Count() == 0) return PutIsKnownSimple(VARIANT_TRUE);
+    if (simplicity_ == Simplicity::Known || store_.Count() == 0) return PutIsKnownSimple(VARIANT_TRUE);
     return Done([&] {
         VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
         const SimpleForm form = SimpleFormOf(vertices, Awareness());
         PointsChange();
         store_.PutVertices(std::move(vertices));
         store_.Keep(form.kept);
-        knownSimple_ = true;
+        simplicity_ = Simplicity::Known;
     });
 }
 
@@ -155,7 +156,8 @@ HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
         }
         std::vector<WKSPoint> positions = store_.Vertices().positions;
         const auto count = static_cast<int32_t>(positions.size());
-        if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, positions.data()))) {
+        if (simplicity_ == Simplicity::Unknown && SnapsXY(reference_.Get()) &&
+            Failed(reference_->SnapPoints(count, positions.data()))) {
             throw FailedCall{Report<IGeometry>(kOutOfBounds)};
         }
         std::erase_if(positions, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });

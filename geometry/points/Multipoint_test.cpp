@@ -297,6 +297,37 @@ TEST(Multipoint, SimpleFormsHaveNoPointTwice) {
     }
 }
 
+TEST(Multipoint, IsLookedAtAgainOncePointsMayBeAlike) {
+    using Change = HRESULT (*)(Multipoint&);
+    const struct {
+        const char* name;
+        Change change;
+        size_t count;
+    } cases[] = {
+        {"moved", [](Multipoint& m) { return m.Move(1, 1); }, 3},
+        {"without IDs", [](Multipoint& m) { return m.PutPointIDAware(VARIANT_FALSE); }, 2},
+        {"with other IDs", [](Multipoint& m) { return m.PutVertexAttributeAt(1, kVertexID, 8); }, 2},
+        {"read from a file",
+         [](Multipoint& m) {
+             int64_t read = 0;
+             const ByteList shape = ShapeOf(*MultipointOf({{1, 1}, {2, 2}, {2, 2}}));
+             return m.ReadShapeEx(0, static_cast<int64_t>(shape.size()), shape.data(), &read);
+         },
+         2},
+        {"brought together", [](Multipoint& m) { return m.Scale(PointAt(m, 0).Get(), 0, 0); }, 2},
+    };
+    for (const auto& c : cases) {
+        const auto visits = Create<Multipoint>();
+        visits->PutPointIDAware(VARIANT_TRUE);
+        const VertexRecord records[] = {{1, 1, 0, 0, 7}, {2, 2, 0, 0, 7}, {2, 2, 0, 0, 8}};
+        Check(visits->SetVertexRecords(3, records));
+        Check(visits->Simplify());
+        Check(c.change(*visits));
+        Check(visits->Simplify());
+        EXPECT_EQ(visits->Points().Count(), c.count) << c.name;
+    }
+}
+
 TEST(Multipoint, BuffersHaveAnAreaThatNumbersCanHold) {
     const auto points = Create<Multipoint>();
     const auto first = Create<Point>(WKSPoint{500000, 4000000}), second = Create<Point>(WKSPoint{500003, 4000000});

@@ -7,6 +7,7 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/formats/AnyGeometry.h"
+#include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/polycurves/LooseSegments.h"
@@ -138,9 +139,16 @@ ComPtr<IGeometry> Simplified(ComPtr<IGeometry> result) {
     return result;
 }
 
+// What an operand has twice, the result may have twice.
+ComPtr<IGeometry> ToMultipoint(const PointSet& points, ISpatialReference* reference) {
+    auto result = points.ToMultipoint(reference);
+    Own<ZEPH::Multipoint>(result.Get())->PutSimplicity(ZEPH::Multipoint::Simplicity::Assumed);
+    return result;
+}
+
 // A point stays a point.
 ComPtr<IGeometry> ToPoints(const PointSet& points, bool asPoint, ISpatialReference* reference) {
-    return asPoint ? points.ToPoint(reference) : MarkedSimple(points.ToMultipoint(reference));
+    return asPoint ? points.ToPoint(reference) : ToMultipoint(points, reference);
 }
 
 ComPtr<IGeometry> IntersectPoints(const Operands& operands, const Tolerances& tolerances) {
@@ -176,7 +184,7 @@ ComPtr<IGeometry> ExclusivePoints(const Operands& operands, const Tolerances& to
     const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
     PointSet result = Compared(a, b, false, tolerances);
     result.Append(Compared(b, a, false, tolerances));
-    return MarkedSimple(result.ToMultipoint(operands.reference.Get()));
+    return ToMultipoint(result, operands.reference.Get());
 }
 
 // Points with lines or areas: the shape's own attributes count when it comes first.

@@ -149,6 +149,18 @@ TEST(Overlays, OfTwoGeometries) {
     for (const auto& c : cases) EXPECT_EQ(Overlay(c.operation, c.a, c.b, c.dimension), c.expected) << c.name;
 }
 
+TEST(Overlays, PointsGivenTwiceAreNotTakenForSimple) {
+    const auto cases = FromText("MULTIPOINT (1 1, 2 2, 2 2)"),
+               district = FromText("POLYGON ((0 0, 0 5, 5 5, 5 0, 0 0))"), away = FromText("MULTIPOINT (1 1, 9 9)");
+    const auto topology = RequiredInterface<ITopologicalOperator>(cases);
+    ComPtr<IGeometry> inside, rest;
+    ASSERT_EQ(topology->Intersect(district.Get(), GeometryDimension::Points, inside.Receive()), S_OK);
+    ASSERT_EQ(topology->Difference(away.Get(), rest.Receive()), S_OK);
+    for (const auto& result : {inside, rest}) Check(RequiredInterface<ITopologicalOperator>(result)->Simplify());
+    EXPECT_EQ(ToText(inside), "MULTIPOINT (1 1, 2 2)");
+    EXPECT_EQ(ToText(rest), "MULTIPOINT (2 2)");
+}
+
 // Their code is that of operands in different spatial references.
 TEST(Overlays, KindsThatDoNotGoTogetherAreRefusedInWords) {
     const char *square = "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", *line = "LINESTRING (0 0, 1 1)";

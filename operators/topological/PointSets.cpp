@@ -65,6 +65,28 @@ std::vector<bool> FindShared(const PointSet& first, const PointSet& second, cons
     const std::vector<WKSPoint>& positions = second.vertices.positions;
     std::vector<int32_t> order = SortedByPosition(second);
     std::erase_if(order, [&](int32_t i) { return IsEmpty(positions[i]); });
+    // Thousands may lie at one position, such as cases without an address. There they stand in the order of their attributes,
+    // so that equal ones are found by halving. Measures have no order behind heights that need not agree to the last digit.
+    const uint32_t common = first.awareness & second.awareness;
+    const uint32_t sorted = common & kVertexZ ? common & ~kVertexM : common;
+    const auto sortedAttributes = [&](int32_t i) {
+        return second.vertices.AttributesAt(static_cast<size_t>(i), sorted);
+    };
+    if (sorted) {
+        std::ranges::sort(order, [&](int32_t a, int32_t b) {
+            if (positions[a] != positions[b]) return LexicographicLess(positions[a], positions[b]);
+            return Compare(sortedAttributes(a), sortedAttributes(b)) < 0;
+        });
+    }
+    const auto holdEqual = [&](std::span<const int32_t> atOnePosition, const VertexAttributeRecord& wanted) {
+        const auto compare = [&](int32_t i) { return Compare(sortedAttributes(i), wanted, tolerances); };
+        auto i = std::ranges::partition_point(atOnePosition, [&](int32_t k) { return compare(k) < 0; });
+        for (; i != atOnePosition.end() && compare(*i) == 0; ++i) {
+            const auto theirs = second.vertices.AttributesAt(static_cast<size_t>(*i), second.awareness);
+            if (EqualsTolerant(wanted, theirs, tolerances)) return true;
+        }
+        return false;
+    };
     const auto firstFrom = [&](double x, double y) {
         return std::ranges::lower_bound(order, WKSPoint{x, y}, LexicographicLess,
                                         [&](int32_t k) { return positions[k]; });
@@ -85,9 +107,14 @@ std::vector<bool> FindShared(const PointSet& first, const PointSet& second, cons
                 near = firstFrom(std::nextafter(q.x, INFINITY), p.y - reach);
                 continue;
             }
-            const auto theirs = second.vertices.AttributesAt(static_cast<size_t>(*near), second.awareness);
-            if ((p == q || reach >= Distance(p, q)) && EqualsTolerant(attributes, theirs, tolerances)) return true;
-            ++near;
+            auto next = near + 1;
+            if (next != order.end() && positions[*next] == q) {
+                next = std::upper_bound(next, order.end(), q, [&](const WKSPoint& position, int32_t i) {
+                    return LexicographicLess(position, positions[i]);
+                });
+            }
+            if ((p == q || reach >= Distance(p, q)) && holdEqual({near, next}, attributes)) return true;
+            near = next;
         }
         return false;
     };

@@ -53,7 +53,8 @@ struct Token {
 // Blanks, commas, colons and the signs for degrees, minutes and seconds only part them. No other sign is passed over:
 // it might be a minus.
 size_t SeparatorSize(std::string_view text) {
-    for (const std::string_view sign : {" ", "\t", "\u00A0", ",", ":", "°", "º", "'", "′", "’", "\"", "″", "”"}) {
+    for (const std::string_view sign :
+         {" ", "\t", "\r", "\n", "\u00A0", ",", ":", "°", "º", "'", "′", "’", "\"", "″", "”"}) {
         if (text.starts_with(sign)) return sign.size();
     }
     return 0;

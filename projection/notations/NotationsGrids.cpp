@@ -41,12 +41,15 @@ std::string Padded(int64_t value, int width) {
     return text;
 }
 
+// Whoever reads a file line by line may leave the ends of its lines in the text.
+constexpr std::string_view kBlanks = " \t\r\n";
+
 // Capitals and digits without blanks; empty when the text is too long or holds anything else.
 std::string Tidy(std::string_view text) {
     std::string tidy;
     if (text.size() > kMaxNotation) return tidy;
     for (const char c : text) {
-        if (c == ' ' || c == '\t') continue;
+        if (kBlanks.find(c) != kBlanks.npos) continue;
         const char capital = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
         if (!IsDigit(capital) && !(capital >= 'A' && capital <= 'Z')) return {};
         tidy += capital;
@@ -250,7 +253,7 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     if (letters.find(letter) == letters.npos) return std::nullopt;
 
     rest.remove_prefix(1);
-    const size_t last = text.find_last_not_of(" \t"), gap = text.find_last_of(" \t", last);
+    const size_t last = text.find_last_not_of(kBlanks), gap = text.find_last_of(kBlanks, last);
     const size_t lastWord = gap == text.npos ? text.size() : last - gap;
     const bool together = lastWord >= rest.size();
     if (together && rest.size() != 13) return std::nullopt;

@@ -11,11 +11,14 @@ namespace ZEPH {
 const ClassRow kGeometryServerImplClass = RowOf<GeometryServer>();
 
 GeometryServer::GeometryServer()
-    : environment_(NewObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)),
+    : environment_(&SpatialReferenceEnvironment::OfThread()),
       converter_(NewObject<IJSONConverterGeometry2>(CLSID_JSONConverterGeometry)),
       writer_(ComPtr<JSONWriter>::Adopt(new JSONWriter)) {}
 
-GeometryServer::~GeometryServer() = default;
+// Whoever runs into an error may let go of an active service.
+GeometryServer::~GeometryServer() {
+    if (activations_ > 0) environment_->EndService();
+}
 
 IJSONConverterGeometry2& GeometryServer::Converter() const {
     if (!converter_) throw FailedCall{E_NOTIMPL};
@@ -37,14 +40,17 @@ HRESULT GeometryServer::Construct(IOptionSet* properties) {
 // IObjectActivate: projections take default datum transformations while the service is active.
 
 HRESULT GeometryServer::Activate() {
-    if (activations_++ > 0) return S_OK;
-    environment_->GetUseDefaultTransformations(&usedDefaultsBefore_);
-    return environment_->SetUseDefaultTransformations(VARIANT_TRUE);
+    return AtBoundary([&] {
+        if (activations_ == 0) environment_->BeginService();
+        ++activations_;
+        return S_OK;
+    });
 }
 
 HRESULT GeometryServer::Deactivate() {
     if (activations_ == 0) return E_FAIL;
-    return --activations_ > 0 ? S_OK : environment_->SetUseDefaultTransformations(usedDefaultsBefore_);
+    if (--activations_ == 0) environment_->EndService();
+    return S_OK;
 }
 
 // IRequestLimits

@@ -8,10 +8,10 @@
 #include "platform/json/JsonObjects.h"
 #include "runtime/Object.h"
 #include "service/framework/RequestLimits.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "zeph/ClassIds.h"
 #include "zeph/GeometryServer.h"
 #include "zeph/JsonConverter.h"
-#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -127,11 +127,10 @@ public:
                          IPolygonArray** completed) override;
 
 private:
-    ComPtr<ISpatialReferenceFactory5> environment_;
+    ComPtr<SpatialReferenceEnvironment> environment_;
     ComPtr<IJSONConverterGeometry2> converter_;
     ComPtr<JSONWriter> writer_;  // keeps its memory from one answer to the next
     RequestLimits limits_;
-    VARIANT_BOOL usedDefaultsBefore_ = VARIANT_FALSE;
     uint32_t activations_ = 0;
 };
 

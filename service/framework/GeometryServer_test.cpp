@@ -29,6 +29,24 @@ TEST(GeometryServer, ActivationsOfAThreadNest) {
     }).join();
 }
 
+TEST(GeometryServer, ServicesOfAThreadMayOverlap) {
+    std::thread([] {
+        const auto usesDefaults = [environment =
+                                       CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)] {
+            VARIANT_BOOL answer = VARIANT_FALSE;
+            environment->GetUseDefaultTransformations(&answer);
+            return answer != VARIANT_FALSE;
+        };
+        const auto first = ActiveServer();
+        {
+            const auto second = ActiveServer();
+            first->Deactivate();
+            EXPECT_TRUE(usesDefaults());
+        }
+        EXPECT_FALSE(usesDefaults()) << "the last one was released while it was active";
+    }).join();
+}
+
 // The answers are regular expressions.
 TEST(GeometryServer, AnswersRest) {
     const auto server = ActiveServer();

@@ -66,7 +66,9 @@ static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
 static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometry>> geometries, bool isGeodesic,
                        double distance, Geometries& results) {
     const ComPtr<IUnit> unit = order.unit ? order.unit : CoordinateUnitOf(order.bufferReference);
-    const PreparedReference reference = isGeodesic ? GlobeOf(order.from).Get() : order.bufferReference;
+    const PreparedReference system = isGeodesic ? GlobeOf(order.from).Get() : order.bufferReference;
+    // Geodesic buffers find their way to the globe: here, only the corners of a long side on a map would get there.
+    const ComPtr<ISpatialReference> reference(isGeodesic ? order.from : system.Get());
     const bool needsLength = isGeodesic || Query<IProjectedCoordinateSystem>(reference);
     const bool needsAngle = !needsLength && Query<IGeographicCoordinateSystem>(reference);
     if (unit && ((needsLength && !Query<ILinearUnit>(unit)) || (needsAngle && !Query<IAngularUnit>(unit)))) {

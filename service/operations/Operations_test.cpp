@@ -288,6 +288,49 @@ TEST(Operations, AnEmptyExtentChangesNoShift) {
     EXPECT_EQ(projected(CreateObject<IEnvelope>(CLSID_Envelope).Get()), projected(nullptr));
 }
 
+// The geodesic between the ends of this pipeline runs 300 metres beside it.
+TEST(Operations, BufferALongSideWhereItLiesOnItsMap) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> map;
+    server->FindSRByWKID(nullptr, 25832, -1, VARIANT_TRUE, VARIANT_TRUE, map.Receive());
+    ComPtr<IUnit> metre;
+    Check(server->Environment().CreateUnit(9001, metre.Receive()));
+    ComPtr<IGeometryArray> zones;
+    ASSERT_EQ(
+        server->BufferGeodesic(map.Get(), nullptr, ListOf({500}).Get(), -1, metre.Get(), VARIANT_FALSE,
+                               ListOf<IGeometryArray>({FromText("LINESTRING (400000 6300000, 500000 6300000)")}).Get(),
+                               zones.Receive()),
+        S_OK);
+    const auto zone = RequiredInterface<IRelationalOperator>(ElementsOf(*zones)[0]);
+    const struct {
+        const char* place;
+        bool isInside;
+    } cases[] = {{"POINT (450000 6299490)", false},
+                 {"POINT (450000 6299510)", true},
+                 {"POINT (450000 6300490)", true},
+                 {"POINT (450000 6300510)", false}};
+    for (const auto& [place, isInside] : cases) {
+        VARIANT_BOOL contains = VARIANT_FALSE;
+        Check(zone->Contains(FromText(place).Get(), &contains));
+        EXPECT_EQ(contains != VARIANT_FALSE, isInside) << place;
+    }
+}
+
+TEST(Operations, RefuseATransformationToASystemWithoutADefinition) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> known;
+    ComPtr<ITransformation> shift;
+    Check(server->Environment().CreateSpatialReference(4326, known.Receive()));
+    Check(server->Environment().CreateGeoTransformation(1314, shift.Receive()));
+    const auto points = ListOf<IGeometryArray>({FromText("POINT (8 50)")});
+    for (const GUID& system : {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem}) {
+        ComPtr<IGeometryArray> projected;
+        EXPECT_EQ(server->Project(known.Get(), CreateObject<ISpatialReference>(system).Get(),
+                                  TransformDirection::Forward, shift.Get(), nullptr, points.Get(), projected.Receive()),
+                  E_INVALIDARG);
+    }
+}
+
 TEST(Operations, DivideAndCompletePolygons) {
     const auto server = ActiveServer();
     ComPtr<ISpatialReference> reference;

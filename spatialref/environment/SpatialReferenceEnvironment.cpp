@@ -41,6 +41,16 @@ HRESULT SpatialReferenceEnvironment::SetUseDefaultTransformations(VARIANT_BOOL u
     });
 }
 
+void SpatialReferenceEnvironment::BeginService() {
+    const bool usedDefaults = useDefaultTransformations_;
+    Check(SetUseDefaultTransformations(VARIANT_TRUE));
+    if (activeServices_++ == 0) usedDefaultsBeforeServices_ = usedDefaults;
+}
+
+void SpatialReferenceEnvironment::EndService() {
+    if (--activeServices_ == 0) useDefaultTransformations_ = usedDefaultsBeforeServices_;
+}
+
 HRESULT SpatialReferenceEnvironment::GetPreserveShape(VARIANT_BOOL* preserveShape) {
     return AnswerOptional(preserveShape, preservesShape_);
 }

@@ -30,6 +30,11 @@ public:
     static SpatialReferenceEnvironment& OfThread();
     static void WhenIdle();
 
+    // Services want default transformations while they are active. The last one to end brings back what was set before
+    // the first began.
+    void BeginService();
+    void EndService();
+
     // What projections under way on this thread go by.
     bool UsesDefaultTransformations() const { return useDefaultTransformations_; }
     bool ConvertsHeights() const { return convertsHeights_; }
@@ -164,7 +169,8 @@ private:
     // A setting holds for the thread, also when the program lets go of the environment.
     void StayWithThread();
 
-    bool useDefaultTransformations_ = false;
+    bool useDefaultTransformations_ = false, usedDefaultsBeforeServices_ = false;
+    uint32_t activeServices_ = 0;
     bool convertsHeights_ = false;
     bool preservesShape_ = false;
     double minSegmentAngle_ = kNoValue, maxDeviation_ = kNoValue;
