@@ -108,9 +108,12 @@ std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t typ
             if (IsEmpty(foot)) foot = segment.from;
             leadsAway = leadsAway || !(tolerances.xy >= Distance(foot, segment.to));
             const SegmentAttributeBlock ends = AttributesOf(view, segment);
-            if (JumpsBetween(ends.from, ends.to, tolerances) & types) {
-                starts.push_back(static_cast<int32_t>(segment.vertex) + 1);
-            }
+            // What changes hardly more than it leads on is a slope, or a way with measures, like any other.
+            const double most = 2 * Distance(segment.from, segment.to);
+            uint32_t jumps = JumpsBetween(ends.from, ends.to, tolerances) & types;
+            if (most >= std::fabs(ends.to.z - ends.from.z)) jumps &= ~kVertexZ;
+            if (most >= std::fabs(ends.to.m - ends.from.m)) jumps &= ~kVertexM;
+            if (jumps) { starts.push_back(static_cast<int32_t>(segment.vertex) + 1); }
         }
         if (!isShort || segment.isLast) endRun();
     }
