@@ -149,13 +149,8 @@ std::optional<WKSPoint> FarPointOf(const projection::ProjCS& map) {
     if (!shape || !(shape->flags & (kPoleInside | kPoleInside << kSouthShift))) return std::nullopt;
     if (shape->geographic.surrounds)
         return WKSPoint{0, std::copysign(std::numbers::pi / 2, shape->flags & kPoleInside ? -1 : 1)};
-    double x = 0, y = 0, z = 0;  // amid the cap that is left out
-    for (const WKSPoint& p : shape->geographic.records[0].points) {
-        x += std::cos(p.y) * std::cos(p.x);
-        y += std::cos(p.y) * std::sin(p.x);
-        z += std::sin(p.y);
-    }
-    return WKSPoint{std::atan2(y, x), std::atan2(z, std::hypot(x, y))};
+    const std::vector<WKSPoint>& circle = shape->geographic.records[0].points;  // round it, from its north
+    return Midpoint(circle[0], circle[circle.size() / 2]);
 }
 
 std::span<WKSPoint> RingOf(PolycurveData& areas, size_t part) {
