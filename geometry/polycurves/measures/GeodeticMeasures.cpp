@@ -206,14 +206,21 @@ double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, project
 // other way round on the globe. `onGlobe` has the same vertices.
 double AreaOnMap(const PolycurveView& plane, PolycurveData onGlobe, const projection::ProjCS& map,
                  const GeodeticFrame& frame, projection::CurveType curve) {
-    const double surface = projection::SurfaceArea(frame.Ellipsoid());
+    const double surface = projection::SurfaceArea(frame.Ellipsoid()), half = HalfCircle(frame.RadiansPerUnit());
     std::optional<WKSPoint> farPoint = FarPointOf(map);
     if (farPoint) farPoint = frame.ToRadians(1 / frame.RadiansPerUnit() * *farPoint);
+    // Where a pole lies on the map. From there, the way to both neighbours does not lead over the map's edge.
+    std::optional<double> middle;
+    if (const auto& shape = ShapeOf(map)) middle = shape->centralLongitude / frame.RadiansPerUnit();
     KahanSum sum;
     for (size_t part = 0; part < plane.PartCount(); ++part) {
         const bool isClockwise = RingArea(plane.Part(part)) >= 0;
-        RunOnAcrossAntimeridian(RingOf(onGlobe, part), HalfCircle(frame.RadiansPerUnit()));
-        const std::vector<WKSPoint> ring = InRadians(frame, RingOf(onGlobe, part));
+        const std::span<WKSPoint> longitudes = RingOf(onGlobe, part);
+        for (WKSPoint& vertex : longitudes) {
+            if (middle && IsAtPole(vertex, half)) vertex.x = *middle;
+        }
+        RunOnAcrossAntimeridian(longitudes, half);
+        const std::vector<WKSPoint> ring = InRadians(frame, longitudes);
         double held = projection::AreaBelow(frame.Ellipsoid(), ring, curve);
         if (RunsRoundPole(ring, std::numbers::pi)) {
             const bool isEastward = ring.back().x > ring.front().x;  // with the south on its right

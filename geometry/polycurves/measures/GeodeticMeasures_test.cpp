@@ -95,6 +95,28 @@ TEST(GeodeticMeasures, HalfATurnAlongAPoleInGrads) {
     EXPECT_NEAR(GeodeticAreaOf(withVertices) / GeodeticAreaOf(caps), 1, 1e-9);
 }
 
+TEST(GeodeticMeasures, PolesOnMaps) {
+    const char* const sea =
+        "POLYGON ((-180 -90, -180 0, -90 0, 0 0, 90 0, 180 0, 180 -90, -180 -90), "
+        "(170 -84, 110 -67, 50 -67, -10 -67, -70 -67, -130 -67, -170 -84, 170 -84))";
+    const struct {
+        const char *name, *polygon;
+        int code;
+    } cases[] = {
+        {"a map that ends short of the pole, which lies in a hole", sea, 3857},
+        {"the same, with its edges elsewhere", sea, 3832},
+        {"a zone from pole to pole", "POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", 32633},
+    };
+    for (const auto& c : cases) {
+        const auto polygon = FromText(c.polygon, Reference(4326).Get());
+        const double area = GeodeticAreaOf(polygon);
+        for (const int code : {c.code, 4326}) {
+            ASSERT_EQ(polygon->Project(Reference(code).Get()), S_OK);
+            EXPECT_NEAR(GeodeticAreaOf(polygon) / area, 1, 1e-3) << c.name << ", " << code;
+        }
+    }
+}
+
 TEST(GeodeticMeasures, WhatMapsShowOfTheFarSide) {
     const char* const sea =
         "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90), (10 10, 50 10, 50 40, 10 40, 10 10))";
