@@ -9,8 +9,8 @@
 
 namespace ZEPH {
 
-static ComPtr<PolyBase> Made(std::string_view text) {
-    ComPtr<PolyBase> made(OwnPolycurve(FromText(text).Get()));
+static ComPtr<PolyBase> Made(std::string_view text, ISpatialReference* reference = nullptr) {
+    ComPtr<PolyBase> made(OwnPolycurve(FromText(text, reference).Get()));
     made->Parts().PutSimplicity(Simplicity::Known);
     return made;
 }
@@ -203,6 +203,7 @@ TEST(LineEdits, ExtendsFreeEnds) {
         const char *name, *given, *target, *extended;
         uint32_t how = 0;
         HRESULT result = S_OK;
+        double tolerance = 1e-3;
     } cases[] = {
         {"by a segment", "LINESTRING Z (0 0 1, 5 0 2)", wall, "LINESTRING Z (0 0 1, 5 0 2, 10 0 2)",
          ExtendKeepEndAttributes},
@@ -212,11 +213,15 @@ TEST(LineEdits, ExtendsFreeEnds) {
         {"not where parts meet", "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", wall,
          "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", 0, S_FALSE},
         {"not at this end", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 5 0)", ExtendNotAtTo, S_FALSE},
+        {"by a segment hardly longer than the tolerance", "LINESTRING (0 0, 4 0, 5.03125 0)", wall,
+         "LINESTRING (0 0, 4 0, 5.03125 0, 10 0)", 0, S_OK, 1},
     };
-    for (const auto& [name, given, target, extended, how, result] : cases) {
+    for (const auto& [name, given, target, extended, how, result, tolerance] : cases) {
         SCOPED_TRACE(name);
-        const auto polyline = Made(given);
-        EXPECT_EQ(Extend(polyline, Made(target), how), result);
+        const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+        Check(RequiredInterface<ISpatialReferenceTolerance>(reference)->PutXYTolerance(tolerance));
+        const auto polyline = Made(given, reference.Get());
+        EXPECT_EQ(Extend(polyline, Made(target, reference.Get()), how), result);
         EXPECT_EQ(ToText(polyline), extended);
     }
 }
