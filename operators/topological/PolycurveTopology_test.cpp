@@ -45,6 +45,21 @@ TEST(PolycurveTopology, ASimpleRingKeepsTheMeasureOfItsEnd) {
     EXPECT_EQ(ToText(polygon), text);
 }
 
+// Its steps are just the tolerance, give or take a little.
+TEST(PolycurveTopology, AScannedKerbOnASlopeStaysOneLine) {
+    PolycurveData kerb{.attributes = kVertexZ};
+    kerb.StartPart();
+    for (int i = 0; i < 60; ++i) {
+        const double along = 0.1 * i + 0.01 * std::sin(i * i);
+        kerb.Add({500000 + along, 5700000}, {.z = 0.1 * along});
+    }
+    const auto system = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(system)->PutXYTolerance(0.1));
+    const auto line = NewPolycurve(std::move(kerb), system.Get());
+    ASSERT_EQ(line->Simplify(), S_OK);
+    EXPECT_EQ(line->View().PartCount(), 1u);
+}
+
 TEST(PolycurveTopology, WhatIsSimpleMayNotBeSoWithinAWiderTolerance) {
     const auto street = FromText("LINESTRING (500000 5700000, 500100 5700000, 500100 5700000.03, 500000 5700000.03)");
     Check(street->PutSpatialReference(Reference(25832).Get()));

@@ -265,10 +265,7 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     // again without a loss.
     double deviation = reach / 1000;
     if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
-    topology::Operand source = input;
-    source.hasFlatEnds = input.kind == topology::Kind::Lines && (style.ends == topology::BufferStyle::End::Flat ||
-                                                                 style.side != topology::BufferStyle::Side::Both);
-    const TopologyJob job(reference, {&source, 1}, 0, reach,
+    const TopologyJob job(reference, {&input, 1}, 0, reach,
                           std::min(deviation / 10, FitBesideSource(input.view, reference, style)));
     topology::Feature feature = job.Features().front();
     if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs

@@ -87,11 +87,9 @@ void CurveDivision::AddCurves() {
             AnySegment core = CoreOf(segment, tolerances_);
             if (IsEmpty(core)) continue;
             if (!IsAskedAbout(operands_[i], core)) {
-                const auto add = [&](double parameter, const auto& any) {
-                    aside_[i].push_back({segment.vertex, parameter, any.PointAt(parameter), false});
-                };
                 for (const double parameter : {0.25, 0.5, 0.75}) {
-                    std::visit([&](const auto& any) { add(parameter, any); }, core);
+                    const WKSPoint point = std::visit([&](const auto& any) { return any.PointAt(parameter); }, core);
+                    aside_[i].push_back({segment.vertex, parameter, point, false});
                 }
                 continue;
             }

@@ -124,7 +124,6 @@ private:
     std::optional<SegmentPosition> CutBeside(uint32_t piece, const WKSPoint& end);
     bool AreTwins(const SegmentPiece& a, const SegmentPiece& b) const;
     void AddEndsOf(uint32_t root, CurveVertices& lines) const;
-    void ShortenLinesAtFlatEnds(CurveVertices& lines) const;
 
     // Pieces, and which of them may meet. CurveDivision.cpp
     void AddCurves();

@@ -69,46 +69,7 @@ CurveVertices CurveDivision::Lines() {
     for (uint32_t root : roots_) AddEndsOf(root, lines);
     for (auto& own : lines) std::ranges::sort(own, {}, &CurveVertex::Position);
     AddCopiesTo(lines);
-    ShortenLinesAtFlatEnds(lines);
     return lines;
-}
-
-// Circular arcs are followed themselves.
-void CurveDivision::ShortenLinesAtFlatEnds(CurveVertices& lines) const {
-    constexpr double kShortest = 3, kGrowth = 1.5;  // tolerances; of each line over the one before it
-    for (size_t i = 0; i < operands_.size(); ++i) {
-        const PolycurveView& view = operands_[i].view;
-        std::vector<CurveVertex>& own = lines[i];
-        std::vector<CurveVertex> added;
-        const auto shorten = [&](size_t vertex, bool isStart) {
-            const AnySegment core = CoreOf(SegmentFrom(view, vertex), tolerances_);
-            if (std::holds_alternative<LineCore>(core) || std::holds_alternative<CircularArcCore>(core) ||
-                IsEmpty(core))
-                return;
-            const auto of = std::ranges::equal_range(own, static_cast<uint32_t>(vertex), {}, &CurveVertex::segment);
-            double first = of.empty() ? 1 : isStart ? of.front().parameter : 1 - of.back().parameter;  // line's share
-            const auto pointAt = [&](double share) {
-                const double parameter = isStart ? share : 1 - share;
-                return SegmentPosition{parameter,
-                                       std::visit([&](const auto& c) { return c.PointAt(parameter); }, core)};
-            };
-            const WKSPoint end = pointAt(0).point;
-            for (;;) {
-                const auto [parameter, point] = pointAt(first /= kGrowth);
-                if (!(Distance(point, end) > kShortest * Tolerance())) return;
-                added.push_back({static_cast<uint32_t>(vertex), parameter, point, false});
-            }
-        };
-        for (size_t part = 0; operands_[i].hasFlatEnds && part < view.PartCount(); ++part) {
-            const size_t start = view.PartStart(part), end = view.PartEnd(part);
-            if (end < start + 2 || view.points[start] == view.points[end - 1]) continue;
-            shorten(start, true);
-            shorten(end - 2, false);
-        }
-        if (added.empty()) continue;
-        own.insert(own.end(), added.begin(), added.end());
-        std::ranges::sort(own, {}, &CurveVertex::Position);
-    }
 }
 
 void CurveDivision::FindBreaks() {

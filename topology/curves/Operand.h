@@ -18,9 +18,6 @@ struct Operand {
     // same way stand for all others.
     std::optional<WKSEnvelope> window = {};
 
-    // Of lines: those that stand for a curve get shorter towards an open end, so that they leave it as the curve does.
-    bool hasFlatEnds = false;
-
     explicit Operand(const PolycurveView& view, bool isSimple = false)
         : view(view), kind(view.areas ? Kind::Area : Kind::Lines), isSimple(isSimple) {}
     Operand(const PolycurveView& view, Kind kind) : view(view), kind(kind) {}
