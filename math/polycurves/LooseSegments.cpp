@@ -110,7 +110,8 @@ public:
     }
 
 private:
-    // More than ten tolerances of the part's longer sides do on average. Heights within the tolerance are one.
+    // Whether values differ by more than ten tolerances of the way make out elsewhere in the part. Heights that differ by
+    // less than the tolerance lie as near to each other as positions may.
     bool RisesOddly(size_t part, size_t first, size_t last, VertexAttributeType type) {
         if (!(types_ & type)) return false;
         double lowest = INFINITY, highest = -INFINITY;
