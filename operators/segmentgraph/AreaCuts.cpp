@@ -112,16 +112,31 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             }
             return SidesFrom(job, graph.TakeFaces(labels), polygon.Attributes());
         }
-        const topology::PathWalks walks(graph);
-        bool isDivided = false;
-        for (const uint32_t side : DividingSides(graph, walks, polygon.PartCount())) {
+        std::vector<uint32_t> sides = DividingSides(graph, topology::PathWalks(graph), polygon.PartCount());
+        std::ranges::sort(sides);
+        sides.erase(std::ranges::unique(sides).begin(), sides.end());
+        struct Lengths {
+            double left = 0, right = 0;
+        };
+        std::vector<Lengths> lengths(graph.FaceCount());  // of the cutter, by face that lies on this side of it
+        for (const uint32_t side : sides) {
             const uint32_t right = graph.FaceOf(side), left = graph.FaceOf(side ^ 1);
             if (left == right || !isInside(left) || !isInside(right)) continue;
-            labels[left] |= kLeft;
-            labels[right] |= kRight;
-            isDivided = true;
+            const double length =
+                Distance(graph.NodePoint(graph.Origin(side)), graph.NodePoint(graph.Origin(side ^ 1)));
+            lengths[left].left += length;
+            lengths[right].right += length;
         }
-        const bool isContradictory = std::ranges::count(labels, uint32_t{kLeft | kRight}) > 0;
+        bool hasLeft = false, hasRight = false, isContradictory = false;
+        for (uint32_t face = 0; face < labels.size(); ++face) {
+            const auto [left, right] = lengths[face];
+            if (left == 0 && right == 0) continue;
+            // In a tangle of vertices, the cutter may lead to and fro for some tolerances, which tells nothing.
+            isContradictory |= std::min(left, right) > 10 * tolerance;
+            labels[face] = left >= right ? kLeft : kRight;
+            (left >= right ? hasLeft : hasRight) = true;
+        }
+        const bool isDivided = hasLeft && hasRight;
         if (!isDivided || isContradictory) {
             const PolycurveData none{.attributes = polygon.Attributes(), .areas = true};
             return {{none, none}, false, isContradictory};

@@ -9,8 +9,8 @@
 
 namespace ZEPH {
 
-static ComPtr<PolyBase> Made(std::string_view text) {
-    ComPtr<PolyBase> made(OwnPolycurve(FromText(text).Get()));
+static ComPtr<PolyBase> Made(std::string_view text, ISpatialReference* reference = nullptr) {
+    ComPtr<PolyBase> made(OwnPolycurve(FromText(text, reference).Get()));
     made->Parts().PutSimplicity(Simplicity::Known);
     return made;
 }
@@ -82,6 +82,9 @@ TEST(LineEdits, CutsOfPolygons) {
          "MULTIPOLYGON (((5 9, 9 9, 9 0, 5 0, 5 1, 8 1, 8 8, 5 8, 5 9)), ((6 2, 6 3, 7 3, 7 2, 6 2)))"},
         {"a closed cutter has its inside on the right", square, "LINESTRING (5 5, 15 5, 15 15, 5 15, 5 5)",
          "POLYGON ((0 0, 0 10, 5 10, 5 5, 10 5, 10 0, 0 0))", "POLYGON ((5 10, 10 10, 10 5, 5 5, 5 10))"},
+        {"by a cutter that comes back over the border for some tolerances", square,
+         "LINESTRING (-5 5, 11 5, 11 5.00004, 10 5.00003, 9.99999 5.00002, 10 5.00001)",
+         "POLYGON ((0 5, 0 10, 10 10, 10 5.00003, 10 5.00001, 10 5, 0 5))", "POLYGON ((0 0, 0 5, 10 5, 10 0, 0 0))"},
         {"not through", square, "LINESTRING (4 -5, 4 5)", "POLYGON EMPTY", "POLYGON EMPTY",
          GEOMETRY_E_UNCLASSIFIED_CUT},
         {"a piece on both sides", square, "LINESTRING (4 -5, 4 15, 20 15, 20 -15, 6 -15, 6 15)", "POLYGON EMPTY",
@@ -203,6 +206,7 @@ TEST(LineEdits, ExtendsFreeEnds) {
         const char *name, *given, *target, *extended;
         uint32_t how = 0;
         HRESULT result = S_OK;
+        double tolerance = 1e-3;
     } cases[] = {
         {"by a segment", "LINESTRING Z (0 0 1, 5 0 2)", wall, "LINESTRING Z (0 0 1, 5 0 2, 10 0 2)",
          ExtendKeepEndAttributes},
@@ -212,11 +216,15 @@ TEST(LineEdits, ExtendsFreeEnds) {
         {"not where parts meet", "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", wall,
          "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", 0, S_FALSE},
         {"not at this end", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 5 0)", ExtendNotAtTo, S_FALSE},
+        {"by a segment hardly longer than the tolerance", "LINESTRING (0 0, 4 0, 5.03125 0)", wall,
+         "LINESTRING (0 0, 4 0, 5.03125 0, 10 0)", 0, S_OK, 1},
     };
-    for (const auto& [name, given, target, extended, how, result] : cases) {
+    for (const auto& [name, given, target, extended, how, result, tolerance] : cases) {
         SCOPED_TRACE(name);
-        const auto polyline = Made(given);
-        EXPECT_EQ(Extend(polyline, Made(target), how), result);
+        const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+        Check(RequiredInterface<ISpatialReferenceTolerance>(reference)->PutXYTolerance(tolerance));
+        const auto polyline = Made(given, reference.Get());
+        EXPECT_EQ(Extend(polyline, Made(target, reference.Get()), how), result);
         EXPECT_EQ(ToText(polyline), extended);
     }
 }

@@ -74,6 +74,8 @@ TEST(Overlays, TolerancesHold) {
          "MULTILINESTRING ((9.53 12.48, 47.09 -16.74), (9.53 12.48, 41.67 -12.53, 47.09 -16.74),"
          " (25.27 0.36, 54.49 37.92))",
          95.175},
+        {"a slope in steps of about the tolerance", 1, 0, 0,
+         "LINESTRING Z (0 0 0, 1.1 0 0.11, 2 0 0.2, 3.1 0 0.31, 4 0 0.4, 5.1 0 0.51)", 5.1},
     };
     for (const auto& c : cases) {
         const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);

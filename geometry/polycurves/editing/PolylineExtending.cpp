@@ -22,6 +22,15 @@ struct Hit {
     explicit operator bool() const { return distance < INFINITY; }
 };
 
+// Beside a line hardly longer than the tolerance, all directions are one. A longer one that ends at the same place, with the
+// same direction, meets the same targets.
+LineCore LongEnough(const LineCore& line, bool atTo, const Tolerances& tolerances) {
+    const double length = line.Length(), least = 100 * tolerances.xy;
+    if (!(length > 0 && length < least)) return line;
+    const WKSPoint way = std::exp2(std::ceil(std::log2(least / length))) * (line.to - line.from);  // keeps all digits
+    return atTo ? LineCore{line.to - way, line.to} : LineCore{line.from, line.from + way};
+}
+
 class Extender {
 public:
     Extender(const PolycurveView& view, const PolycurveView& target, uint32_t how, const Tolerances& tolerances)
@@ -62,7 +71,8 @@ private:
     Hit HitFrom(size_t part, bool atTo) const {
         const size_t end = atTo ? view_.PartEnd(part) - 1 : view_.PartStart(part);
         if (isShared_[end]) return {};
-        const AnySegment last = CoreOf(SegmentFrom(view_, atTo ? end - 1 : end), tolerances_);
+        AnySegment last = CoreOf(SegmentFrom(view_, atTo ? end - 1 : end), tolerances_);
+        if (const auto* line = std::get_if<LineCore>(&last)) last = LongEnough(*line, atTo, tolerances_);
         const bool runsOnStraight = std::holds_alternative<BezierCore>(last);
         const uint32_t extension = atTo ? (runsOnStraight ? ExtendTangentAtEnd : ExtendCurveAtEnd)
                                         : (runsOnStraight ? ExtendTangentAtStart : ExtendCurveAtStart);
