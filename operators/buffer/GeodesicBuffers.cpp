@@ -388,7 +388,7 @@ PolycurveData TrueBoundaries(const PolycurveView& areas, const WKSEnvelope& worl
 class GeodesicBuffers::Core {
 public:
     static std::optional<Core> Of(const GeodesicBuffers& buffers, const PolycurveView& globe, double meters) {
-        constexpr double kOfDistance = 1e-3, kMuchCoarser = 10;
+        constexpr double kOfDistance = 1e-3, kMuchCoarser = 100;
         constexpr size_t kManyVertices = 32;
         const double deviation = kOfDistance * std::fabs(meters);
         const bool isWorthIt = globe.points.size() > kManyVertices &&

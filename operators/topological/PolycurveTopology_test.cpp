@@ -174,6 +174,21 @@ TEST(PolycurveTopology, APlateThatIsShrunkAndGrownKeepsItsDrillHole) {
     EXPECT_NEAR(Area(ViewOf(*grown)), 12000.0 * 7900 - drillHole - corners, 0.1);
 }
 
+// Where the walk along a buffer's curve is not sure, lines stand for its arcs for a while. The area was taken from fine lines.
+TEST(PolycurveTopology, AWideBufferOfAShortPathWithSharpCornersKeepsItsDistance) {
+    const auto at = [](double x, double y) { return WKSPoint{512000 + x, 5702100 + y}; };
+    PolycurveData path;
+    path.StartPart();
+    path.Add(at(117.786, 26.947));
+    path.Add(at(107.877, 24.191));
+    path.AddCurve(ArcThrough(at(107.877, 24.191), at(93.369, 35.416), at(78.53, 24.631)));
+    path.Add(at(57.424, 15.876));
+    const auto line = NewPolycurve(std::move(path), Reference(25832).Get());
+    ComPtr<IGeometry> zone;
+    ASSERT_EQ(line->Buffer(1000, zone.Receive()), S_OK);
+    EXPECT_NEAR(Area(ViewOf(*zone)), 3270721, 20);
+}
+
 // The wheel passes over the whole arc, and its hub rests just beyond the arc's centre.
 TEST(PolycurveTopology, ABufferHardlyWiderThanAnInnerBendHasNoHoleAboutItsCentre) {
     const double radius = 0.04, along = radius * (1 - std::sqrt(0.5));

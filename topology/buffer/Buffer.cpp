@@ -169,6 +169,15 @@ void Buffers::Work::SetRadius(double radius) {
     sketch_.emplace(PlanePen(penStyle_, radius_, steps_, {radius_}, curves_));
 }
 
+// Where lines have to stand for arcs in a small buffer that is to have these, the crossings of the lines may well be exact.
+void Buffers::Work::RefineSteps() {
+    constexpr double kOfDistance = 1e-5;
+    const double finer = std::max(kOfDistance * radius_, Tolerance() / 2);
+    if (finer >= deviation_) return;
+    deviation_ = finer;
+    steps_ = ArcSteps(radius_, deviation_);
+}
+
 // The divider is the line of a buffer on one side. It is arranged with all else, and saves a pass of its own.
 void Buffers::Work::Begin(const Path* divider, const Progress& progress) {
     arrangement_.Reset(frame_, divider ? Sources::All : Sources::One, progress);
@@ -329,6 +338,8 @@ auto Buffers::Work::DrawAndFill(const Feature& feature, const Path* divider, boo
         if (!walk_.HaveCoincided()) break;
     }
     if (!mayArrange) return std::nullopt;
+    constexpr size_t kFewPoints = 256;
+    if (style_.arcs && points <= kFewPoints) RefineSteps();
     perturbation_ = 0;
     isSketched_ = true;
     Draw(feature, shrinks);

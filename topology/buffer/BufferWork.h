@@ -118,6 +118,7 @@ private:
     Feature JoinLines(const Feature&);
     bool FitsGrid(const Feature&, double distance) const;
     void SetRadius(double radius);
+    void RefineSteps();
     void Begin(const Path* divider, const Progress&);
     Arrangement& Load(const Path* divider, const Progress&);
     Shape FillShrunk(const Progress&);
