@@ -133,6 +133,12 @@ TEST(GeodeticMeasures, WhatMapsShowOfTheFarSide) {
     ASSERT_EQ(world->Project(Reference(3832).Get()), S_OK);  // whose edges lie at 30 degrees west
     EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);
 
+    ASSERT_EQ(world->Project(Reference(3035).Get()), S_OK);
+    ASSERT_EQ(RequiredInterface<IPolycurveGeodetic>(world)->DensifyGeodetic(GeodeticType::Geodesic, nullptr,
+                                                                            GeodeticDensifyMethod::Length, 1e6),
+              S_OK);
+    EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);  // and not the hole alone
+
     const auto zone = FromText("POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", Reference(4326).Get());
     const double areaOfZone = GeodeticAreaOf(zone);
     ASSERT_EQ(zone->Project(Reference(32633).Get()), S_OK);

@@ -65,7 +65,7 @@ HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, Geodetic
         const double meters = limit > 0 ? limit * metersPerUnit : isByLength ? kUsualStep : 0;
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         const double half = HalfCircle(frame.RadiansPerUnit());
-        PolycurveData line = OnGlobe(View(), *reference_, *globe);
+        PolycurveData line = WithOutlineOfWorld(View(), *reference_, *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
         RunOnAcrossAntimeridian(line, half);
