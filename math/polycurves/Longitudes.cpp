@@ -261,15 +261,18 @@ static double ShareWithSouthPole(const PolycurveView& areas, std::span<const siz
     return (1 + sum) / 2;
 }
 
-// Up to where a ring round the pole is closed. Maps end short of the poles, and with them the shell that such a ring is a hole of:
-// within the latitudes of a shell that reaches round the world, the hole ends where this does.
-static double EndTowardsPole(const WKSEnvelope& ring, std::span<const WKSEnvelope> shells, double pole) {
-    double end = pole;
+// Up to where a ring round the world is closed: all to the same pole, but for the holes of a shell that reaches round the world as
+// well. These end on the side nearer to a pole where their shell does, as that of a map can end short of the pole.
+static double EndOf(std::span<const WKSPoint> ring, std::span<const WKSEnvelope> shells, double pole,
+                    double halfCircle) {
+    const WKSEnvelope own = EnvelopeOf(ring);
+    const WKSEnvelope* around = nullptr;
     for (const WKSEnvelope& shell : shells) {
-        if (shell.yMin > ring.yMin || shell.yMax < ring.yMax) continue;
-        end = pole < 0 ? std::max(end, shell.yMin) : std::min(end, shell.yMax);
+        const bool isAround = shell.yMin <= own.yMin && own.yMax <= shell.yMax;
+        if (isAround && (!around || Height(shell) < Height(*around))) around = &shell;
     }
-    return end;
+    if (!around) return pole;
+    return MeanHeight(ring, halfCircle) < 0 ? around->yMin : around->yMax;
 }
 
 size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitude, RingPole which,
@@ -316,10 +319,10 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
             continue;
         }
         const double start = turnsOf(part) > 0 ? leftLongitude : leftLongitude + 2 * halfCircle;
-        const PolycurveData ring = StartedOn(view.PartView(part), start, pole, 2 * halfCircle, crossing);
+        const double end = EndOf(view.Part(part), shells, pole, halfCircle);
+        const PolycurveData ring = StartedOn(view.PartView(part), start, end, 2 * halfCircle, crossing);
         closed.Append(ring.View());
         const size_t last = ring.points.size() - 1;
-        const double end = EndTowardsPole(EnvelopeOf(ring.points), shells, pole);
         closed.Add({ring.points[last].x, end}, ring.View().AttributesAt(last));
         closed.Add({ring.points[0].x, end}, ring.View().AttributesAt(0));
         closed.ClosePart();

@@ -59,15 +59,32 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
 }
 
+static void CutToGlobe(PolycurveData& data, ISpatialReference& reference, ISpatialReference& globe) {
+    bool isKnownSimple = false;
+    // Longitudes run on: the sides of a cut would count.
+    ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
+}
+
+// Whether an area ends with an oblique map that shows the far side of the world round itself. On the globe, that end is a small ring
+// with the rest of the world outside.
+static bool EndsWithMap(const PolycurveView& view, ISpatialReference& reference) {
+    constexpr double kRounding = 1e-6;
+    const auto map = view.areas ? MapOf(SystemsOf(&reference)) : nullptr;
+    if (!map) return false;
+    const auto& shape = ShapeOf(*map);
+    constexpr auto kEitherPole = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
+    if (!shape || !(shape->flags & kEitherPole) || shape->geographic.surrounds) return false;
+    const double width = Width(EnvelopeOf(shape->projected.records[0].points));
+    return Width(EnvelopeOf(view.points)) * map->unit->factor >= width * (1 - kRounding);
+}
+
 // Vertex by vertex, and true. False where that was not possible, and the whole has been cut to what has an image.
 static bool BringToGlobe(PolycurveData& data, ISpatialReference& reference, ISpatialReference& globe) {
     const std::vector<WKSPoint> positions = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
     if (projection.Run(data.points) == data.points.size()) return true;
     data.points = positions;
-    bool isKnownSimple = false;
-    // Longitudes run on: the sides of a cut would count.
-    ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
+    CutToGlobe(data, reference, globe);
     return false;
 }
 
@@ -75,6 +92,14 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     const ToleranceScope tolerances(&reference, kNoValue);
     PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
     BringToGlobe(data, reference, globe);
+    return data;
+}
+
+PolycurveData WithOutlineOfWorld(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
+    if (!EndsWithMap(view, reference)) return OnGlobe(view, reference, globe);
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData data = view.HasCurves() ? CurvesAsLines(view, tolerances) : CopyOf(view);
+    CutToGlobe(data, reference, globe);
     return data;
 }
 

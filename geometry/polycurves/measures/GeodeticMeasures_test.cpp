@@ -95,7 +95,7 @@ TEST(GeodeticMeasures, HalfATurnAlongAPoleInGrads) {
     EXPECT_NEAR(GeodeticAreaOf(withVertices) / GeodeticAreaOf(caps), 1, 1e-9);
 }
 
-TEST(GeodeticMeasures, PolesOnMaps) {
+TEST(GeodeticMeasures, HolesRoundPolesOnMapsThatEndBeforeThem) {
     const char* const sea =
         "POLYGON ((-180 -90, -180 0, -90 0, 0 0, 90 0, 180 0, 180 -90, -180 -90), "
         "(170 -84, 110 -67, 50 -67, -10 -67, -70 -67, -130 -67, -170 -84, 170 -84))";
@@ -103,9 +103,13 @@ TEST(GeodeticMeasures, PolesOnMaps) {
         const char *name, *polygon;
         int code;
     } cases[] = {
-        {"a map that ends short of the pole, which lies in a hole", sea, 3857},
-        {"the same, with its edges elsewhere", sea, 3832},
-        {"a zone from pole to pole", "POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", 32633},
+        {"the sea round a continent at the pole", sea, 3857},
+        {"the same, on a map with its edges elsewhere", sea, 3832},
+        {"holes at both poles",
+         "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90), "
+         "(170 -84, 110 -67, 50 -67, -10 -67, -70 -67, -130 -67, -170 -84, 170 -84), "
+         "(170 84, 110 67, 50 67, -10 67, -70 67, -130 67, -170 84, 170 84))",
+         3857},
     };
     for (const auto& c : cases) {
         const auto polygon = FromText(c.polygon, Reference(4326).Get());
@@ -113,6 +117,10 @@ TEST(GeodeticMeasures, PolesOnMaps) {
         for (const int code : {c.code, 4326}) {
             ASSERT_EQ(polygon->Project(Reference(code).Get()), S_OK);
             EXPECT_NEAR(GeodeticAreaOf(polygon) / area, 1, 1e-3) << c.name << ", " << code;
+            ASSERT_EQ(RequiredInterface<IPolycurveGeodetic>(polygon)->DensifyGeodetic(
+                          GeodeticType::Geodesic, nullptr, GeodeticDensifyMethod::Length, 1e6),
+                      S_OK);
+            EXPECT_NEAR(GeodeticAreaOf(polygon) / area, 1, 1e-3) << c.name << ", densified, " << code;
         }
     }
 }
@@ -124,6 +132,17 @@ TEST(GeodeticMeasures, WhatMapsShowOfTheFarSide) {
     const double area = GeodeticAreaOf(world);
     ASSERT_EQ(world->Project(Reference(3832).Get()), S_OK);  // whose edges lie at 30 degrees west
     EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);
+
+    ASSERT_EQ(world->Project(Reference(3035).Get()), S_OK);
+    ASSERT_EQ(RequiredInterface<IPolycurveGeodetic>(world)->DensifyGeodetic(GeodeticType::Geodesic, nullptr,
+                                                                            GeodeticDensifyMethod::Length, 1e6),
+              S_OK);
+    EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);  // and not the hole alone
+
+    const auto zone = FromText("POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", Reference(4326).Get());
+    const double areaOfZone = GeodeticAreaOf(zone);
+    ASSERT_EQ(zone->Project(Reference(32633).Get()), S_OK);
+    EXPECT_NEAR(GeodeticAreaOf(zone) / areaOfZone, 1, 1e-3);  // and not the rest of the globe
 
     // Round the point opposite Europe, and the south pole. The map ends in a circle about that point.
     const auto south = FromText(

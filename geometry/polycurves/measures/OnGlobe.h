@@ -15,4 +15,8 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference);
 // become lines.
 PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe);
 
+// The same, for areas that come back to their map. Where one ends with an oblique map of the whole world, it gets the outline that
+// the world has in degrees: without that, the small ring round the point opposite the map's middle would be all there is.
+PolycurveData WithOutlineOfWorld(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe);
+
 }  // namespace ZEPH

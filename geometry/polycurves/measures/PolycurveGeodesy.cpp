@@ -72,7 +72,7 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         frame.DrawOn(MapOf(SystemsOf(home)));
         const double half = HalfCircle(frame.RadiansPerUnit());
-        PolycurveData line = OnGlobe(View(), *reference_, *globe);
+        PolycurveData line = WithOutlineOfWorld(View(), *reference_, *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
         RunOnAcrossAntimeridian(line, half);
