@@ -139,10 +139,16 @@ TEST(GeodeticMeasures, WhatMapsShowOfTheFarSide) {
               S_OK);
     EXPECT_NEAR(GeodeticAreaOf(world) / area, 1, 1e-3);  // and not the hole alone
 
-    const auto zone = FromText("POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", Reference(4326).Get());
-    const double areaOfZone = GeodeticAreaOf(zone);
-    ASSERT_EQ(zone->Project(Reference(32633).Get()), S_OK);
-    EXPECT_NEAR(GeodeticAreaOf(zone) / areaOfZone, 1, 1e-3);  // and not the rest of the globe
+    const std::pair<const char*, int> zones[] = {
+        {"POLYGON ((12 -90, 12 0, 12 90, 18 90, 18 0, 18 -90, 12 -90))", 32633},
+        {"POLYGON ((12 -90, 12 90, 18 90, 18 -90, 12 -90))", 8857},  // whose poles are lines
+    };
+    for (const auto& [text, code] : zones) {
+        const auto zone = FromText(text, Reference(4326).Get());
+        const double areaOfZone = GeodeticAreaOf(zone);
+        ASSERT_EQ(zone->Project(Reference(code).Get()), S_OK);
+        EXPECT_NEAR(GeodeticAreaOf(zone) / areaOfZone, 1, 1e-3) << code;  // and not the rest of the globe
+    }
 
     // Round the point opposite Europe, and the south pole. The map ends in a circle about that point.
     const auto south = FromText(
