@@ -97,7 +97,7 @@ HRESULT Multipoint::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) 
         const SimpleForm form = SimpleFormOf(vertices, Awareness());
         if (reason) *reason = form.reason;
         const bool isTrue = form.reason == NonSimpleReason::None;
-        simplicity_ = isTrue ? Simplicity::Known : Simplicity::Unknown;
+        if (isTrue) simplicity_ = Simplicity::Known;
         return Answer(isSimple, isTrue);
     });
 }

@@ -158,6 +158,12 @@ TEST(Overlays, PointsGivenTwiceAreNotTakenForSimple) {
     ComPtr<IGeometry> inside, rest;
     ASSERT_EQ(topology->Intersect(district.Get(), GeometryDimension::Points, inside.Receive()), S_OK);
     ASSERT_EQ(topology->Difference(away.Get(), rest.Receive()), S_OK);
+    VARIANT_BOOL isSimple = VARIANT_TRUE;
+    Check(RequiredInterface<ITopologicalOperator>(inside)->IsSimple(&isSimple));
+    EXPECT_FALSE(isSimple);
+    ComPtr<IGeometry> all;
+    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(inside)->Union(Simple("POINT (9 9)").Get(), all.Receive()), S_OK)
+        << "after it was asked whether it is simple";
     for (const auto& result : {inside, rest}) Check(RequiredInterface<ITopologicalOperator>(result)->Simplify());
     EXPECT_EQ(ToText(inside), "MULTIPOINT (1 1, 2 2)");
     EXPECT_EQ(ToText(rest), "MULTIPOINT (2 2)");
