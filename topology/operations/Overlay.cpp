@@ -1,7 +1,6 @@
 #include "topology/operations/Overlay.h"
 
 #include "topology/operations/Collections.h"
-#include "topology/operations/CommonPoints.h"
 #include "topology/operations/PlainPair.h"
 #include "topology/operations/Unite.h"
 
@@ -131,9 +130,7 @@ Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std
     if (!IsAnySmall(frame, first, second)) windows = Collections::WindowsFor(Operation::Intersection, first, second);
     const Arrangement arrangement = Linework(frame, first, second, windows, progress);
     const FaceGraph& graph = arrangement.Inner().graph;
-    CommonPoints common(arrangement.Inner());
     return arrangement.Nodes([&](const NodeView& node) {
-        if (common.Has(node.node)) return common.Of(node.node) == node.node;
         std::array<bool, 2> meets = node.point;
         for (uint32_t side : graph.Star(node.node)) {
             const std::array<bool, 2> line = arrangement.ViewEdge(side >> 1).line;

@@ -127,8 +127,6 @@ TEST_F(Overlays, OtherCalls) {
          "MULTILINESTRING((5 0,0 0,0 5,5 5),(5 5,5 0),(5 5,9 5,9 0,5 0))"},
         {"points where lines cross, not where they run together", points, "LINESTRING(0 0,10 0,10 10,20 10)",
          "LINESTRING(5 -5,5 5,15 5,15 10,17 10)", "MULTIPOINT(5 0,10 5)"},
-        {"one where a line with steps of the tolerance crosses", points, "LINESTRING(0 -1,0 -0.06,0 0.05,0 1)",
-         "LINESTRING(-9 0,9 0)", "MULTIPOINT(0 0.05)"},
         {"a union of untidy areas: one turns the wrong way, one crosses itself", unite,
          "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),"
          "POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "topology/operations/Collections.h"
-#include "topology/operations/CommonPoints.h"
 #include "topology/operations/PlainPair.h"
 
 namespace ZEPH::topology {
@@ -97,14 +96,8 @@ Location LocationOfNode(const Collections& pair, const Ends& ends, uint32_t node
     return pair.PointsOn(node)[operand] ? kInterior : kExterior;
 }
 
-Matrix MatrixOf(const Collections& pair, Ends ends) {
+Matrix MatrixOf(const Collections& pair, const Ends& ends) {
     const FaceGraph& graph = pair.State().graph;
-    CommonPoints common(pair.State());
-    for (uint32_t node = 0; node < graph.Points().size(); ++node) {  // a line that ends anywhere in one ends there
-        if (!common.Has(node) || common.Of(node) == node) continue;
-        const std::span<const uint32_t> vertices = pair.State().net.vertices;
-        for (int operand : {0, 1}) { ends[vertices[common.Of(node)]][operand] ^= ends[vertices[node]][operand]; }
-    }
     Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
     const auto meet = [&](int8_t dimension, auto positionIn) {
         int8_t& entry = matrix.dimensions[positionIn(0) * 3 + positionIn(1)];
@@ -114,12 +107,10 @@ Matrix MatrixOf(const Collections& pair, Ends ends) {
         meet(2, [&](int operand) { return pair.OnFace(face)[operand] ? kInterior : kExterior; });
     }
     for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
-        if (common.Has(graph.Edges()[edge])) continue;
         meet(1, [&](int operand) { return LocationOfEdge(pair, edge, operand); });
     }
     for (uint32_t node = 0; node < graph.Points().size(); ++node) {
-        if (graph.Star(node).empty() || (common.Has(node) && common.Of(node) != node)) continue;
-        meet(0, [&](int operand) { return LocationOfNode(pair, ends, node, operand); });
+        if (!graph.Star(node).empty()) meet(0, [&](int operand) { return LocationOfNode(pair, ends, node, operand); });
     }
     for (const Collections::Lone& lone : pair.LoneNodes()) {
         const Collections::Inside points = pair.PointsOn(lone.node), areas = pair.OnFace(lone.face);

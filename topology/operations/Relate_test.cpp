@@ -102,10 +102,6 @@ TEST(Relate, WhatCollapsesIsStillSomewhere) {
         {"both ends of a line go to the other's point", "POINT(8 0)", "LINESTRING(0 0,16 0)", "0FFFFFFF2"},
         {"two lines turn back where they meet", "LINESTRING(0 0,50 0,0 0)", "LINESTRING(99 0,50 0,99 0)", "0F1FFF1F2"},
         {"equal points go to the same vertex", crowded, crowded, "T*F**FFF*"},
-        {"a line with short steps is drawn along the one that it crosses", "LINESTRING(0 -40,0 -17,0 -6,0 5,0 16,0 40)",
-         "LINESTRING(-90 0,90 0)", "0F1FF0102"},
-        {"and along one that ends on it", "LINESTRING(0 -40,0 -17,0 -6,0 5,0 16,0 40)", "LINESTRING(0 -6,60 60)",
-         "F01FF0102"},
     };
     constexpr Frame kCoarse{0, 0, 1, 10};
     oracle::Start();

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "topology/operations/Collections.h"
-#include "topology/operations/CommonPoints.h"
 #include "topology/operations/CoverWalk.h"
 
 namespace ZEPH::topology {
@@ -22,7 +21,6 @@ struct Contact {
     uint32_t first, second;
     std::array<int8_t, 4> dimensions{-1, -1, -1, -1};  // interiors and boundaries with each other
     std::array<Extent, 2> shared;                      // how much of each lies in the other
-    double length = 0;                                 // of the edges that both have
 
     std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
 };
@@ -43,7 +41,7 @@ public:
                 slot = SlotOf(first, second);
             }
             slots_[slot] = static_cast<uint32_t>(all_.size());
-            all_.push_back({first, second, {-1, -1, -1, -1}, {}, 0});
+            all_.push_back({first, second, {-1, -1, -1, -1}, {}});
         }
         last_ = slots_[slot];
         return all_[last_];
@@ -74,7 +72,7 @@ public:
             uint32_t split, const Watch&);
 
     bool HasVanished(uint32_t geometry) const { return extents_[geometry].interior == 0; }
-    std::vector<RelatedPair> Pairs(const Frame&, std::span<const Feature> given) const;
+    std::vector<RelatedPair> Pairs() const;
 
 private:
     struct Part {
@@ -111,7 +109,6 @@ private:
     Contacts contacts_;
     std::vector<Part> parts_;        // what runs along the edge or through the node at hand, by geometry
     std::vector<uint32_t> seconds_;  // the areas of the second collection that cover the face at hand
-    double length_ = 0;              // of the edge at hand
     size_t heapIntersections_ = 0;
 };
 
@@ -134,17 +131,10 @@ Relator::Relator(const Arrangement::State& state, std::span<const Feature> given
     WalkCovers(state_, static_cast<uint32_t>(kinds_.size()), watch, visit);
 }
 
-std::vector<RelatedPair> Relator::Pairs(const Frame& frame, std::span<const Feature> given) const {
+std::vector<RelatedPair> Relator::Pairs() const {
     std::vector<RelatedPair> pairs;
     for (const Contact& contact : contacts_.All()) {
-        // Lines with so little in common may just cross, which an arrangement of the two alone tells.
-        constexpr double kLittle = 16 * kMostOfPoint;
-        const bool areLines = kinds_[contact.first] == Kind::Lines && kinds_[contact.second] == Kind::Lines;
-        const bool isOpen =
-            areLines && contact.dimensions[0] == 1 && contact.length <= kLittle * Grid(frame).Tolerance();
-        pairs.push_back({contact.first, contact.second - split_,
-                         isOpen ? Relate(frame, given.subspan(contact.first, 1), given.subspan(contact.second, 1))
-                                : MatrixOf(contact)});
+        pairs.push_back({contact.first, contact.second - split_, MatrixOf(contact)});
     }
     return pairs;
 }
@@ -241,10 +231,7 @@ void Relator::AddPartsOf(uint32_t edge) {
 void Relator::MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering) {
     parts_.clear();
     AddPartsOf(edge);
-    const Edge& ends = state_.graph.Edges()[edge];
-    length_ = std::sqrt(SquaredDistance(state_.graph.Points()[ends.from], state_.graph.Points()[ends.to]));
     MeetEachOther(1, covering);
-    length_ = 0;
 }
 
 void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
@@ -271,7 +258,6 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
         Contact& contact = contacts_(a.geometry, b.geometry);
         int8_t& entry = contact.dimensions[a.boundary * 2 + b.boundary];
         entry = std::max(entry, static_cast<int8_t>(dimension));
-        contact.length += length_;
         if (counts(a)) ++(a.boundary ? contact.shared[0].boundary : contact.shared[0].interior);
         if (counts(b)) ++(b.boundary ? contact.shared[1].boundary : contact.shared[1].interior);
     };
@@ -317,8 +303,7 @@ std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement& arra
         for (uint32_t f = 0; f < features.size(); ++f) arrangement.Add(f >= split, features[f], f);
         arrangement.Inner().Build(watch);
         const Relator relator(arrangement.Inner(), given, features, split, watch);
-        if (!LowerVanished(features, [&](uint32_t f) { return relator.HasVanished(f); }))
-            return relator.Pairs(frame, given);
+        if (!LowerVanished(features, [&](uint32_t f) { return relator.HasVanished(f); })) return relator.Pairs();
     }
 } catch (Heaped) { return std::nullopt; }
 
