@@ -1,5 +1,6 @@
 #include "math/polycurves/LooseSegments.h"
 
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -191,15 +192,15 @@ public:
         std::iota(ends.begin(), ends.end(), 0);
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
         FindNodes(ends);
-        std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return KeyOf(end); });
-        std::vector<uint32_t> pairs;  // the first end of each
+        std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return nodes_[end]; });
+        std::vector<std::array<uint32_t, 2>> pairs;
         for (size_t first = 0, last; first < ends.size(); first = last) {
-            for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
-            if (last == first + 2) pairs.push_back(static_cast<uint32_t>(first));
+            for (last = first + 1; last < ends.size() && nodes_[ends[last]] == nodes_[ends[first]];) ++last;
+            AddPairs(std::span(ends).subspan(first, last - first), pairs);
         }
-        const std::vector<bool> meetOthers = MeetOthers(pairs, ends);
+        const std::vector<bool> meetOthers = MeetOthers(pairs);
         for (size_t i = 0; i < pairs.size(); ++i) {
-            if (!meetOthers[i]) Join(ends[pairs[i]], ends[pairs[i] + 1]);
+            if (!meetOthers[i]) Join(pairs[i][0], pairs[i][1]);
         }
         PolycurveData joined{.attributes = view_.Attributes(), .areas = view_.areas};
         joined.points.reserve(view_.points.size());
@@ -234,18 +235,35 @@ private:
         for (const uint32_t end : ends) nodes_[end] = nodes.Of(nodes_[end]);
     }
 
-    // By pair of ends, in their order: whether anything else has a vertex within the tolerance. That is a third one that
-    // meets them, as a river does where two others enter.
-    std::vector<bool> MeetOthers(const std::vector<uint32_t>& pairs, const std::vector<uint32_t>& ends) const {
+    // Of the ends at one node, those that are alike, where they are two.
+    void AddPairs(std::span<const uint32_t> ends, std::vector<std::array<uint32_t, 2>>& pairs) const {
+        struct Alike {
+            std::array<uint32_t, 2> firstTwo;
+            size_t count;
+        };
+        std::vector<Alike> kinds;
+        for (const uint32_t end : ends) {
+            const auto kind = std::ranges::find_if(kinds, [&](const Alike& k) { return AreAlike(k.firstTwo[0], end); });
+            if (kind == kinds.end()) kinds.push_back({{end, kNone}, 1});
+            else if (++kind->count == 2) kind->firstTwo[1] = end;
+        }
+        for (const Alike& kind : kinds) {
+            if (kind.count == 2) pairs.push_back(kind.firstTwo);
+        }
+    }
+
+    // By pair of ends: whether anything else has a vertex within the tolerance. That is a third one that meets them, as a
+    // river does where two others enter.
+    std::vector<bool> MeetOthers(const std::vector<std::array<uint32_t, 2>>& pairs) const {
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
         const double reach = std::fmax(tolerances_.xy, 0);
         std::vector<WKSPoint> points;
-        for (const uint32_t first : pairs) points.push_back(view_.points[VertexAt(ends[first])]);
+        for (const auto& pair : pairs) points.push_back(view_.points[VertexAt(pair[0])]);
         const PointIndex joints(points);
         for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
             for (const uint32_t pair : joints.Within(reach, view_.points[vertex])) {
-                const size_t a = VertexAt(ends[pairs[pair]]), b = VertexAt(ends[pairs[pair] + 1]);
+                const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
                 if (vertex == a || vertex == b) continue;
                 const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
                 if (!(jumps & kVertexZ)) meetOthers[pair] = true;
@@ -255,12 +273,16 @@ private:
     }
 
     // The sides of an area may have been drawn one by one, and meet whatever their values.
-    using Key = std::tuple<uint32_t, double, double, int32_t>;
-    Key KeyOf(uint32_t end) const {
-        if (view_.areas) return {nodes_[end], 0, 0, 0};
-        const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
-        const VertexAttributeRecord values = view_.AttributesAt(VertexAt(end));
-        return {nodes_[end], value(values.z), value(values.m), values.id};
+    bool AreAlike(uint32_t a, uint32_t b) const {
+        if (view_.areas) return true;
+        const VertexAttributeRecord of = view_.AttributesAt(VertexAt(a)), with = view_.AttributesAt(VertexAt(b));
+        const auto agree = [&](VertexAttributeType type) {
+            constexpr double kRounding = 1e-12;
+            const double value = ValueOf(of, type), other = ValueOf(with, type);
+            const double slack = std::fmax(tolerances_.ForAttribute(type), kRounding * std::abs(value));
+            return HasValue(value) == HasValue(other) && !(std::abs(value - other) > slack);
+        };
+        return of.id == with.id && agree(kVertexZ) && agree(kVertexM);
     }
 
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except

@@ -275,6 +275,9 @@ TEST(LineEdits, SimplifiesRoutes) {
          "LINESTRING M (0 0 0, 1 0 1, 1 0 5, 2 0 6)"},
         {"with other measures", "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))",
          "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))"},
+        {"with measures whose last digits differ",
+         "MULTILINESTRING M ((0 0 0, 1 0 1000), (1 0 1000.0000000001, 2 0 2000))",
+         "LINESTRING M (0 0 0, 1 0 1000, 2 0 2000)"},
         {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",
          "LINESTRING (1 1, 0 1, 0 0, 1 0, 1 1)"},
     };
