@@ -350,7 +350,8 @@ private:
     HRESULT InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* points);
     size_t IndexOfVertex(int32_t index) const;
 
-    void ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments);
+    using Owner = SegmentStore::Owner;
+    void ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments, Owner owner);
     void CloseGap(size_t segment);
 
     HRESULT StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2, IPoint& target);

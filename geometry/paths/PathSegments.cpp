@@ -97,7 +97,7 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
 }
 
 // A single vertex stays as the start of the path, and a line leads from it to the first segment.
-void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments) {
+void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments, Owner owner) {
     const ElementRange range = RangeToReplace(index, removeCount, store_.SegmentCount());
     if (store_.PointCount() == 1 && !segments.empty()) {
         WKSPoint start;
@@ -106,15 +106,15 @@ void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<
         Check(segments[0]->QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &values, nullptr));
         store_.ReplaceVertices(
             1, 0, VertexArrays(std::vector<VertexRecord>{{start.x, start.y, values.z, values.m, values.id}}));
-        return store_.ReplaceSegments(1, 0, std::move(segments));
+        return store_.ReplaceSegments(1, 0, std::move(segments), owner);
     }
-    store_.ReplaceSegments(range.first, range.count, std::move(segments));
+    store_.ReplaceSegments(range.first, range.count, std::move(segments), owner);
 }
 
 HRESULT PathBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
     if (!segments && count > 0) return E_POINTER;
-    return Change<ISegmentCollection>(PathChange::Anything,
-                                      [&] { ReplaceBy(index, removeCount, SegmentsFrom(count, segments)); });
+    return Change<ISegmentCollection>(
+        PathChange::Anything, [&] { ReplaceBy(index, removeCount, SegmentsFrom(count, segments), Owner::Caller); });
 }
 HRESULT PathBase::InsertSegments(int32_t index, int32_t count, ISegment* const* segments) {
     return ReplaceSegments(index, count, 0, segments);
@@ -127,19 +127,19 @@ HRESULT PathBase::SetSegments(int32_t count, ISegment* const* segments) {
     return Change<ISegmentCollection>(PathChange::Anything, [&] {
         auto held = SegmentsFrom(count, segments);
         store_.Clear();
-        ReplaceBy(0, 0, std::move(held));
+        ReplaceBy(0, 0, std::move(held), Owner::Caller);
     });
 }
 HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         const size_t position = PositionToAdd(before, after, store_.SegmentCount());
-        ReplaceBy(static_cast<int32_t>(position), 0, {segment});
+        ReplaceBy(static_cast<int32_t>(position), 0, {segment}, Owner::Caller);
     });
 }
 
 HRESULT PathBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, removeCount, SegmentsFrom(*segments, 0, -1, *this));
+        ReplaceBy(index, removeCount, SegmentsFrom(*segments, 0, -1, *this), Owner::OtherPath);
     });
 }
 HRESULT PathBase::InsertSegmentCollection(int32_t index, ISegmentCollection* segments) {
@@ -150,14 +150,14 @@ HRESULT PathBase::AddSegmentCollection(ISegmentCollection* segments) {
 }
 HRESULT PathBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_t count, ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, 0, SegmentsFrom(*segments, start, count, *this));
+        ReplaceBy(index, 0, SegmentsFrom(*segments, start, count, *this), Owner::OtherPath);
     });
 }
 HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         auto held = SegmentsFrom(*segments, 0, -1, *this);
         store_.Clear();
-        ReplaceBy(0, 0, std::move(held));
+        ReplaceBy(0, 0, std::move(held), Owner::OtherPath);
     });
 }
 

@@ -429,6 +429,16 @@ TEST(Path, XmlKeepsHeightsBesideAPathThatSharesTheArcs) {
     EXPECT_EQ(TextOf(*OwnPath(read.Get())), "LINESTRING Z (0 0 1, 2 0 3, 4 0 5)");
 }
 
+TEST(Path, ASourceKeepsWhatItLacksAtAJoint) {
+    const auto road = PathOf("LINESTRING Z (0 0 1, 2 0 3)"), before = PathOf("LINESTRING Z (-1 0 0, 0 0 nan)"),
+               after = PathOf("LINESTRING Z (2 0 nan, 3 0 5)");
+    Check(road->AddSegmentCollection(after.Get()));
+    Check(road->InsertSegmentCollection(0, before.Get()));
+    EXPECT_EQ(TextOf(*road), "LINESTRING Z (-1 0 0, 0 0 1, 2 0 3, 3 0 5)");
+    EXPECT_EQ(TextOf(*before), "LINESTRING Z (-1 0 0, 0 0 nan)");
+    EXPECT_EQ(TextOf(*after), "LINESTRING Z (2 0 nan, 3 0 5)");
+}
+
 TEST(Path, XmlKeepsPointsOrSegments) {
     const auto path = PathOf("LINESTRING Z (0 0 1, 1 0 2, 2 5 3)");
     const auto curved = Create<Path>();

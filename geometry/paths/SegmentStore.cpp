@@ -605,16 +605,18 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     }
 }
 
-void SegmentStore::FillJoint(size_t i) {
+void SegmentStore::FillJoint(size_t i, Lent lent) {
     ReadObjects(i - 1, i + 1);
     const VertexRecord before = End(i - 1), after = Vertex(i);
     VertexAttributeRecord end = ValuesOf(before), start = ValuesOf(after);
     const auto [fillsEnd, fillsStart] = FillMissingAttributes(end, start);
     if (!fillsEnd && !fillsStart) return;
+    if (fillsEnd && lent.Has(i - 1)) objects_.Replace(i - 1, 1, 1);
+    if (fillsStart && lent.Has(i)) objects_.Replace(i, 1, 1);
     PutJoints(i, std::array{Joint{RecordOf(PositionOf(before), end), RecordOf(PositionOf(after), start)}});
 }
 
-void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted) {
+void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted, Owner owner) {
     const size_t count = SegmentCount(), end = first + removed, added = inserted.size(),
                  newCount = count - removed + added;
     if (newCount >= static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
@@ -658,9 +660,10 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     objects_.Replace(first, removed, added);
     for (HeldSegment& object : objects) objects_.Add(std::move(object));
     JoinRing();
+    const Lent lent{first, owner == Owner::OtherPath ? added : 0};
     // From the end, where the list of loose ends gets shorter at once.
     for (size_t i = std::min(first + added, newCount - 1); i > 0 && i >= first && !ends_.IsEmpty(); --i) {
-        if (Meet(PositionOf(End(i - 1)), vertices_.positions[i])) FillJoint(i);
+        if (Meet(PositionOf(End(i - 1)), vertices_.positions[i])) FillJoint(i, lent);
     }
 }
 

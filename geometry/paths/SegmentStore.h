@@ -88,13 +88,16 @@ public:
     // Lines take the place of what is removed. A segment whose end moves keeps its kind.
     void ReplaceVertices(size_t first, size_t removed, VertexArrays inserted);
     // The segments come with their own ends. They take over reference and awareness. Where they meet others, a value that
-    // one side lacks is taken from the other: a street without measures takes no milestone from the route before it.
-    void ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted);
+    // one side lacks is taken from the other: a street without measures takes no milestone from the route before it. The
+    // objects of another path do not get it: where they lack one, this path goes on without them.
+    enum class Owner : uint8_t { Caller, OtherPath };
+    void ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted,
+                         Owner owner = Owner::Caller);
 
     // Both segments that meet here follow by the rule of their kind.
     void PutVertex(size_t i, const VertexRecord& vertex);
     void PutAttribute(size_t i, VertexAttributeType type, double value);
-    void FillJoint(size_t i);  // what one of them lacks, it gets from the other
+    void FillJoint(size_t i) { FillJoint(i, {}); }  // what one of them lacks, it gets from the other
     // Another shape between the same ends. An object stays the segment when it can take the shape.
     void PutShape(size_t segment, const AnySegment& shape);
     void Reverse();
@@ -191,6 +194,11 @@ private:
         VertexRecord from, to;
     };
     struct News;
+    // Segments whose objects are another path's.
+    struct Lent {
+        size_t first, count;
+        bool Has(size_t segment) const { return segment - first < count; }
+    };
 
     static VertexAttributeRecord ValuesOf(const VertexRecord& vertex) {
         return {.z = vertex.z, .m = vertex.m, .id = vertex.id};
@@ -221,6 +229,7 @@ private:
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values, const CurveContent* curve);
     static void NoteSeen(HeldSegment& held);
     void Take(const News& news);
+    void FillJoint(size_t i, Lent lent);
     VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const;
     void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);
     void PutCurve(size_t segment, const AnySegment& shape);

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "geometry/curves/EllipticArc.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "geometry/points/Multipoint.h"
@@ -112,6 +113,13 @@ TEST(MultipointConstruction, WhereSegmentsMeet) {
     EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{4, 1}}));
     EXPECT_EQ(onLine[0], 1.5);
     EXPECT_EQ(onFar[0], 2);
+    // On the tangent of an ellipse, ratios count its length, a quarter of 9.688448220547675.
+    const auto quarter = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 2, 0.5, 0}, 0, std::numbers::pi / 2));
+    const auto upright = Create<Line>(LineCore{{-3, 0}, {-3, 2}});
+    EXPECT_EQ(points->ConstructSegmentIntersection(quarter.Get(), ExtendTangentAtEnd, upright.Get(), 0, onLine, nullptr,
+                                                   nullptr),
+              S_OK);
+    EXPECT_NEAR(onLine[0], 1 + 3 / 2.42211205513691875, 1e-12);
     EXPECT_EQ(points->ConstructSegmentIntersection(line.Get(), 3, far.Get(), 0, nullptr, nullptr, nullptr),
               GEOMETRY_E_UNSUITABLE_ARGUMENTS);
 

@@ -140,6 +140,8 @@ TEST(CircularArc, Positions) {
     EXPECT_EQ(arc->QueryTangent(ExtendTangentAtStart, -1, VARIANT_FALSE, 1, tangent.Get()), S_OK);
     const LineCore away = tangent->Core();
     EXPECT_LE(Distance(away.from, {1, -1}) + Distance(away.to, {1, -2}), 1e-15);
+    EXPECT_EQ(arc->QueryNormal(ExtendTangentAtStart, -1, VARIANT_FALSE, 1, tangent.Get()), S_OK);
+    EXPECT_LE(Distance(tangent->Core().to, {2, -1}), 1e-15);  // to the right of the way to the arc
     EXPECT_EQ(arc->QueryTangent(0, 0, VARIANT_TRUE, 0, tangent.Get()), GEOMETRY_S_UNDEFINED);
     double curvature;
     const auto normal = Create<Line>();

@@ -298,7 +298,9 @@ private:
         const bool isEmpty = core_.IsEmpty();
         const double ownLength = isEmpty ? 0 : core_.Length(),
                      ratio = isEmpty ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio), extension);
-        const auto [start, direction] = PositionAtRatio(core_, ratio, extension);
+        // The right of the curve is that of its way on, wherever a tangent points.
+        const auto [start, direction] =
+            square ? PositionAtRatio(core_, ratio, extension) : TangentAtRatio(core_, ratio, extension);
         const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
         const auto& tolerances = this->Self().Scope();
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);

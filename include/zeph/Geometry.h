@@ -97,8 +97,8 @@ struct IGeometry : Interface<IGeometry> {
 struct IGeometry2 : Interface<IGeometry2, IGeometry> {
     static constexpr GUID Id = Uuid("B79B2D7E-DBC8-11D3-9F60-00C04F6BDD7F");
 
-    // `transformation` is a datum transformation or null. With a length or a deviation, the geometry is densified first:
-    // by angle, `maxDeviation` is the largest angle in radians, and `maxSegmentLength` stays a length.
+    // `direction` is that of the datum transformation, if any: mostly Reverse to an old datum. With a length or deviation,
+    // the geometry is densified first: by angle, `maxDeviation` is in radians, and `maxSegmentLength` a length.
     virtual HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction,
                                               IUnknown* transformation, VARIANT_BOOL byAngle, double maxSegmentLength,
                                               double maxDeviation) = 0;

@@ -57,6 +57,7 @@ struct IGeometryServer : Interface<IGeometryServer> {
     static constexpr GUID Id = Uuid("CB6DB57F-CA37-485D-B0A5-0931FA62AB84");
 
     // Without a transformation, the default one for the datums; `extent`, which may be null, helps to choose it.
+    // `direction` is that of a transformation that is given: mostly Reverse to an old datum.
     virtual HRESULT Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                             ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                             IGeometryArray** projected) = 0;

@@ -24,7 +24,12 @@ RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> st
         links_.push_back({nodes_[b], nodes_[a], length});
     };
     for (const PolySegment& segment : Segments(view)) link(segment.vertex, segment.vertex + 1, steps[segment.vertex]);
-    LinkComponents(gap);
+    if (IsOneRoute()) {
+        const std::vector<size_t> ends = PartEnds();
+        for (size_t i = 2; i < ends.size(); i += 2) link(ends[i - 1], ends[i], gap(ends[i - 1], ends[i]));
+    } else {
+        LinkComponents(gap);
+    }
     SortLinks();
 }
 
@@ -45,6 +50,23 @@ std::vector<size_t> RouteNetwork::PartEnds() const {
         ends.push_back(view_.PartEnd(part) - 1);
     }
     return ends;
+}
+
+// Whether parts meet at most where the next one goes on, and no jump to the next one would be shorter if either of the two
+// ran the other way.
+bool RouteNetwork::IsOneRoute() const {
+    const std::vector<size_t> ends = PartEnds();
+    size_t continuations = 0, joined = 0;
+    for (size_t i = 2; i < ends.size(); i += 2) {
+        const auto gapBetween = [&](size_t a, size_t b) {
+            return SquaredDistance(view_.points[ends[a]], view_.points[ends[b]]);
+        };
+        const double jump = gapBetween(i - 1, i);
+        if (jump > gapBetween(i - 1, i + 1) || jump > gapBetween(i - 2, i)) return false;
+        continuations += nodes_[ends[i - 1]] == nodes_[ends[i]];
+    }
+    for (size_t i = 0; i < nodes_.size(); ++i) joined += nodes_[i] != i;
+    return joined == continuations;
 }
 
 // Prim's algorithm over the ends of parts: each component in turn is joined to those before it by the shortest jump.

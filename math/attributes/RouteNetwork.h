@@ -1,6 +1,7 @@
 // A polyline whose parts meet as a network: shortest ways through it by Dijkstra's algorithm, from vertex to vertex. Parts
 // meet in common vertices where one of them ends: see JoinAtEnds. Those that nothing joins are linked where they come nearest
-// to each other with an end, as one who measures would jump there.
+// to each other with an end, as one who measures would jump there. Only a route with gaps goes on from the end of each part
+// to the start of the next one, even if it comes back beside its start.
 
 #pragma once
 
@@ -27,6 +28,7 @@ private:
     };
 
     void NumberNodes();
+    bool IsOneRoute() const;
     void LinkComponents(const std::function<double(size_t, size_t)>& gap);
     void SortLinks();
     std::vector<size_t> PartEnds() const;

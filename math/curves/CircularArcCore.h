@@ -142,12 +142,12 @@ CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from,
 static_assert(SegmentCore<CircularArcCore>);
 
 // Tangents before the start point away from the arc.
-inline PointAndDirection PositionAtRatio(const CircularArcCore& arc, double ratio, uint32_t extension) {
-    PointAndDirection position = PositionAtRatio<CircularArcCore>(arc, ratio, extension);
+inline PointAndDirection TangentAtRatio(const CircularArcCore& arc, double ratio, uint32_t extension) {
+    PointAndDirection tangent = PositionAtRatio(arc, ratio, extension);
     if (ratio < 0 && extension & ExtendTangentAtStart && arc.form != CircularArcCore::Form::Line) {
-        position.direction = -1 * position.direction;
+        tangent.direction = -1 * tangent.direction;
     }
-    return position;
+    return tangent;
 }
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,

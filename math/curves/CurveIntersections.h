@@ -78,7 +78,10 @@ void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA,
         found.overlap |= met.overlap;
         for (const SegmentIntersection& intersection : met.Found()) {
             if (tolerances.xy >= Distance(intersection.point, start)) continue;  // the curve itself has met it there
-            const double onA = end + sign * intersection.parameterA, onOther = intersection.parameterB;
+            // On a tangent, ratios go on evenly. Parameters of a kind that may run on along itself do not.
+            double onA = end + sign * intersection.parameterA;
+            if constexpr (requires { a.Whole(); }) onA = a.ParameterAt(onA);
+            const double onOther = intersection.parameterB;
             found.Add({intersection.point, isSecond ? onOther : onA, isSecond ? onA : onOther, intersection.touches});
         }
     }

@@ -161,7 +161,7 @@ TEST(EllipticArcCore, MeetsLines) {
          {{0, -3}, {12, -3}},
          ExtendNowhere,
          ExtendTangentAtStart,
-         {{{10, -3}, 5 / 6.0, -3 / upper.Length(), false}}},
+         {{{10, -3}, 5 / 6.0, upper.ParameterAt(-3 / upper.Length()), false}}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

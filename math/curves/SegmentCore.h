@@ -178,6 +178,12 @@ PointAndDirection PositionAtRatio(const S& s, double ratio, uint32_t extension) 
     return {s.PointAt(parameter), s.DirectionAt(parameter)};
 }
 
+// The same for tangents, which point along the way on unless a kind has it otherwise.
+template <class S>
+PointAndDirection TangentAtRatio(const S& s, double ratio, uint32_t extension) {
+    return PositionAtRatio(s, ratio, extension);
+}
+
 template <class S>
 WKSPoint PointAtRatio(const S& s, double ratio, uint32_t extension = ExtendNowhere) {
     if (ratio >= 0 && ratio <= 1) return s.PointAt(s.ParameterAt(ratio));

@@ -80,6 +80,11 @@ TEST(GeometryServer, AnswersRest) {
         {u"project",  // the inverse of a shift that moves the point by 156 m
          R"({"inSR":4326,"outSR":4267,"transformation":1170,"transformForward":false,"geometries":[-75,20]})",
          R"(\{"geometries":\[\{"x":-75\.000[0-9]*,"y":19\.99[0-9]*\}\]\})"},
+        {u"project",  // the usual transformation, which leads from the old datum to the new one
+         R"({"inSR":4326,"outSR":4230,"transformation":1133,"geometries":[5,50]})",
+         R"(\{"geometries":\[\{"x":5\.00125[0-9]*,"y":50\.00085[0-9]*\}\]\})"},
+        {u"project", R"({"inSR":4230,"outSR":25831,"transformation":1133,"geometries":[3,50]})",
+         R"(\{"geometries":\[\{"x":4999[0-9.]*,"y":5538[0-9.]*\}\]\})"},
         {u"project",
          R"({"inSR":{"wkid":4284,"vcsWkid":5705},"outSR":{"wkid":4284,"vcsWkid":5735},"vertical":true,"geometries":{"geometryType":"zephGeometryPoint","geometries":[{"x":35,"y":45,"z":100}]}})",
          R"(\{"geometries":\[\{"x":35,"y":45,"z":100\.4[0-9]*\}\]\})"},
@@ -133,6 +138,12 @@ TEST(GeometryServer, AnswersSoap) {
          "<OutSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></OutSpatialReference>"
          "<Transformation><Wkid>1170</Wkid></Transformation><InGeometryArray i:type='ArrayOfGeometry'/></Project>",
          "not a geotransformation"},  // and not the default one
+        {"<Project><InSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></InSpatialReference>"
+         "<OutSpatialReference i:type='GeographicCoordinateSystem'><WKID>4230</WKID></OutSpatialReference>"
+         "<Transformation><WKID>1133</WKID></Transformation>"
+         "<InGeometryArray i:type='ArrayOfGeometry'><Geometry i:type='PointN'><X>5</X><Y>50</Y></Geometry>"
+         "</InGeometryArray></Project>",
+         "<X>5.00125"},
         {"<FindSRByWKID><WKID>4326</WKID></FindSRByWKID>", "<WKID>4326</WKID>"},
         {"<FindUnitsByWKID><WKID>9002</WKID></FindUnitsByWKID>", "0.3048"},
         {"<FindUnitsByWKT><WKT>UNIT[]</WKT></FindUnitsByWKT>", "defines no unit of length"},

@@ -17,9 +17,9 @@ static constexpr Failure kNoTransformation = InvalidArgument(407);
 
 struct ProjectionOrder {
     ComPtr<ISpatialReference> from, to;
-    TransformDirection direction = TransformDirection::Forward;
-    ComPtr<ITransformation> transformation;  // null: the default one
-    ComPtr<IEnvelope> extent;                // helps to choose it
+    std::optional<TransformDirection> direction;  // none: the one that fits the datums
+    ComPtr<ITransformation> transformation;       // null: the default one
+    ComPtr<IEnvelope> extent;                     // helps to choose it
     bool vertical = false;
 };
 
@@ -51,26 +51,46 @@ static ComPtr<ITransformation> HeightTransformation(ISpatialReferenceFactory5& e
     return Query<ITransformation>(best);
 }
 
-// Settles which transformation is taken, and in which direction.
-static void ChooseTransformation(ISpatialReferenceFactory5& environment, ProjectionOrder& order) {
-    const DatumEnds systems = SystemsBelow(order.from.Get(), order.to.Get());
-    if (auto given = StepGiven(order.transformation.Get(), order.direction, systems)) {
-        order.transformation = given->transformation;
-        order.direction = given->direction;
-    } else if (order.transformation) {
-        Fail(kNoTransformation);
-    } else if (const auto source = Query<ISpatialReference3>(order.from);
-               source && order.extent && !IsEmpty(RectOf(order.extent.Get()))) {
-        uint32_t hint = ProjectionHintDefaultTransformation;
-        Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &order.direction,
-                                      order.transformation.Receive(), &hint));
-    } else if (order.vertical && (order.transformation = HeightTransformation(environment, order))) {
-        order.direction = TransformDirection::Forward;
-    } else {
-        DatumStep step = StepBetween(systems);
-        order.transformation = std::move(step.transformation);
-        order.direction = step.direction;
+// Nearly all registered transformations lead to a new datum, so on the way to an old one they run in reverse. Only where
+// that fits better: who takes WGS 84 for another new datum still goes forward from an old one.
+static TransformDirection FittingDirection(const ProjectionOrder& order, const DatumEnds& systems) {
+    if (const auto withHeights = Query<IHVCompositeDatumTransformation>(order.transformation)) {
+        VARIANT_BOOL leadsThere = VARIANT_FALSE, leadsBack = VARIANT_FALSE;
+        Check(withHeights->AppliesTo(order.from.Get(), order.to.Get(), &leadsThere));
+        Check(withHeights->AppliesTo(order.to.Get(), order.from.Get(), &leadsBack));
+        return DirectionOf(leadsThere || !leadsBack);
     }
+    const auto shift = Query<IGeoTransformation>(order.transformation);
+    const DatumEnds own = shift ? DatumEndsOf(*shift) : DatumEnds{};
+    if (!own.from || !own.to || !systems.from || !systems.to) return TransformDirection::Forward;
+    const auto endsThatFit = [&](const DatumEnds& ends) {
+        return OnSameDatum(*ends.from, *systems.from) + OnSameDatum(*ends.to, *systems.to);
+    };
+    return DirectionOf(endsThatFit(own) >= endsThatFit(own.Going(TransformDirection::Reverse)));
+}
+
+// Settles which transformation is taken, and in which direction.
+static DatumStep ChooseTransformation(ISpatialReferenceFactory5& environment, const ProjectionOrder& order) {
+    const DatumEnds systems = SystemsBelow(order.from.Get(), order.to.Get());
+    if (order.transformation) {
+        const TransformDirection direction = order.direction ? *order.direction : FittingDirection(order, systems);
+        auto given = StepGiven(order.transformation.Get(), direction, systems);
+        if (!given) Fail(kNoTransformation);
+        return std::move(*given);
+    }
+    const auto source = Query<ISpatialReference3>(order.from);
+    if (source && order.extent && !IsEmpty(RectOf(order.extent.Get()))) {
+        DatumStep step;
+        uint32_t hint = ProjectionHintDefaultTransformation;
+        Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &step.direction,
+                                      step.transformation.Receive(), &hint));
+        return step;
+    }
+    if (order.vertical) {
+        auto best = HeightTransformation(environment, order);
+        if (best) return {TransformDirection::Forward, std::move(best)};
+    }
+    return StepBetween(systems);
 }
 
 // In place.
@@ -86,8 +106,8 @@ static void Project(GeometryServer& server, const Geometries& geometries, Projec
     }
 
     ISpatialReferenceFactory5& environment = server.Environment();
-    ChooseTransformation(environment, order);
-    CheckDataFiles(order.transformation.Get());
+    const DatumStep step = ChooseTransformation(environment, order);
+    CheckDataFiles(step.transformation.Get());
     const auto pending = Query<ISpatialReferenceFactoryImpl>(&environment);
     if (pending) pending->ReportPendingTransformationError(VARIANT_TRUE);
     SetErrorInfo(0, nullptr);  // what another projection has left behind
@@ -96,7 +116,7 @@ static void Project(GeometryServer& server, const Geometries& geometries, Projec
         ProjectionHintClip | ProjectionHintNormalize | (order.vertical ? uint32_t{ProjectionHintVertical} : 0);
     ForEach(geometries, order.from.Get(), [&](IGeometry& geometry) {
         Check(Require<IGeometry5>(&geometry, kWrongGeometryKind)
-                  ->ProjectEx(order.to.Get(), order.direction, order.transformation.Get(), VARIANT_FALSE, 0, 0, hint));
+                  ->ProjectEx(order.to.Get(), step.direction, step.transformation.Get(), VARIANT_FALSE, 0, 0, hint));
     });
     if (pending) Check(pending->ReportPendingTransformationError(VARIANT_TRUE));
     PutReference(geometries, nullptr);
@@ -105,6 +125,11 @@ static void Project(GeometryServer& server, const Geometries& geometries, Projec
 HRESULT GeometryServer::Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                                 ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                                 IGeometryArray** projected) {
+    return ProjectEitherWay(from, to, direction, transformation, extent, geometries, projected);
+}
+HRESULT GeometryServer::ProjectEitherWay(ISpatialReference* from, ISpatialReference* to,
+                                         std::optional<TransformDirection> direction, ITransformation* transformation,
+                                         IEnvelope* extent, IGeometryArray* geometries, IGeometryArray** projected) {
     if (!from || !to || !geometries || !projected) return E_POINTER;
     return AtBoundary([&] {
         const Geometries copies = CopiesOf(ElementsOf(*geometries));
@@ -117,7 +142,7 @@ HRESULT GeometryServer::Project(ISpatialReference* from, ISpatialReference* to, 
 void RestProject(RestRequest& request) {
     Geometries geometries;
     ProjectionOrder order;
-    bool isForward = true;
+    std::optional<bool> isForward;
     const auto readTransformation = [&] {
         if (!request.Reader().IsObjectStart()) {
             int32_t code = 0;
@@ -137,7 +162,7 @@ void RestProject(RestRequest& request) {
                   {"transformation", readTransformation},
                   {"transformForward", isForward},
                   {"vertical", order.vertical}});
-    order.direction = isForward ? TransformDirection::Forward : TransformDirection::Reverse;
+    if (isForward) order.direction = DirectionOf(*isForward);
     Prepare(order.from.Get());
     Simplify(geometries, order.from.Get());
     Project(request.Server(), geometries, order);
