@@ -121,6 +121,8 @@ TEST(Overlays, OfTwoGeometries) {
          "MULTILINESTRING M ((0 5 5, 5 5 10), (5 5 20, 10 5 25))"},
         {"a jump at each end", Union, "LINESTRING M (0 0 9, 0 0 0, 9 0 9, 9 0 5)", "LINESTRING M (0 0 0, 0 5 5)", kAny,
          "MULTILINESTRING M ((0 0 0, 9 0 9), (0 0 0, 0 5 5))"},
+        {"a road without measures gets none from the one that crosses it", Difference, "LINESTRING M (0 0 nan, 9 0 nan)",
+         "LINESTRING M (5 -5 0, 5 5 10)", kAny, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,
          "MULTILINESTRING Z ((10 5 9, 20 5 9), (20 5 4, 30 5 4))"},
         {"a drop at a corner", Union, "LINESTRING Z (0 0 9, 20 0 9, 20 0 4, 20 9 4)", "LINESTRING Z (1 5 0, 9 5 0)", kAny,
