@@ -52,23 +52,25 @@ bool ShapeBuilder::ShareValues(uint32_t side, uint32_t next) const {
     return followsFirst() || (isOne(&Path::z) && isOne(&Path::m));
 }
 
-bool ShapeBuilder::OnlyCrosses(uint32_t side, const Inputs::LineEnds& before, const Inputs::LineEnds& after) const {
-    if (!before.entry || before.entry->kind != PathKind::Line) return false;
+bool ShapeBuilder::OnlyCrosses(uint32_t side, uint32_t lineBefore, uint32_t lineAfter) const {
+    if (lineBefore == kNone) return false;
+    const Inputs::Entry &before = inputs_.EntryOf(lineBefore), &after = inputs_.EntryOf(lineAfter);
+    if (before.kind != PathKind::Line) return false;
     bool isStranger = true;
     lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
         const Inputs::Entry& entry = inputs_.EntryOf(line);
-        isStranger &= entry.kind == PathKind::Line && &entry != before.entry && &entry != after.entry;
+        isStranger &= entry.kind == PathKind::Line && &entry != &before && &entry != &after;
     });
     return isStranger;
 }
 
 // From the lines that meet at a node, but not from those that only cross the result there.
-double ShapeBuilder::Interpolate(uint32_t node, const Inputs::LineEnds& before, const Inputs::LineEnds& after,
+double ShapeBuilder::Interpolate(uint32_t node, uint32_t lineBefore, uint32_t lineAfter,
                                  std::span<const double> Path::*values) const {
     double value = kNoValue;
     uint32_t best = kNone;
     for (uint32_t side : graph_.Star(node)) {
-        if (OnlyCrosses(side, before, after)) continue;
+        if (OnlyCrosses(side, lineBefore, lineAfter)) continue;
         lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
             if (line >= best) return;
             const double here = OwnValue(inputs_.EndsOf(line), node, values);
@@ -89,17 +91,14 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t lineBefore, uint32_t lineAft
     shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
-    Inputs::LineEnds own{}, other{};
-    if (lineBefore != kNone) {
-        own = inputs_.EndsOf(std::min(lineBefore, lineAfter));
-        other = inputs_.EndsOf(std::max(lineBefore, lineAfter));
-    }
+    Inputs::LineEnds own{};
+    if (lineBefore != kNone) own = inputs_.EndsOf(std::min(lineBefore, lineAfter));
     auto value = [&](double common, std::span<const double> Path::*values) {
         const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
         if (!std::isnan(first)) return first;
-        const auto isStranger = [&](uint32_t side) { return OnlyCrosses(side, own, other); };
+        const auto isStranger = [&](uint32_t side) { return OnlyCrosses(side, lineBefore, lineAfter); };
         const bool isCommon = !std::isnan(common) && std::ranges::none_of(graph_.Star(node), isStranger);
-        return isCommon ? common : Interpolate(node, own, other, values);
+        return isCommon ? common : Interpolate(node, lineBefore, lineAfter, values);
     };
     if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
     if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));

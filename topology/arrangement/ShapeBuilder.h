@@ -66,10 +66,10 @@ private:
     void FindLines(std::span<const uint32_t> sides);
     void AddCurves(std::span<const uint32_t> sides, std::span<const uint32_t> lines, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
-    double Interpolate(uint32_t node, const Inputs::LineEnds& before, const Inputs::LineEnds& after,
+    double Interpolate(uint32_t node, uint32_t lineBefore, uint32_t lineAfter,
                        std::span<const double> Path::*values) const;
     // Whether a side belongs to lines alone, and to none of those that the result follows.
-    bool OnlyCrosses(uint32_t side, const Inputs::LineEnds& before, const Inputs::LineEnds& after) const;
+    bool OnlyCrosses(uint32_t side, uint32_t lineBefore, uint32_t lineAfter) const;
     bool IsOwn(uint32_t line) const { return own_.first <= line && line < own_.end; }
 
     const Inputs& inputs_;
