@@ -123,6 +123,8 @@ TEST(Overlays, OfTwoGeometries) {
          "MULTILINESTRING M ((0 0 0, 9 0 9), (0 0 0, 0 5 5))"},
         {"a road without measures gets none from the one that crosses it", Difference, "LINESTRING M (0 0 nan, 9 0 nan)",
          "LINESTRING M (5 -5 0, 5 5 10)", kAny, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)"},
+        {"but those of a road that it shares a stretch with", Intersection, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)",
+         "LINESTRING M (2 5 0, 2 0 5, 8 0 11, 8 -5 16)", kAny, "LINESTRING M (2 0 5, 5 0 8, 8 0 11)"},
         {"beside a corner without a height, a slope is cut on its way", Intersection,
          "POLYGON Z ((0 0 0, 0 10 10, 10 10 nan, 10 0 0, 0 0 0))", right, kAny,
          "POLYGON Z ((5 10 7.5, 10 10 5, 10 0 0, 5 0 0, 5 10 7.5))"},
