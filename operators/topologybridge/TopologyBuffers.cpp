@@ -390,18 +390,28 @@ template <class Curve>
 static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double deviation) {
     constexpr double kMiddle = 0.5, kLeast = 0x1p-12;
     std::vector<CircularArcCore> arcs;
+    // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
+    // few tolerances.
+    constexpr double kClose = 6;     // deviations
+    constexpr double kAlike = 0.01;  // radians
+    double clear = kMiddle;
+    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * deviation) clear /= 2;
+    if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
     WKSPoint from = curve.from;
     for (double start = 0, step = kMiddle; start < kMiddle;) {
         const double end = std::min(start + step, kMiddle);
-        const CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(start), from, curve.PointAt(end));
+        const WKSPoint to = curve.PointAt(end);
+        CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to);
         const auto isBeside = [&](double share) {
             const WKSPoint p = curve.PointAt(start + share * (end - start));
             return arc.Nearest(p, ExtendNowhere, {}).distance <= deviation;
         };
-        if (step > kLeast && !(isBeside(0.25) && isBeside(0.5) && isBeside(0.75))) {
+        const bool fits = arc.Length() < 2 * Distance(from, to) && isBeside(0.25) && isBeside(0.5) && isBeside(0.75);
+        if (!fits && step > kLeast) {
             step /= 2;
             continue;
         }
+        if (!fits) arc = StraightArc(from, to);  // over a cusp
         arcs.push_back(arc);
         from = arc.to;
         start = end;
