@@ -14,7 +14,6 @@
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/LooseSegments.h"
-#include "math/attributes/MissingHeights.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
@@ -273,9 +272,7 @@ static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelo
     if (!view.areas) return ClipLines(view, window, keepsBoundary, tolerances);
     // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
-    PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
-    FillMissingHeights(clipped, LowestHeight(view.zs));
-    return clipped;
+    return operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
 }
 
 static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* target, double maxSegmentLength = 0,

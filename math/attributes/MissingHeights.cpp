@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "math/base/Points.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -64,13 +65,36 @@ private:
 
 }  // namespace
 
+static bool AreAllKnown(std::span<const double> zs) {
+    return std::ranges::all_of(zs, [](double z) { return HasValue(z); });
+}
+
 void FillMissingHeights(PolycurveData& data, double otherwise) {
-    if (std::ranges::all_of(data.zs, [](double z) { return HasValue(z); })) return;
+    if (AreAllKnown(data.zs)) return;
     const PolycurveView view = data.View();
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const std::span<double> zs =
             std::span(data.zs).subspan(view.PartStart(part), view.PartEnd(part) - view.PartStart(part));
         PartHeights(view.Part(part), zs, data.areas).Fill(otherwise);
+    }
+}
+
+void FillMissingHeightsFrom(const PolycurveView& source, double reach, PolycurveData& data) {
+    if (AreAllKnown(data.zs) || AreAllKnown(source.zs) || !HasValue(LowestHeight(source.zs))) return;
+    PolycurveData filled = CopyOf(source);
+    FillMissingHeights(filled, kNoValue);
+    const PolycurveView view = filled.View();
+    const Tolerances tolerances{};
+    const SegmentTree tree(view, tolerances);
+    const IndexedShape lines(view, tree);
+    for (size_t i = 0; i < data.zs.size(); ++i) {
+        if (HasValue(data.zs[i])) continue;
+        const NearestElement nearest = FindNearest(lines, data.points[i], reach, tolerances);
+        if (!nearest) continue;
+        const double ratio = VisitCore(lines.Element(nearest.element), tolerances,
+                                       [&](const auto& core) { return core.RatioAt(nearest.parameter); });
+        const double start = view.zs[nearest.element], end = view.zs[nearest.element + 1];
+        data.zs[i] = start + ratio * (end - start);
     }
 }
 

@@ -267,6 +267,34 @@ TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
     }
 }
 
+TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
+    const struct {
+        const char* name;
+        BezierCore curve;
+    } cases[] = {
+        {"that bends", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}},
+        {"with a control point that rounding has moved off its start", {{0, 0}, {0, 1e-12}, {60, 0}, {80, 50}}},
+    };
+    for (const auto& [name, curve] : cases) {
+        PolycurveData way;
+        way.StartPart();
+        way.Add(curve.from);
+        way.AddCurve(curve);
+        const auto inputs = BagOf({}), outputs = BagOf({});
+        Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(way), nullptr)->This(),
+                                                                          nullptr, nullptr));
+        const auto construction = Create<BufferConstruction>();
+        Check(construction->PutEndOption(BufferEnd::Flat));
+        const auto found = RequiredInterface<IGeometryCollection>(outputs);
+        Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 130, found.Get()));
+        ComPtr<IGeometry> zone;
+        Check(found->GetGeometry(0, zone.Receive()));
+        double nearest = HUGE_VAL;
+        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, -130}));
+        EXPECT_LT(nearest, 0.001) << name;
+    }
+}
+
 // A quarter of a roundabout, by more than its radius.
 TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     PolycurveData bend;

@@ -82,10 +82,11 @@ void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInsid
     }
 }
 
-AreaSides SidesFrom(const TopologyJob& job, const topology::Shape& shape, uint32_t attributes) {
-    const PolycurveData none{.attributes = attributes, .areas = true};
+AreaSides SidesFrom(const TopologyJob& job, const topology::Shape& shape, const PolycurveView& source) {
+    const PolycurveData none{.attributes = source.Attributes(), .areas = true};
     AreaSides sides{{none, none}, true};
-    for (auto& [label, side] : job.TakeByLabel(shape)) (label == kLeft ? sides.left : sides.right) = std::move(side);
+    for (auto& [label, side] : job.TakeByLabel(shape, source))
+        (label == kLeft ? sides.left : sides.right) = std::move(side);
     return sides;
 }
 
@@ -110,7 +111,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             for (uint32_t face = 0; face < labels.size(); ++face) {
                 if (isInside(face)) labels[face] = graph.FaceCover(face)[1] & 1 ? kRight : kLeft;
             }
-            return SidesFrom(job, graph.TakeFaces(labels), polygon.Attributes());
+            return SidesFrom(job, graph.TakeFaces(labels), polygon);
         }
         std::vector<uint32_t> sides = DividingSides(graph, topology::PathWalks(graph), polygon.PartCount());
         std::ranges::sort(sides);
@@ -142,7 +143,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             return {{none, none}, false, isContradictory};
         }
         LabelOtherParts(graph, isInside, labels);
-        return SidesFrom(job, graph.TakeFaces(labels), polygon.Attributes());
+        return SidesFrom(job, graph.TakeFaces(labels), polygon);
     });
 }
 

@@ -129,6 +129,7 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
             std::optional<PolycurveData> simple = TopologySimplifyShape(clipped.View(), reference);
             if (simple) clipped = std::move(*simple);
         }
+        FillMissingHeights(clipped, polygon, reference);
         return maxSegmentLength > 0 ? DividedAlongSides(clipped, rectangle, maxSegmentLength) : clipped;
     });
 }

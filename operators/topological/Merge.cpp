@@ -7,7 +7,6 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/StrayVertices.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
@@ -55,7 +54,6 @@ ComPtr<IGeometry> MergedPolylines(const ComPtr<IGeometry>& before, const ComPtr<
     }
     PolycurveData merged = InTopology<IConstructMerge>(
         [&] { return MergedLines(reference.Get(), inputs[0].Get(), inputs[1].Get(), inputs[2].Get()); });
-    FillMissingHeights(merged, LowestHeight(inputs[1].Get().view.zs));
     return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference.Get())->This());
 }
 
@@ -97,7 +95,7 @@ void PutValues(PolycurveData& data, size_t vertex, uint32_t types, const VertexA
         if (!(types & type)) return;
         const double was = before.*value, one = first.*value, other = second.*value;
         const bool isSecond = IsSameValue(one, was) && !IsSameValue(other, was);
-        if (isSecond || HasValue(one)) column[vertex] = isSecond ? second.*value : first.*value;
+        column[vertex] = isSecond ? second.*value : first.*value;
     };
     put(kVertexZ, data.zs, &VertexAttributeRecord::z);
     put(kVertexM, data.ms, &VertexAttributeRecord::m);

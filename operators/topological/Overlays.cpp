@@ -9,7 +9,6 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/LooseSegments.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -113,7 +112,7 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     const TopologyInput &first = isLineSecond ? b : a, &second = isLineSecond ? a : b;
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), first.Get(), second.Get()); });
-    if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view.zs));
+    if (dimension != GeometryDimension::Points) FillMissingHeights(result, a.Get().view, operands.reference.Get());
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }
 

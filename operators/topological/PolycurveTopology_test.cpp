@@ -101,6 +101,8 @@ TEST(PolycurveTopology, Clips) {
          "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"},
         {"new vertices get heights", "POLYGON Z ((5 2 0, 5 4 0, 15 4 10, 15 2 10, 5 2 0))",
          "POLYGON Z ((5 2 0, 5 4 0, 10 4 5, 10 2 5, 5 2 0))"},
+        {"also on the way to a corner that has none", "POLYGON Z ((6 2 0, 6 6 8, 14 6 nan, 14 2 2, 6 2 0))",
+         "POLYGON Z ((6 2 0, 6 6 8, 10 6 6, 10 2 1, 6 2 0))"},
         {"a line that leaves and comes back", "LINESTRING M (5 5 0, 15 5 10, 15 7 12, 5 7 22)",
          "MULTILINESTRING M ((5 5 0, 10 5 5), (10 7 17, 5 7 22))"},
         {"a line along the boundary is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},

@@ -5,6 +5,7 @@
 #include "operators/topologybridge/TopologyBuffers.h"
 
 #include <cmath>
+#include <ranges>
 
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -328,14 +329,17 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
     return United(areas, farthest, reference, style, ofAll);
 }
 
+static bool HasFlatEnds(const topology::Operand& input, const topology::BufferStyle& style) {
+    return input.kind == topology::Kind::Lines && style.ends == topology::BufferStyle::End::Flat &&
+           style.side == topology::BufferStyle::Side::Both;
+}
+
 // What lies beside an arc that bends more narrowly than the buffer reaches goes on beyond its centre: as far as the buffer is wider
 // than the arc. Strips beside lines in the arc's place would spread like a fan there, with gaps between.
 static std::vector<PolycurveData> BeyondCentres(const topology::Operand& input, double distance,
                                                 ISpatialReference* reference, const topology::BufferStyle& style) {
     std::vector<PolycurveData> sectors;
-    const bool hasStrips = input.kind == topology::Kind::Lines && style.ends == topology::BufferStyle::End::Flat &&
-                           style.side == topology::BufferStyle::Side::Both;
-    if (!hasStrips || !input.view.HasCurves()) return sectors;
+    if (!HasFlatEnds(input, style) || !input.view.HasCurves()) return sectors;
     const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
     for (const PolySegment& segment : Segments(input.view, 0, input.view.PartCount())) {
         VisitCore(segment, Tolerances{}, [&](const auto& core) {
@@ -381,6 +385,70 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
     return UnionOfBuffers(operands, {&distance, 1}, reference, style, progress);
 }
 
+// Circular arcs along the first half of a curve. Each starts as the curve does there.
+template <class Curve>
+static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double deviation) {
+    constexpr double kMiddle = 0.5, kLeast = 0x1p-12;
+    std::vector<CircularArcCore> arcs;
+    // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
+    // few tolerances.
+    constexpr double kClose = 6;     // deviations
+    constexpr double kAlike = 0.01;  // radians
+    double clear = kMiddle;
+    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * deviation) clear /= 2;
+    if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
+    WKSPoint from = curve.from;
+    for (double start = 0, step = kMiddle; start < kMiddle;) {
+        const double end = std::min(start + step, kMiddle);
+        const WKSPoint to = curve.PointAt(end);
+        CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to);
+        const auto isBeside = [&](double share) {
+            const WKSPoint p = curve.PointAt(start + share * (end - start));
+            return arc.Nearest(p, ExtendNowhere, {}).distance <= deviation;
+        };
+        const bool fits = arc.Length() < 2 * Distance(from, to) && isBeside(0.25) && isBeside(0.5) && isBeside(0.75);
+        if (!fits && step > kLeast) {
+            step /= 2;
+            continue;
+        }
+        if (!fits) arc = StraightArc(from, to);  // over a cusp
+        arcs.push_back(arc);
+        from = arc.to;
+        start = end;
+        step *= 2;
+    }
+    return arcs;
+}
+
+// Strips beside the chords of a curve are only nearly square to it: at a distance of a hundred metres, a flat end would be off by
+// metres. Circular arcs are followed themselves, so they take the place of all other curves.
+static PolycurveData CurvesAsArcs(const PolycurveView& lines, double deviation) {
+    PolycurveData result;
+    for (const PolySegment& segment : Segments(lines)) {
+        if (segment.index == 0) {
+            result.StartPart();
+            result.Add(segment.from);
+        }
+        VisitCore(segment, Tolerances{}, [&](const auto& core) {
+            using Curve = std::decay_t<decltype(core)>;
+            if constexpr (std::is_same_v<Curve, BezierCore> || std::is_same_v<Curve, EllipticArcCore>) {
+                Curve reversed = core;
+                reversed.Reverse();
+                for (const CircularArcCore& arc : ArcsToMiddle(core, deviation)) result.AddCurve(arc);
+                std::vector<CircularArcCore> back = ArcsToMiddle(reversed, deviation);
+                back.back().to = result.points.back();
+                for (CircularArcCore& arc : std::views::reverse(back)) {
+                    arc.Reverse();
+                    result.AddCurve(arc);
+                }
+            } else {
+                result.AddCurve(core);
+            }
+        });
+    }
+    return result;
+}
+
 PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
@@ -389,9 +457,15 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
         throw topology::kOutOfBounds;
     }
     if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
-    const std::vector<PolycurveData> sectors = BeyondCentres(inputs[0], distances[0], reference, style);
-    if (sectors.empty()) return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
-    const PolycurveData strips = BufferOfPieces(inputs[0], distances[0], reference, WithArcs(style), progress);
+    topology::Operand input = inputs[0];
+    PolycurveData lines;
+    if (HasFlatEnds(input, style) && input.view.HasCurves()) {
+        lines = CurvesAsArcs(input.view, TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance / 2);
+        input.view = lines.View();
+    }
+    const std::vector<PolycurveData> sectors = BeyondCentres(input, distances[0], reference, style);
+    if (sectors.empty()) return BufferOfPieces(input, distances[0], reference, style, progress);
+    const PolycurveData strips = BufferOfPieces(input, distances[0], reference, WithArcs(style), progress);
     std::vector<topology::Operand> areas{topology::Operand(strips.View(), true)};
     for (const PolycurveData& sector : sectors) areas.emplace_back(sector.View(), true);
     return United(areas, distances[0], reference, style, progress);

@@ -30,6 +30,15 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     return {given.grid.x, given.grid.y, units, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }
 
+static constexpr double kReach = 8;  // in tolerances: as far as points may move
+
+void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
+    if (std::ranges::all_of(result.zs, [](double z) { return HasValue(z); })) return;
+    FillMissingHeightsFrom(source, kReach * TopologyFrame(PrecisionOf(reference), EnvelopeOf(source)).tolerance,
+                           result);
+    FillMissingHeights(result, LowestHeight(source.zs));
+}
+
 topology::Progress TopologyProgress() {
     WorkLimits& limits = WorkLimits::Current();
     if (limits.deadline == WorkLimits::Clock::time_point::max()) return {};
@@ -80,7 +89,8 @@ static void Append(topology::Shape& shape, const topology::Shape& source, const 
     }
 }
 
-std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const topology::Shape& areas) const {
+std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const topology::Shape& areas,
+                                                                         const PolycurveView& source) const {
     std::vector<std::pair<uint32_t, topology::Shape>> shapes;
     std::unordered_map<uint32_t, size_t> shapeOf;
     for (const topology::Part& part : areas.parts) {
@@ -92,6 +102,7 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     const double lowest = LowestHeight(areas.z);
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
+        FillMissingHeightsFrom(source, kReach * frame_.tolerance, taken.back().second);
         FillMissingHeights(taken.back().second, lowest);
     }
     return taken;

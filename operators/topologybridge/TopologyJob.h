@@ -20,6 +20,10 @@ inline double LeastToleranceFor(const WKSEnvelope& extent) {
 // serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
+// Heights that the source of a result lacks come from their neighbours there, then from those in the result. Parts without
+// any get the lowest of the source.
+void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference);
+
 // Stops the work when its time is up.
 topology::Progress TopologyProgress();
 
@@ -55,8 +59,9 @@ public:
     }
 
     // The areas of each label, in the order in which these come first. Taken as one, neighbours would be too near to each
-    // other to keep a curve between them. Heights that a line had none of come from the neighbours.
-    std::vector<std::pair<uint32_t, PolycurveData>> TakeByLabel(const topology::Shape& areas) const;
+    // other to keep a curve between them. Missing heights come from the source's lines, then from the neighbours.
+    std::vector<std::pair<uint32_t, PolycurveData>> TakeByLabel(const topology::Shape& areas,
+                                                                const PolycurveView& source) const;
 
 private:
     uint32_t attributes_;

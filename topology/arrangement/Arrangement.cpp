@@ -65,7 +65,7 @@ void Arrangement::State::Store(const Watch& watch) {
     net.Tell(watch);
     inputs.Store(frame, store, watch);
     lists.Reset(inputs.PointCount());
-    net.KeepSources(sources == Sources::All ? &lists : nullptr);
+    net.KeepSources(sources == Sources::All || inputs.LinesLackValues() ? &lists : nullptr);
     mergeAt = std::max<size_t>(store.Size() / 8, 4096);
 }
 

@@ -149,6 +149,15 @@ void Inputs::GatherValues() {
     }
 }
 
+bool Inputs::LinesLackValues() const {
+    const auto hasGaps = [](std::span<const double> values) {
+        return values.empty() || std::ranges::any_of(values, [](double value) { return std::isnan(value); });
+    };
+    return std::ranges::any_of(entries_, [&](const Entry& entry) {
+        return entry.kind == PathKind::Line && ((hasZ_ && hasGaps(entry.path.z)) || (hasM_ && hasGaps(entry.path.m)));
+    });
+}
+
 bool Inputs::IsOneVertex(const Entry& path) const {
     const auto own = std::span(vertices_).subspan(path.first, path.Size());
     return std::ranges::adjacent_find(own, std::not_equal_to()) == own.end();

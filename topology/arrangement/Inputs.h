@@ -78,6 +78,9 @@ public:
     bool HasIds() const { return hasIds_; }
     bool HasCurves() const { return hasCurves_; }
 
+    // Whether some line has gaps in heights or measures, which others that run along it may fill.
+    bool LinesLackValues() const;
+
     WKSPoint CoordinatesOf(uint32_t point) const;
 
     // Whether a result has other coordinates in its place, be it by less than a grid unit.

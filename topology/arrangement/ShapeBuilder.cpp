@@ -52,11 +52,25 @@ bool ShapeBuilder::ShareValues(uint32_t side, uint32_t next) const {
     return followsFirst() || (isOne(&Path::z) && isOne(&Path::m));
 }
 
-// From the lines that meet at a node that no input point has made.
-double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*values) const {
+bool ShapeBuilder::OnlyCrosses(uint32_t side, uint32_t lineBefore, uint32_t lineAfter) const {
+    if (lineBefore == kNone) return false;
+    const Inputs::Entry &before = inputs_.EntryOf(lineBefore), &after = inputs_.EntryOf(lineAfter);
+    if (before.kind != PathKind::Line) return false;
+    bool isStranger = true;
+    lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+        const Inputs::Entry& entry = inputs_.EntryOf(line);
+        isStranger &= entry.kind == PathKind::Line && &entry != &before && &entry != &after;
+    });
+    return isStranger;
+}
+
+// From the lines that meet at a node, but not from those that only cross the result there.
+double ShapeBuilder::Interpolate(uint32_t node, uint32_t lineBefore, uint32_t lineAfter,
+                                 std::span<const double> Path::*values) const {
     double value = kNoValue;
     uint32_t best = kNone;
     for (uint32_t side : graph_.Star(node)) {
+        if (OnlyCrosses(side, lineBefore, lineAfter)) continue;
         lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
             if (line >= best) return;
             const double here = OwnValue(inputs_.EndsOf(line), node, values);
@@ -69,18 +83,22 @@ double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*v
 }
 
 // The values are those of the line that the result follows here, and where that has none, of whatever else is here:
-// a route that crosses itself, or an area with other measures, keeps its own.
-void ShapeBuilder::AddPoint(uint32_t node, uint32_t line) {
+// a route that crosses itself, or an area with other measures, keeps its own. But the height of a bridge says nothing of
+// the road below, so a line takes none from those that only cross it.
+void ShapeBuilder::AddPoint(uint32_t node, uint32_t lineBefore, uint32_t lineAfter) {
     const uint32_t vertex = net_.vertices[node];
     graph_.Work().Spend(1);
     shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
     Inputs::LineEnds own{};
-    if (line != kNone) own = inputs_.EndsOf(line);
+    if (lineBefore != kNone) own = inputs_.EndsOf(std::min(lineBefore, lineAfter));
     auto value = [&](double common, std::span<const double> Path::*values) {
         const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
-        return !std::isnan(first) ? first : !std::isnan(common) ? common : Interpolate(node, values);
+        if (!std::isnan(first)) return first;
+        const auto isStranger = [&](uint32_t side) { return OnlyCrosses(side, lineBefore, lineAfter); };
+        const bool isCommon = !std::isnan(common) && std::ranges::none_of(graph_.Star(node), isStranger);
+        return isCommon ? common : Interpolate(node, lineBefore, lineAfter, values);
     };
     if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
     if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));
@@ -178,7 +196,7 @@ void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole)
     FindLines(sides);
     for (size_t i = 0; i <= sides.size(); ++i) {
         const size_t before = i ? i - 1 : sides.size() - 1, after = i < sides.size() ? i : 0;
-        AddPoint(graph_.Origin(sides[after]), std::min(lines_[before], lines_[after]));
+        AddPoint(graph_.Origin(sides[after]), lines_[before], lines_[after]);
     }
     if (inputs_.HasCurves()) AddCurves(sides, lines_, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
@@ -190,9 +208,9 @@ void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label, std:
         FindLines(sides);
         lines = lines_;
     }
-    AddPoint(graph_.Origin(sides[0]), lines[0]);
+    AddPoint(graph_.Origin(sides[0]), lines[0], lines[0]);
     for (size_t i = 0; i < sides.size(); ++i) {
-        AddPoint(graph_.Target(sides[i]), i + 1 < sides.size() ? std::min(lines[i], lines[i + 1]) : lines[i]);
+        AddPoint(graph_.Target(sides[i]), lines[i], lines[std::min(i + 1, sides.size() - 1)]);
     }
     if (inputs_.HasCurves()) AddCurves(sides, lines, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
@@ -201,7 +219,7 @@ void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label, std:
 void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
     if (nodes.empty()) return;
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t node : nodes) AddPoint(node, kNone);
+    for (uint32_t node : nodes) AddPoint(node, kNone, kNone);
     shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
 }
 

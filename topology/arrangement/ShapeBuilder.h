@@ -60,12 +60,16 @@ private:
 
     OnCurve CurveOf(uint32_t side, uint32_t line) const;
     uint32_t FirstCurvedLine(uint32_t side, uint32_t otherwise) const;
-    void AddPoint(uint32_t node, uint32_t line);  // the first input line of the result that leads to it, or kNone
+    // With the input lines that the result follows to the node and on from there, or kNone.
+    void AddPoint(uint32_t node, uint32_t lineBefore, uint32_t lineAfter);
     size_t StartOf(std::span<const uint32_t> ring) const;
     void FindLines(std::span<const uint32_t> sides);
     void AddCurves(std::span<const uint32_t> sides, std::span<const uint32_t> lines, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
-    double Interpolate(uint32_t node, std::span<const double> Path::*values) const;
+    double Interpolate(uint32_t node, uint32_t lineBefore, uint32_t lineAfter,
+                       std::span<const double> Path::*values) const;
+    // Whether a side belongs to lines alone, and to none of those that the result follows.
+    bool OnlyCrosses(uint32_t side, uint32_t lineBefore, uint32_t lineAfter) const;
     bool IsOwn(uint32_t line) const { return own_.first <= line && line < own_.end; }
 
     const Inputs& inputs_;
