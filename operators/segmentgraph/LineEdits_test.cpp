@@ -5,6 +5,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "zeph/Paths.h"
 
 namespace ZEPH {
@@ -60,6 +61,7 @@ TEST(LineEdits, CutsOfPolylines) {
 }
 
 TEST(LineEdits, CutsOfPolygons) {
+    const auto reference = DefaultSpatialReference({0, 0, 100, 100});
     const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
     const struct {
         const char *name, *given, *cutter, *left, *right;
@@ -85,6 +87,13 @@ TEST(LineEdits, CutsOfPolygons) {
         {"by a cutter that comes back over the border for some tolerances", square,
          "LINESTRING (-5 5, 11 5, 11 5.00004, 10 5.00003, 9.99999 5.00002, 10 5.00001)",
          "POLYGON ((0 5, 0 10, 10 10, 10 5.00003, 10 5.00001, 10 5, 0 5))", "POLYGON ((0 0, 0 5, 10 5, 10 0, 0 0))"},
+        {"by a cutter that crosses itself before and after", square,
+         "LINESTRING (3 -40, 5 -40, 5 -42, 4 -42, 4 52, 5 52, 5 50, 3 50)", "POLYGON ((0 0, 0 10, 4 10, 4 0, 0 0))",
+         "POLYGON ((4 10, 10 10, 10 0, 4 0, 4 10))"},
+        {"in and out, on a long way", square,
+         "LINESTRING (4 -60, 4 -50, 4 -40, 4 -30, 4 -5, 4 15, 6 15, 6 -5, 6 -30, 6 -40, 6 -50, 6 -60)",
+         "MULTIPOLYGON (((0 0, 0 10, 4 10, 4 0, 0 0)), ((6 10, 10 10, 10 0, 6 0, 6 10)))",
+         "POLYGON ((4 10, 6 10, 6 0, 4 0, 4 10))"},
         {"not through", square, "LINESTRING (4 -5, 4 5)", "POLYGON EMPTY", "POLYGON EMPTY",
          GEOMETRY_E_UNCLASSIFIED_CUT},
         {"a piece on both sides", square, "LINESTRING (4 -5, 4 15, 20 15, 20 -15, 6 -15, 6 15)", "POLYGON EMPTY",
@@ -93,7 +102,8 @@ TEST(LineEdits, CutsOfPolygons) {
     for (const auto& [name, given, cutter, left, right, result] : cases) {
         SCOPED_TRACE(name);
         ComPtr<IGeometry> sides[2];
-        EXPECT_EQ(Made(given)->Cut(Made(cutter).Get(), sides[0].Receive(), sides[1].Receive()), result);
+        const auto polygon = Made(given, reference.Get()), line = Made(cutter, reference.Get());
+        EXPECT_EQ(polygon->Cut(line.Get(), sides[0].Receive(), sides[1].Receive()), result);
         EXPECT_EQ(ToText(sides[0]), left);
         EXPECT_EQ(ToText(sides[1]), right);
     }

@@ -1,13 +1,17 @@
 #include "operators/segmentgraph/LineGraph.h"
 
-#include "topology/arrangement/ArrangementState.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "topology/arrangement/ArrangementState.h"
+#include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
 static TopologyJob JobOf(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference) {
-    const topology::Operand operands[] = {topology::Operand(subject, topology::Kind::Lines),
-                                          topology::Operand(line, topology::Kind::Lines)};
+    topology::Operand operands[] = {topology::Operand(subject, topology::Kind::Lines),
+                                    topology::Operand(line, topology::Kind::Lines)};
+    operands[0].window = EnvelopeOf(line);
+    operands[1].window = EnvelopeOf(subject);
     return TopologyJob(reference, operands, 0);
 }
 
@@ -15,6 +19,7 @@ static topology::Arrangement Built(const TopologyJob& job) {
     topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
     graph.Add(0, job.Features()[0]);
     graph.Add(1, job.Features()[1]);
+    topology::Narrow(graph, job.Frame(), topology::Operation::Intersection, job.Feature(0), job.Feature(1));
     graph.Build();
     return graph;
 }

@@ -21,7 +21,8 @@ static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, const topolog
 std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
                                     ISpatialReference* reference) {
     std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
-        const topology::Operand operands[] = {topology::Operand(polygon), topology::Operand(cutter)};
+        topology::Operand operands[] = {topology::Operand(polygon), topology::Operand(cutter)};
+        operands[1].window = EnvelopeOf(polygon);
         const TopologyJob job(reference, operands, polygon.Attributes());
         return PiecesIn(job, topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress()), polygon);
     });

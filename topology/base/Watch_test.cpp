@@ -19,7 +19,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
         {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Difference, blobs.all, parcels.all, Kind::Area, p); }},
         {"union", [&](auto& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
-        {"cut", [&](auto& p) { Cut(kFrame, parcels.all[0], {&lines, 1}, p); }},
+        {"cut", [&](auto& p) { Cut(kFrame, tangle, {&lines, 1}, p); }},
         {"auto-complete", [&](auto& p) { AutoComplete(kFrame, parcels.all, {&lines, 1}, p); }},
         {"simplify", [&](auto& p) { Simplify(kFrame, tangle, p); }},
         {"relate one pair", [&](auto& p) { Relate(kFrame, blobs.all, parcels.all, p); }},

@@ -60,6 +60,15 @@ static bool IsAnySmall(const Frame& frame, std::span<const Feature> first, std::
     return IsWithin(small, first) || IsWithin(small, second);
 }
 
+void Narrow(Arrangement& arrangement, const Frame& frame, Operation operation, std::span<const Feature> first,
+            std::span<const Feature> second) {
+    if (IsAnySmall(frame, first, second)) return;
+    const Collections::Windows windows = Collections::WindowsFor(operation, first, second);
+    for (int operand : {0, 1}) {
+        if (windows[operand]) arrangement.Inner().inputs.Narrow(operand, *windows[operand]);
+    }
+}
+
 static bool AreAreas(std::span<const Feature> features) {
     return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
 }
@@ -108,10 +117,10 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
 
 // The lines of both operands, areas with their boundaries.
 static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                            const Collections::Windows& windows, const Progress& progress) {
+                            const Progress& progress) {
     Arrangement arrangement(frame, Sources::One, progress);
+    Narrow(arrangement, frame, Operation::Intersection, first, second);
     for (int operand : {0, 1}) {
-        if (windows[operand]) arrangement.Inner().inputs.Narrow(operand, *windows[operand]);
         for (const Feature& feature : operand ? second : first) {
             if (feature.kind != Kind::Area) {
                 arrangement.Add(operand, feature);
@@ -126,9 +135,7 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
 
 Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& progress) {
-    Collections::Windows windows;
-    if (!IsAnySmall(frame, first, second)) windows = Collections::WindowsFor(Operation::Intersection, first, second);
-    const Arrangement arrangement = Linework(frame, first, second, windows, progress);
+    const Arrangement arrangement = Linework(frame, first, second, progress);
     const FaceGraph& graph = arrangement.Inner().graph;
     return arrangement.Nodes([&](const NodeView& node) {
         std::array<bool, 2> meets = node.point;
@@ -142,7 +149,7 @@ Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std
 }
 
 Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
-    return Linework(frame, features, {}, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+    return Linework(frame, features, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
 }
 
 // One arrangement of all three. Between edits that lie about a tolerance apart, several overlays would not agree on which
@@ -169,6 +176,7 @@ Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> line
     Arrangement arrangement(frame, Sources::One, progress);
     arrangement.Add(0, area);
     for (const Feature& line : lines) arrangement.Add(1, line);
+    Narrow(arrangement, frame, Operation::Difference, {&area, 1}, lines);
     arrangement.Build();
     const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
     // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.

@@ -33,6 +33,9 @@ private:
     std::unique_ptr<Memory> memory_;
 };
 
+// Before an arrangement is built: the lines of an operand are drawn more simply where they cannot matter to the other one.
+void Narrow(Arrangement&, const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second);
+
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the boundaries of two areas share. Areas count as their boundaries for both.
 Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
