@@ -155,24 +155,63 @@ static ComPtr<IGeometry> PartOf(IGeometry& geometry, int32_t index) {
     return part;
 }
 
-// The first ring that the line reshapes changes; others it may only touch.
-static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
-    const auto rings = Query<IGeometryCollection>(&polygon);
+static int32_t CountOf(IGeometry& parts) {
     int32_t count = 0;
-    Check(rings->GeometryCount(&count));
-    for (int32_t i = 0; i < count; ++i) {
-        const auto ring = PartOf(polygon, i);
-        const auto outline = NewObject<IGeometry>(CLSID_Polyline);
-        Check(outline->PutSpatialReference(reference));
-        Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(ring).Get()));
-        VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
-        Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
-        if (isDisjoint) continue;
-        Check(Require<IRing>(ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
-        if (!isReshaped) continue;
-        Check(rings->GeometriesChanged());
-        Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-        return true;
+    Check(Require<IGeometryCollection>(&parts, kWrongGeometryKind)->GeometryCount(&count));
+    return count;
+}
+
+static bool ReshapeRing(IGeometry& ring, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
+    const auto outline = NewObject<IGeometry>(CLSID_Polyline);
+    Check(outline->PutSpatialReference(reference));
+    Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(&ring).Get()));
+    VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
+    Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
+    if (!isDisjoint) Check(Require<IRing>(&ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
+    return isReshaped;
+}
+
+static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
+    const auto area = NewObject<IGeometry>(CLSID_Polygon);
+    Check(area->PutSpatialReference(reference));
+    Check(Query<IGeometryCollection>(area)->AddGeometry(CopyOf(ring).Get(), nullptr, nullptr));
+    Check(Query<ITopologicalOperator>(area)->Simplify());
+    return area;
+}
+
+// The first outer ring that the line reshapes changes, and only where there is none, the first hole: others it may only touch.
+// A hole takes away what it has in common with its area, wherever the new outline runs.
+static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
+    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
+    ComPtr<IGeometryBag> areas;
+    Check(Require<IPolygon4>(&polygon, kWrongGeometryKind)->GetConnectedComponentBag(areas.Receive()));
+    const auto bag = Query<IGeometry>(areas);
+    const int32_t areaCount = CountOf(*bag);
+    for (const bool isHole : {false, true}) {
+        for (int32_t k = 0; k < areaCount; ++k) {
+            const auto area = PartOf(*bag, k);
+            const int32_t ringCount = CountOf(*area);
+            for (int32_t i = isHole; i < (isHole ? ringCount : 1); ++i) {
+                if (!ReshapeRing(*PartOf(*area, i), reshaper, path, reference)) continue;
+                auto whole = AreaOf(*PartOf(*area, 0), reference);
+                for (int32_t hole = 1; hole < ringCount; ++hole) {
+                    ComPtr<IGeometry> rest;
+                    Check(Query<ITopologicalOperator>(whole)->Difference(AreaOf(*PartOf(*area, hole), reference).Get(),
+                                                                         rest.Receive()));
+                    whole = std::move(rest);
+                }
+                for (int32_t other = 0; other < areaCount; ++other) {
+                    if (other == k) continue;
+                    ComPtr<IGeometry> all;
+                    Check(Query<ITopologicalOperator>(whole)->Union(PartOf(*bag, other).Get(), all.Receive()));
+                    whole = std::move(all);
+                }
+                Check(Query<IGeometryCollection>(&polygon)->SetGeometryCollection(
+                    Query<IGeometryCollection>(whole).Get()));
+                Check(Query<ITopologicalOperator>(&polygon)->Simplify());
+                return true;
+            }
+        }
     }
     return false;
 }

@@ -50,6 +50,9 @@ TEST(Operations, AnswerRest) {
         {u"reshape",  // the second ring, though the line touches the first
          R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]],[[20,0],[20,10],[30,10],[30,0],[20,0]]]}},"reshaper":{"paths":[[[10,5],[25,5],[25,15],[22,15],[22,8]]]}})",
          R"(.*\[20,5\],\[25,5\],\[25,10\].*)"},
+        {u"reshape",  // what lies beyond takes its courtyard along
+         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]],[[8,4],[9,4],[9,5],[8,5],[8,4]]]}},"reshaper":{"paths":[[[7,-1],[7,11]]]}})",
+         R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\[(\[(0|7),(0|10)\],?){5}\]\]\}\})"},
         {u"areasAndLengths",  // whichever way the rings run
          R"({"sr":3857,"polygons":[{"rings":[[[0,0],[10,0],[10,10],[0,10],[0,0]],[[2,2],[4,2],[4,4],[2,4],[2,2]]]}]})",
          R"(\{"areas":\[96\],"lengths":\[48\]\})"},
