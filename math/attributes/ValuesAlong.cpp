@@ -38,6 +38,40 @@ std::vector<double> DistancesOfVertices(const PolycurveView& view, Measure measu
     return distances;
 }
 
+// `onSource` are the distances of its vertices.
+static VertexAttributeRecord AttributesAtDistance(const PolycurveView& source, std::span<const double> onSource,
+                                                  double distance, bool beginsPart, const Tolerances& tolerances) {
+    const double rounding = 1e-12 * onSource.back();
+    const auto reached = std::ranges::lower_bound(onSource, distance - rounding);
+    size_t vertex = static_cast<size_t>(reached - onSource.begin());
+    if (onSource[vertex] > distance + rounding) {
+        const double start = onSource[vertex - 1], ratio = (distance - start) / (onSource[vertex] - start);
+        return Interpolate({source.AttributesAt(vertex - 1), source.AttributesAt(vertex)}, ratio, source.Attributes(),
+                           tolerances);
+    }
+    for (size_t next = vertex + 1; beginsPart && next < onSource.size(); ++next) {
+        if (onSource[next] > distance + rounding) break;
+        if (source.PartStart(source.PartOfVertex(next)) == next) vertex = next;
+    }
+    return source.AttributesAt(vertex);
+}
+
+std::vector<VertexAttributeRecord> AttributesFrom(const PolycurveView& source, const PolycurveView& view,
+                                                  const Tolerances& tolerances) {
+    const std::vector<double> distances = DistancesOfVertices(view, Measure::Plane, tolerances),
+                              onSource = DistancesOfVertices(source, Measure::Plane, tolerances);
+    std::vector<VertexAttributeRecord> records;
+    records.reserve(distances.size());
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+            const double distance = distances[i] / distances.back() * onSource.back();
+            const bool beginsPart = part > 0 && distances[i] == distances[view.PartStart(part)];
+            records.push_back(AttributesAtDistance(source, onSource, distance, beginsPart, tolerances));
+        }
+    }
+    return records;
+}
+
 void InterpolateBetween(std::span<double> values, std::span<const double> distances, size_t from, size_t to) {
     const double length = distances[to] - distances[from];
     for (size_t i = from + 1; i < to; ++i) {

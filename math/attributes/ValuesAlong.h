@@ -17,6 +17,11 @@ void PutValues(PolycurveData& data, VertexAttributeType type, std::span<const do
 // From the start of the polycurve to each vertex.
 std::vector<double> DistancesOfVertices(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
 
+// What another polycurve has at the same share of its length, for each vertex. Where one of its parts ends and the next one
+// begins, so do the values for parts that end and begin there. Both have vertices.
+std::vector<VertexAttributeRecord> AttributesFrom(const PolycurveView& source, const PolycurveView& view,
+                                                  const Tolerances& tolerances);
+
 // Vertices between two that have a value.
 void InterpolateBetween(std::span<double> values, std::span<const double> distances, size_t from, size_t to);
 // Vertices before the first and after the second of two that have a value.

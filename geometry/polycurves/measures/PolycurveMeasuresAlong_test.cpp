@@ -154,6 +154,13 @@ TEST(Measures, EditsAlongTheWay) {
              return p.InterpolateAttributesFromCurve(Query<ICurve>(FromText("LINESTRING Z (0 1 30, 100 1 40)")).Get());
          },
          "LINESTRING ZM (0 0 30 1000, 50 0 35 1050, 100 0 40 1100)"},
+        {"taken from both sides of a gap",
+         "MULTILINESTRING Z ((0 0 nan, 0.1 0 nan), (0 1 nan, 0.6 1 nan), (0 2 nan, 0.1 2 nan))",
+         [](PolyBase& p) {
+             const char source[] = "MULTILINESTRING Z ((0 0 10, 0.1 0 11), (0 1 20, 0.6 1 21), (0 2 30, 0.1 2 31))";
+             return p.InterpolateAttributesFromCurve(Query<ICurve>(FromText(source)).Get());
+         },
+         "MULTILINESTRING Z ((0 0 10, 0.1 0 11), (0 1 20, 0.6 1 21), (0 2 30, 0.1 2 31))"},
         {"in space", "LINESTRING ZM (0 0 0 0, 3 0 4 0, 3 0 9 0)",
          [](PolyBase& p) { return p.SetMsAsDistance3D(VARIANT_FALSE); }, "LINESTRING ZM (0 0 0 0, 3 0 4 5, 3 0 9 10)"},
     };

@@ -1,9 +1,9 @@
 // Heights, measures and IDs of vertices from those of their neighbours along the way.
 
 #include "geometry/paths/PathBase.h"
-#include "geometry/points/Point.h"
 #include "geometry/points/PointListAttributes.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/attributes/ValuesAlong.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -163,19 +163,14 @@ HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldVal
     });
 }
 
-// The share of the way decides which point of the source a vertex takes its values from. What the source is not aware of, the
-// vertex keeps.
+// What the source is not aware of, the vertices keep.
 HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
-    return !source ? E_POINTER : Done([&] {
+    return !source ? E_POINTER : AtBoundary([&] {
         const ToleranceScope tolerances(This());
-        const std::vector<double> distances = DistancesOfVertices(View(), Measure::Plane, tolerances);
-        if (distances.empty() || !(distances.back() > 0)) return;
-        const auto point = Create<Point>();
-        std::vector<VertexAttributeRecord> records;
-        for (const double distance : distances) {
-            Check(source->QueryPoint(ExtendNowhere, distance / distances.back(), VARIANT_TRUE, point.Get()));
-            records.push_back(point->Attributes());
-        }
+        if (!(store_.Length(Measure::Plane) > 0)) return S_OK;
+        const GeometryView curve = ViewOf(*source);
+        if (curve.IsEmpty()) return Report<ICurve>(kEmptyGeometry);
+        const std::vector<VertexAttributeRecord> records = AttributesFrom(curve, View(), tolerances);
         store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
             for (size_t i = 0; i < records.size(); ++i) {
                 const uint32_t types = records[i].presence;
@@ -184,6 +179,7 @@ HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
                 if (types & kVertexID && !data.ids.empty()) data.ids[i] = records[i].id;
             }
         });
+        return S_OK;
     });
 }
 
