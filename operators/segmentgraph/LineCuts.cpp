@@ -4,6 +4,7 @@
 // polyline itself, so that they keep its vertices, curves and attributes.
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -19,9 +20,12 @@ enum class Side : uint8_t { Unknown, Left, Right };
 
 class LineCutter {
 public:
-    LineCutter(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where, ISpatialReference* reference)
+    LineCutter(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where, UncutParts uncut,
+               ISpatialReference* reference)
         : polyline_(polyline),
+          cutter_(cutter),
           where_(where),
+          uncut_(uncut),
           graph_(polyline, cutter, reference),
           cutterAlong_(graph_.Graph().EdgeCount()) {
         for (size_t part = 0; part < cutter.PartCount(); ++part) {
@@ -58,7 +62,8 @@ public:
         const PolycurveView view = split.View();
         for (size_t part = 0; part < pieces.size(); ++part) {
             const bool endsWithLine = part + 1 == pieces.size() || !pieces[part + 1].goesOn;
-            const Side side = SideOfPiece(pieces[part], endsWithLine);
+            const Side side =
+                pieces[part].IsUncut() ? SideOfUncut(view.Part(part)) : SideOfPiece(pieces[part], endsWithLine);
             (side == Side::Left ? sides.left : sides.right).AppendParts(view, part, part + 1);
         }
         return sides;
@@ -74,16 +79,27 @@ private:
         Side start = Side::Unknown, end = Side::Unknown;
         bool followsCutter = false;
         bool goesOn = false;  // from the piece before
+
+        bool IsUncut() const { return start == Side::Unknown && end == Side::Unknown; }
     };
 
     // The first and the last piece of a line go by where they were cut off. So does one that begins on one side and ends on
     // the other, round the end of the cutter: by where it begins.
     static Side SideOfPiece(const Piece& piece, bool endsWithLine) {
         const auto& [start, end, followsCutter, goesOn] = piece;
-        if (start == Side::Unknown || start == end) return end == Side::Unknown ? Side::Right : end;
+        if (start == Side::Unknown || start == end) return end;
         if (end == Side::Unknown) return start;
         if (!goesOn) return end;
         return followsCutter && !endsWithLine ? Side::Right : start;
+    }
+
+    // By where it begins
+    Side SideOfUncut(std::span<const WKSPoint> line) const {
+        if (uncut_ == UncutParts::OnTheRight || line.size() < 2) return Side::Right;
+        const WKSPoint start = Midpoint(line[0], line[1]);
+        const auto nearest =
+            NearestPointOn(cutter_, {start.x, start.y, kNoValue}, ExtendNowhere, Measure::Plane, CurrentTolerances());
+        return nearest && !nearest->right ? Side::Left : Side::Right;
     }
 
     void FindCuts(size_t part) {
@@ -157,8 +173,9 @@ private:
         return leaves(clockwise) ? Side::Left : Side::Right;
     }
 
-    const PolycurveView& polyline_;
+    const PolycurveView &polyline_, &cutter_;
     const CutWhere where_;
+    const UncutParts uncut_;
     const LineGraph graph_;
     std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
     std::vector<Cut> cuts_;
@@ -167,8 +184,9 @@ private:
 }  // namespace
 
 CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where,
-                 ISpatialReference* reference) {
-    return InTopology<ITopologicalOperator>([&] { return LineCutter(polyline, cutter, where, reference).Run(); });
+                 ISpatialReference* reference, UncutParts uncut) {
+    return InTopology<ITopologicalOperator>(
+        [&] { return LineCutter(polyline, cutter, where, uncut, reference).Run(); });
 }
 
 }  // namespace ZEPH::operators

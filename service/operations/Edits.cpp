@@ -1,13 +1,17 @@
 // Lines that change others: cut, trim and extend, reshape, and completing polygons.
 
 #include <functional>
+#include <ranges>
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "operators/topological/AreaPieces.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
+#include "service/operations/Overlays.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
 #include "zeph/Paths.h"
 
@@ -98,6 +102,16 @@ void RestCut(RestRequest& request) {
 
 // Trim and extend
 
+// As Cut, but parts that the target does not cross count where they lie, and not as right of it.
+static ComPtr<IGeometry> LeftOf(IPolyline& target, IGeometry& polyline, ISpatialReference* reference) {
+    operators::CutSides sides = operators::CutLine(ViewOf(polyline), ViewOf(target), operators::CutWhere::Crossing,
+                                                   reference, operators::UncutParts::WhereTheyLie);
+    sides.left.PutAttributes(AttributeAwareness(&polyline));
+    const auto left = NewPolycurve(std::move(sides.left), reference);
+    Check(left->SimplifyNonPlanarKeepParts());
+    return ComPtr<IGeometry>(left->This());
+}
+
 static Geometries TrimOrExtend(const PreparedReference& reference, const Geometries& polylines, IPolyline* target,
                                int32_t extendHow) {
     Check(target->PutSpatialReference(reference));
@@ -114,6 +128,8 @@ static Geometries TrimOrExtend(const PreparedReference& reference, const Geometr
                       ->ConstructExtendedCopy(Query<ICurve>(&polyline).Get(), target, static_cast<uint32_t>(extendHow),
                                               &isExtended));
             if (!isExtended) Check(left->SetEmpty());
+        } else if (ViewOf(polyline).PartCount() > 1) {
+            left = LeftOf(*target, polyline, reference);
         }
         Keep(results, std::move(left));
     });
@@ -149,16 +165,13 @@ void RestTrimExtend(RestRequest& request) {
 
 // Reshape
 
-static ComPtr<IGeometry> PartOf(IGeometry& geometry, int32_t index) {
-    ComPtr<IGeometry> part;
-    Check(Require<IGeometryCollection>(&geometry, kWrongGeometryKind)->GetGeometry(index, part.Receive()));
-    return part;
-}
-
-static int32_t CountOf(IGeometry& parts) {
+static Geometries PartsOf(IGeometry& geometry) {
+    const auto collection = Require<IGeometryCollection>(&geometry, kWrongGeometryKind);
     int32_t count = 0;
-    Check(Require<IGeometryCollection>(&parts, kWrongGeometryKind)->GeometryCount(&count));
-    return count;
+    Check(collection->GeometryCount(&count));
+    Geometries parts(static_cast<size_t>(count));
+    for (int32_t i = 0; i < count; ++i) Check(collection->GetGeometry(i, parts[i].Receive()));
+    return parts;
 }
 
 static bool ReshapeRing(IGeometry& ring, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
@@ -174,55 +187,54 @@ static bool ReshapeRing(IGeometry& ring, IGeometry& reshaper, IPath* path, ISpat
 static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     const auto area = NewObject<IGeometry>(CLSID_Polygon);
     Check(area->PutSpatialReference(reference));
+    Check(Query<IAttributeAwareness>(area)->PutAttributeAwareness(AttributeAwareness(&ring)));
     Check(Query<IGeometryCollection>(area)->AddGeometry(CopyOf(ring).Get(), nullptr, nullptr));
     Check(Query<ITopologicalOperator>(area)->Simplify());
     return area;
 }
 
+// Of rings, the outer one first. A hole takes away what it has in common with the area, wherever their outlines run.
+static ComPtr<IGeometry> AreaWithHoles(const Geometries& rings, const PreparedReference& reference) {
+    Geometries areas;
+    for (const auto& ring : rings) areas.push_back(AreaOf(*ring, reference));
+    const auto whole = areas.front();
+    areas.erase(areas.begin());
+    if (areas.empty()) return whole;
+    const auto holes = UnionOf(reference, areas);
+    Check(holes->PutSpatialReference(reference));
+    ComPtr<IGeometry> rest;
+    Check(Query<ITopologicalOperator>(whole)->Difference(holes.Get(), rest.Receive()));
+    return rest;
+}
+
 // The first outer ring that the line reshapes changes, and only where there is none, the first hole: others it may only touch.
-// A hole takes away what it has in common with its area, wherever the new outline runs.
-static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
+static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, const PreparedReference& reference) {
     Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-    ComPtr<IGeometryBag> areas;
-    Check(Require<IPolygon4>(&polygon, kWrongGeometryKind)->GetConnectedComponentBag(areas.Receive()));
-    const auto bag = Query<IGeometry>(areas);
-    const int32_t areaCount = CountOf(*bag);
-    for (const bool isHole : {false, true}) {
-        for (int32_t k = 0; k < areaCount; ++k) {
-            const auto area = PartOf(*bag, k);
-            const int32_t ringCount = CountOf(*area);
-            for (int32_t i = isHole; i < (isHole ? ringCount : 1); ++i) {
-                if (!ReshapeRing(*PartOf(*area, i), reshaper, path, reference)) continue;
-                auto whole = AreaOf(*PartOf(*area, 0), reference);
-                for (int32_t hole = 1; hole < ringCount; ++hole) {
-                    ComPtr<IGeometry> rest;
-                    Check(Query<ITopologicalOperator>(whole)->Difference(AreaOf(*PartOf(*area, hole), reference).Get(),
-                                                                         rest.Receive()));
-                    whole = std::move(rest);
-                }
-                for (int32_t other = 0; other < areaCount; ++other) {
-                    if (other == k) continue;
-                    ComPtr<IGeometry> all;
-                    Check(Query<ITopologicalOperator>(whole)->Union(PartOf(*bag, other).Get(), all.Receive()));
-                    whole = std::move(all);
-                }
-                Check(Query<IGeometryCollection>(&polygon)->SetGeometryCollection(
-                    Query<IGeometryCollection>(whole).Get()));
-                Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-                return true;
-            }
-        }
-    }
-    return false;
+    ComPtr<IGeometryBag> components;
+    Check(Require<IPolygon4>(&polygon, kWrongGeometryKind)->GetConnectedComponentBag(components.Receive()));
+    Geometries areas = PartsOf(*Query<IGeometry>(components));
+
+    const auto reshape = [&](const auto& ring) { return ReshapeRing(*ring, reshaper, path, reference); };
+    const auto reshapeOutline = [&](const auto& area) { return reshape(PartsOf(*area).front()); };
+    const auto reshapeHole = [&](const auto& area) {
+        return std::ranges::any_of(PartsOf(*area) | std::views::drop(1), reshape);
+    };
+    auto changed = std::ranges::find_if(areas, reshapeOutline);
+    if (changed == areas.end()) changed = std::ranges::find_if(areas, reshapeHole);
+    if (changed == areas.end()) return false;
+
+    *changed = AreaWithHoles(PartsOf(**changed), reference);
+    const auto whole = UnionOf(reference, areas);
+    Check(Query<IGeometryCollection>(&polygon)->SetGeometryCollection(Query<IGeometryCollection>(whole).Get()));
+    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
+    return true;
 }
 
 static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry& target, IPolyline& reshaper) {
-    int32_t parts = 0;
-    Check(Require<IGeometryCollection>(&reshaper, kWrongGeometryKind)->GeometryCount(&parts));
-    if (parts != 1) Fail({GEOMETRY_E_RESHAPE_PARTS, 503}, IGeometryServer2::Id);
+    if (PartsOf(reshaper).size() != 1) Fail({GEOMETRY_E_RESHAPE_PARTS, 503}, IGeometryServer2::Id);
     const auto line = CopyOf(reshaper);
     Check(line->PutSpatialReference(reference));
-    const auto path = Require<IPath>(PartOf(*line, 0), kWrongGeometryKind);
+    const auto path = Require<IPath>(PartsOf(*line).front(), kWrongGeometryKind);
     Check(path->PutSpatialReference(reference));
 
     auto result = CopyOf(target);

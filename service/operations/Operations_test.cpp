@@ -53,6 +53,12 @@ TEST(Operations, AnswerRest) {
         {u"reshape",  // what lies beyond takes its courtyard along
          R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]],[[8,4],[9,4],[9,5],[8,5],[8,4]]]}},"reshaper":{"paths":[[[7,-1],[7,11]]]}})",
          R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\[(\[(0|7),(0|10)\],?){5}\]\]\}\})"},
+        {u"reshape",  // the courtyard and the other plot keep their heights
+         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"hasZ":true,"rings":[[[0,0,5],[0,10,5],[10,10,5],[10,0,5],[0,0,5]],[[1,1,6],[2,1,6],[2,2,6],[1,1,6]],[[20,0,7],[20,1,7],[21,0,7],[20,0,7]]]}},"reshaper":{"hasZ":true,"paths":[[[7,-1,5],[7,11,5]]]}})",
+         R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"hasZ":true,"rings":\[(\[(\[[0-9]+,[0-9]+,[567]\],?)+\],?){3}\]\}\})"},
+        {u"trimExtend",  // the second way needs no trimming, the third one lies beyond
+         R"({"sr":3857,"polylines":[{"paths":[[[0,0],[80,0]],[[0,20],[40,20]],[[60,40],[70,40]]]}],"trimExtendTo":{"paths":[[[50,-50],[50,50]]]}})",
+         R"(.*\{"paths":\[\[\[0,0\],\[50,0\]\],\[\[0,20\],\[40,20\]\]\]\}.*)"},
         {u"areasAndLengths",  // whichever way the rings run
          R"({"sr":3857,"polygons":[{"rings":[[[0,0],[10,0],[10,10],[0,10],[0,0]],[[2,2],[4,2],[4,4],[2,4],[2,2]]]}]})",
          R"(\{"areas":\[96\],"lengths":\[48\]\})"},
