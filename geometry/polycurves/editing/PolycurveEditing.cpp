@@ -130,6 +130,26 @@ static void FillMissing(PolycurveData& line, size_t vertex, VertexAttributeRecor
     if (!line.ids.empty()) line.ids[vertex] = values.id;
 }
 
+// At which ends two parts face each other, one of which has the point `from` and the other one `to`.
+struct FacingEnds {
+    bool atStartOfFirst = false, atEndOfSecond = false;
+};
+static FacingEnds FindFacingEnds(std::span<const WKSPoint> first, const WKSPoint& from,
+                                 std::span<const WKSPoint> second, const WKSPoint& to, double tolerance) {
+    constexpr FacingEnds kPairs[] = {{false, false}, {true, true}, {false, true}, {true, false}};
+    const auto endOfFirst = [&](const FacingEnds& pair) { return pair.atStartOfFirst ? first.front() : first.back(); };
+    const auto endOfSecond = [&](const FacingEnds& pair) {
+        return pair.atEndOfSecond ? second.back() : second.front();
+    };
+    const FacingEnds nearest = std::ranges::min(
+        kPairs, {}, [&](const FacingEnds& pair) { return Distance(endOfFirst(pair), endOfSecond(pair)); });
+    const WKSPoint a = endOfFirst(nearest), b = endOfSecond(nearest);
+    // Parts that do not meet may just as well run side by side: then the first leads into the second.
+    const double way = Distance(from, to);
+    const bool areBetween = Distance(a, to) < way && Distance(b, from) < way;
+    return tolerance >= Distance(a, b) || areBetween ? nearest : FacingEnds{};
+}
+
 // Nothing when the path meets the polyline less than twice.
 static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const PolycurveView& path, bool interpolates) {
     const ToleranceScope tolerances(polyline.This(), polyline.Awareness());
@@ -177,15 +197,26 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
         reshaped.AppendParts(whole, lastPart + 1, whole.PartCount());
         return reshaped;
     }
-    PolycurveData part = RunOf(whole, whole.PartStart(firstPart), from + 1);
+    // Of two parts, what faces the other one gives way, in whatever order and direction they come.
+    FacingEnds facing;
+    if (firstPart != lastPart) {
+        facing = FindFacingEnds(own.points, whole.points[from], whole.Part(lastPart), whole.points[to], tolerance);
+    }
+    PolycurveData part = facing.atStartOfFirst
+                             ? Reversed(RunOf(whole, from, whole.PartEnd(firstPart)).View(), tolerances)
+                             : RunOf(whole, whole.PartStart(firstPart), from + 1);
+    const PolycurveData rest = facing.atEndOfSecond
+                                   ? Reversed(RunOf(whole, whole.PartStart(lastPart), to + 1).View(), tolerances)
+                                   : RunOf(whole, to, whole.PartEnd(lastPart));
     const size_t joint = part.points.size() - 1;
     ContinueWith(part, stretch.View());
     const size_t secondJoint = part.points.size() - 1;
-    ContinueWith(part, RunOf(whole, to, whole.PartEnd(lastPart)).View());
+    ContinueWith(part, rest.View());
     // The polyline's own vertices on either hand keep their values.
     if (interpolates && part.attributes) {
         InterpolateBetween(part, joint - ends[0].happened, secondJoint + ends[1].happened, tolerances);
     }
+    if (facing.atStartOfFirst) part = Reversed(part.View(), tolerances);  // as the first part ran
     reshaped.Append(part.View());
     // Parts that only lie between the two stay.
     if (lastPart > firstPart) reshaped.AppendParts(whole, firstPart + 1, lastPart);
