@@ -4,11 +4,14 @@
 #include <iterator>
 #include <span>
 
+#include "math/base/Envelopes.h"
+#include "runtime/GeometryAccess.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Overlays.h"
 #include "service/operations/Units.h"
 #include "zeph/Buffers.h"
+#include "zeph/Collections.h"
 #include "zeph/Enumerators.h"
 
 namespace ZEPH {
@@ -62,6 +65,16 @@ static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
     return bag;
 }
 
+// A copy that can turn on its way to another map, which a rectangle cannot.
+static ComPtr<IGeometry> CopyToMove(IGeometry& geometry) {
+    const auto rectangle = Query<IEnvelope>(&geometry);
+    const WKSEnvelope extent = rectangle ? RectOf(rectangle.Get()) : WKSEnvelope{};
+    if (!(Width(extent) + Height(extent) > 0)) return CopyOf(geometry);
+    auto polygon = NewObject<IGeometry>(CLSID_Polygon);
+    Check(Query<ISegmentCollection>(polygon)->SetRectangle(rectangle.Get()));
+    return polygon;
+}
+
 // Adds the buffers of some geometries, in the reference that the request wants, or their union.
 static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometry>> geometries, bool isGeodesic,
                        double distance, Geometries& results) {
@@ -84,12 +97,13 @@ static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometr
     Check(properties->PutDissolveBuffers(ToVariantBool(geometries.size() > 1)));
 
     const auto inputs = NewBag(order.from), buffers = NewBag(reference.Get());
+    const bool isMoved = Query<IUnknown>(reference) != Query<IUnknown>(ComPtr(order.from));
     for (const auto& geometry : geometries) {
-        const auto copy = CopyOf(*geometry);
+        const auto copy = isMoved ? CopyToMove(*geometry) : CopyOf(*geometry);
         Check(copy->PutSpatialReference(order.from));
         Check(Query<IGeometryCollection>(inputs)->AddGeometry(copy.Get(), nullptr, nullptr));
     }
-    if (Query<IUnknown>(reference) != Query<IUnknown>(ComPtr(order.from))) Check(inputs->Project(reference.Get()));
+    if (isMoved) Check(inputs->Project(reference.Get()));
     const auto found = Query<IGeometryCollection>(buffers);
     Check(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, found.Get()));
     if (reference.Get() != order.to) Check(buffers->Project(order.to));
