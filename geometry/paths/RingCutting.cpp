@@ -5,6 +5,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -121,7 +122,14 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
     closing.PutAttributes(result.attributes);
     MoveEndTo(closing, false, result.View(), result.points.size() - 1);
     MoveEndTo(closing, true, result.View(), 0);
+    const size_t joint = result.points.size() - 1;
     ContinueWith(result, closing.View());
+    const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
+    for (const VertexAttributeType type : {kVertexZ, kVertexM}) {
+        std::vector<double> values = ValuesOf(result.View(), type);
+        InterpolateGaps(values, distances, joint, values.size() - 1);
+        PutValues(result, type, values);
+    }
     return result;
 }
 

@@ -80,6 +80,14 @@ void InterpolateBetween(std::span<double> values, std::span<const double> distan
     }
 }
 
+void InterpolateGaps(std::span<double> values, std::span<const double> distances, size_t first, size_t last) {
+    for (size_t from = first, to = first + 1; to <= last; ++to) {
+        if (!HasValue(values[to])) continue;
+        InterpolateBetween(values, distances, from, to);
+        from = to;
+    }
+}
+
 void ExtrapolateBeyond(std::span<double> values, std::span<const double> distances, size_t from, size_t to,
                        Extrapolation direction) {
     const double length = distances[to] - distances[from], a = values[from], b = values[to];

@@ -24,6 +24,8 @@ std::vector<VertexAttributeRecord> AttributesFrom(const PolycurveView& source, c
 
 // Vertices between two that have a value.
 void InterpolateBetween(std::span<double> values, std::span<const double> distances, size_t from, size_t to);
+// All gaps from the first to the last that has a value.
+void InterpolateGaps(std::span<double> values, std::span<const double> distances, size_t first, size_t last);
 // Vertices before the first and after the second of two that have a value.
 void ExtrapolateBeyond(std::span<double> values, std::span<const double> distances, size_t from, size_t to,
                        Extrapolation direction);

@@ -149,6 +149,10 @@ TEST(Measures, EditsAlongTheWay) {
          "LINESTRING (0 0, 1 0)", GEOMETRY_E_NOT_M_AWARE},
         {"heights round a ring", "POLYGON Z ((0 0 nan, 0 4 10, 4 4 nan, 4 0 20, 0 0 nan))",
          [](PolyBase& p) { return p.CalculateNonSimpleZs(); }, "POLYGON Z ((0 0 15, 0 4 10, 4 4 15, 4 0 20, 0 0 15))"},
+        {"heights of contour lines, and of one between them that has none",
+         "MULTILINESTRING Z ((0 0 100, 5 0 100, 9 0 nan), (0 1 nan, 9 1 nan), (0 2 nan, 5 2 200, 9 2 200))",
+         [](PolyBase& p) { return p.CalculateNonSimpleZs(); },
+         "MULTILINESTRING Z ((0 0 100, 5 0 100, 9 0 100), (0 1 100, 9 1 200), (0 2 200, 5 2 200, 9 2 200))"},
         {"kept beside the heights of a surveyed line", "LINESTRING ZM (0 0 0 1000, 50 0 0 1050, 100 0 0 1100)",
          [](PolyBase& p) {
              return p.InterpolateAttributesFromCurve(Query<ICurve>(FromText("LINESTRING Z (0 1 30, 100 1 40)")).Get());

@@ -105,22 +105,54 @@ HRESULT PolyBase::ExtrapolateAttributes(VertexAttributeType type, Extrapolation 
     });
 }
 
+namespace {
+
+// The first and the last vertex that has a value. Where none has, the first is past the end.
+struct KnownValues {
+    size_t first, last;
+
+    explicit KnownValues(std::span<const double> values) {
+        const auto hasValue = [](double value) { return HasValue(value); };
+        first = static_cast<size_t>(std::ranges::find_if(values, hasValue) - values.begin());
+        last = std::max<size_t>(values.size(), 1) - 1;
+        while (last > first && !HasValue(values[last])) --last;
+    }
+};
+
+// Each part from its own heights: those of a contour line say nothing about the next one. Parts without any stay.
+void FillHeightsOfParts(const PolycurveView& view, std::span<double> zs, std::span<const double> distances,
+                        bool extrapolatesFromNeighbours) {
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const size_t start = view.PartStart(part), count = view.PartEnd(part) - start;
+        const std::span<double> own = zs.subspan(start, count);
+        const std::span<const double> along = distances.subspan(start, count);
+        const auto [first, last] = KnownValues(own);
+        if (first == count) continue;
+        if (first == last) {
+            std::ranges::fill(own, own[first]);
+            continue;
+        }
+        InterpolateGaps(own, along, first, last);
+        ExtrapolateBeyond(own, along, first, extrapolatesFromNeighbours ? first + 1 : last, Extrapolation::Before);
+        ExtrapolateBeyond(own, along, extrapolatesFromNeighbours ? last - 1 : first, last, Extrapolation::After);
+    }
+}
+
+}  // namespace
+
 // All gaps between vertices with a value, then what lies before the first and after the last of them.
 HRESULT PolyBase::CalculateNonSimpleAttributesEx(VertexAttributeType type, VARIANT_BOOL extrapolateFromNeighbours,
                                                  VARIANT_BOOL fillFromSingleValue) {
     return AtBoundary([&] {
         if (store_.PointCount() == 0) return S_OK;
         std::vector<double> values = ValuesOf(View(), type);
-        const auto hasValue = [](double value) { return HasValue(value); };
-        const auto first = static_cast<size_t>(std::ranges::find_if(values, hasValue) - values.begin());
-        if (first == values.size()) return S_FALSE;
-        size_t last = values.size() - 1;
-        while (!HasValue(values[last])) --last;
         const auto put = [&] {
             store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) { PutValues(data, type, values); });
             return S_OK;
         };
-        if (first == last) {
+        if (const auto [first, last] = KnownValues(values); first == values.size()) {
+            return S_FALSE;
+        } else if (first == last) {
             if (!fillFromSingleValue) return S_OK;
             std::ranges::fill(values, values[first]);
             return put();
@@ -128,11 +160,9 @@ HRESULT PolyBase::CalculateNonSimpleAttributesEx(VertexAttributeType type, VARIA
         const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
         const std::vector<double> distances = DistancesOfVertices(view, Measure::Plane, tolerances);
-        for (size_t from = first, to = first + 1; to <= last; ++to) {
-            if (!HasValue(values[to])) continue;
-            if (type != kVertexID) InterpolateBetween(values, distances, from, to);
-            from = to;
-        }
+        if (type == kVertexZ) FillHeightsOfParts(view, values, distances, extrapolateFromNeighbours != VARIANT_FALSE);
+        const auto [first, last] = KnownValues(values);
+        if (type != kVertexID) InterpolateGaps(values, distances, first, last);
         const bool lacksFirst = first > 0, lacksLast = last + 1 < values.size();
         if (!extrapolateFromNeighbours) {
             ExtrapolateBeyond(values, distances, first, last, Extrapolation::Both);
