@@ -292,6 +292,10 @@ private:
     // From a map
 
     void LeaveMap(Job& job) const {
+        // A vertex without coordinates lies in no part of the map: with it, the whole would be cut off.
+        if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
         if (Clips() && CutToSheet(job.data, *source_)) {
             job.isClipped = true;
             job.extent.reset();

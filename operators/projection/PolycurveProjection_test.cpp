@@ -664,6 +664,16 @@ TEST(GeodeticMeasures, ASliverIsNotTheWorldWithoutIt) {
     EXPECT_LT(area, 6e10);
 }
 
+// One with a fix that has no coordinates, and one in feet: a length of 0 would be believed.
+TEST(GeodeticMeasures, RefuseWhatTheMapDoesNotHold) {
+    for (const char* text : {"LINESTRING (400000 5600000, nan nan, 400200 5600000, 400300 5600000)",
+                             "LINESTRING (1312336 18372703, 1312664 18372703)"}) {
+        double length = 0;
+        const auto track = FromText(text, Reference(25832).Get());
+        EXPECT_LT(Query<IPolycurveGeodetic>(track)->GetGeodeticLength(GeodeticType{}, nullptr, &length), 0) << text;
+    }
+}
+
 // The side along the pole has no length on the globe, and yet holds the polygon open.
 TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
     for (const auto method : {GeodeticDensifyMethod::Length, GeodeticDensifyMethod::Deviation}) {

@@ -63,6 +63,7 @@ static void CutToGlobe(PolycurveData& data, ISpatialReference& reference, ISpati
     bool isKnownSimple = false;
     // Longitudes run on: the sides of a cut would count.
     ProjectPolycurve(data, isKnownSimple, reference, globe, {.hint = ProjectionHintDefault & ~ProjectionHintNormalize});
+    if (data.IsEmpty()) throw FailedCall{PostOperatorError(IGeometry::Id, kBeyondMap)};
 }
 
 // Whether an area ends with an oblique map that shows the far side of the world round itself. On the globe, that end is a small ring
