@@ -161,6 +161,16 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
+// Then vertices may come within the tolerance of each other.
+static bool Shrinks(IAffineTransformation2D& transformation, TransformDirection direction) {
+    constexpr double kRounding = 1e-12;
+    double sx = 1, sy = 1;
+    Check(transformation.GetXScale(&sx));
+    Check(transformation.GetYScale(&sy));
+    const auto [least, most] = std::minmax({std::abs(sx), std::abs(sy)});
+    return direction == TransformDirection::Forward ? least < 1 - kRounding : most > 1 + kRounding;
+}
+
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
@@ -179,8 +189,9 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             return PutSpatialReference(end.Get());
         }
         const bool mirrors = ReversesOrientation(transformation, direction, store_.Extent(), View().points);
-        const bool keepsSimple = !mirrors && Query<IAffineTransformation2D>(transformation);
-        const Simplicity simplicity = keepsSimple ? store_.GetSimplicity() : Simplicity::Unknown;
+        const auto affine = Query<IAffineTransformation2D>(transformation);
+        Simplicity simplicity = affine && !mirrors ? store_.GetSimplicity() : Simplicity::Unknown;
+        if (simplicity == Simplicity::Known && Shrinks(*affine, direction)) simplicity = Simplicity::Assumed;
         const auto transform = [&](PolycurveData& data) {
             // Without heights, X and Y go as though these were 0.
             std::vector<double> ground(IsAwareOf(kVertexZ) ? 0 : data.points.size());

@@ -69,6 +69,14 @@ TEST(PolycurveTopology, WhatIsSimpleMayNotBeSoWithinAWiderTolerance) {
     Check(street->PutSpatialReference(coarse.Get()));
     Check(RequiredInterface<ITopologicalOperator>(street)->Simplify());
     EXPECT_NEAR(Length(ViewOf(*street)), 100, 0.1);
+
+    // Nor when it has shrunk
+    const auto square = FromText("POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0))");
+    Check(square->PutSpatialReference(coarse.Get()));
+    Check(RequiredInterface<ITopologicalOperator>(square)->Simplify());
+    Check(RequiredInterface<ITransform2D>(square)->Scale(Query<IPoint>(FromText("POINT (0 0)")).Get(), 0.01, 0.01));
+    Check(RequiredInterface<ITopologicalOperator>(square)->Simplify());
+    EXPECT_TRUE(ViewOf(*square).IsEmpty());
 }
 
 // With curves, vertices alone tell that.
