@@ -463,6 +463,13 @@ TEST(PolyBase, TransformationsKeepRingsClockwise) {
         {"scaled", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), 2, 3); }, "POLYGON ((0 0, 0 3, 4 3, 0 0))", true},
         {"mirrored", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), -1, 1); }, "POLYGON ((0 0, -2 1, 0 1, 0 0))",
          false},
+        {"mirrored in space",
+         [](PolyBase& p) {
+             Check(p.PutZAware(VARIANT_TRUE));
+             Check(p.SetConstantZ(1));
+             return p.Scale3D(Query<IPoint>(FromText("POINT Z (0 0 0)")).Get(), -1, 1, 1);
+         },
+         "POLYGON Z ((0 0 1, -2 1 1, 0 1 1, 0 0 1))", false},
         {"back from where the way forward would have a horizon",
          [](PolyBase& p) {
              return InPerspective(p, TransformDirection::Reverse, {1, 0, 0, 0, 1, 0, 1.5, 0});

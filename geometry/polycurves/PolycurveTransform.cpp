@@ -236,6 +236,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
+        const double area = isPolygon_ ? ZEPH::Area(View()) : 0;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -243,6 +244,8 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
                 data.zs[i] = mapped.z;
             }
         });
+        // Seen from below, or in a mirror, its rings run the other way.
+        if (isPolygon_ && area * ZEPH::Area(View()) < 0) store_.ReverseParts([](size_t) { return true; }, {});
         return S_OK;
     });
 }

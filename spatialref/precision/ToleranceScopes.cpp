@@ -139,7 +139,10 @@ ToleranceScope::ToleranceScope(IGeometry* first, IGeometry* second, uint32_t att
         extent.Add(first);
         extent.Add(second);
         const uint32_t found = missing & extent.aware & extent.withValues;
-        if (found & kVertexZ) SetAttribute(kVertexZ, (extent.z.max - extent.z.min) / GridAxis::kHighRange);
+        if (found & kVertexZ) {  // at least what rounding leaves, as of X and Y
+            const double ofRange = (extent.z.max - extent.z.min) / GridAxis::kHighRange;
+            SetAttribute(kVertexZ, std::max(ofRange, DefaultXYTolerance(kEmptyEnvelope)));
+        }
         if (found & kVertexM) SetAttribute(kVertexM, (extent.m.max - extent.m.min) / GridAxis::kHighRange);
     }
     Publish();

@@ -97,6 +97,9 @@ TEST_F(ToleranceScopes, SuitTheRangesOfHeightsAndMeasures) {
     const auto high = Create<Envelope>(WKSEnvelopeZ{0, 0, 0, 1, 1, 9007199254740989}, nullptr);
     IEnvelope *first = low.Get(), *second = high.Get();
     EXPECT_EQ(ToleranceScope(first, second, kVertexZ | kVertexM).ForAttribute(kVertexZ), 1);
+    const auto mast = Create<Envelope>(WKSEnvelopeZ{0, 0, 0, 1, 1, 20}, nullptr);
+    IEnvelope* const tall = mast.Get();
+    EXPECT_GT(ToleranceScope(tall, kVertexZ).ForAttribute(kVertexZ), 1e-12);  // more than a rounding
     low->PutMRange(0, 9007199254740990);
     EXPECT_EQ(ToleranceScope(first, kVertexM).ForAttribute(kVertexM), 0);  // as long as nobody knows of them
     low->PutMAware(VARIANT_TRUE);

@@ -10,7 +10,7 @@ namespace ZEPH {
 inline constexpr int kMostLinesOfCurve = 12000;
 
 // Negative limits ask for the thread's defaults. Without any limit, curves stray from their lines by no more than a
-// hundred times the XY tolerance. `byAngle`: the deviation is the largest angle between tangents, in radians.
+// hundred times the XY tolerance, or turn by a tenth. `byAngle`: the deviation is the largest angle between tangents, in radians.
 double SegmentLengthFor(double maxSegmentLength);
 Fineness FinenessFor(double maxSegmentLength, double maxDeviation, bool byAngle, const Tolerances& tolerances);
 
