@@ -67,7 +67,8 @@ void MultiPatch::BuildPrism(const ExtrusionSettings& settings, IGeometry& geomet
         columns.words.push_back(static_cast<uint32_t>(kind));
     };
     const auto kindOfFace = [&](size_t part) {
-        return Area(view.PartView(part)) > 0 ? MultiPatchPartType::OuterRing : MultiPatchPartType::InnerRing;
+        return parts.size() == 1 || Area(view.PartView(part)) > 0 ? MultiPatchPartType::OuterRing
+                                                                  : MultiPatchPartType::InnerRing;
     };
     const bool upperIsTop = height >= 0;  // a body may hang down from the geometry
     if (hasFloor) {
@@ -156,14 +157,34 @@ ExtrusionSettings SettingsAlong(ILine& line, ISpatialReference* reference) {
     return settings;
 }
 
+// A face of which hardly more than a line can be seen from above, where Simplify looks.
+static bool IsWall(IGeometry& geometry) {
+    const GeometryView view = ViewOf(geometry);
+    if (!view.areas || view.PartCount() != 1 || view.zs.empty()) return false;
+    const ToleranceScope tolerances(&geometry);
+    const double least = std::max(tolerances.xy, 0.0) * Length(view, tolerances);
+    double surface = 0;
+    return std::abs(Area(view, tolerances)) <= least &&
+           Succeeded(RequiredInterface<IArea3D>(&geometry)->GetArea3D(&surface)) && surface > least;
+}
+
+static ComPtr<IGeometry> CopyTakenForSimple(IGeometry& geometry) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    Check(RequiredInterface<ITopologicalOperator2>(copy)->PutIsKnownSimple(VARIANT_TRUE));
+    return Query<IGeometry>(copy);
+}
+
 HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geometry) {
     if (!geometry) return E_POINTER;
     if (!settings.IsComplete()) return Report<IConstructMultiPatch>(kExtrusionWithoutValue);
     return AtBoundary([&] {
         if (!IsExtrudable(*geometry)) return Report<IConstructMultiPatch>(kWrongGeometryKind);
         const bool hasOwn = settings.base == FloorAt::OwnHeights;
+        const bool isThickened = hasOwn && settings.shift != WKSPoint{} && IsWall(*geometry);
+        const ComPtr<IGeometry> given = isThickened ? CopyTakenForSimple(*geometry) : ComPtr<IGeometry>(geometry);
         const auto [input, isCopy] =
-            PreparedForExtrusion(*geometry, reference_.Get(), hasOwn ? HeightsFrom::Geometry : HeightsFrom::Numbers);
+            PreparedForExtrusion(*given, reference_.Get(), hasOwn ? HeightsFrom::Geometry : HeightsFrom::Numbers);
         uint32_t attributes = 0;
         if (settings.base == FloorAt::OwnHeights) {
             attributes = AttributeAwareness(input.Get());

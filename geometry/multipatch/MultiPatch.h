@@ -67,6 +67,12 @@ struct ExtrusionSettings {
     double TopAt(double z) const { return top == Top::Height ? topZ : z + topZ; }
 };
 
+// A part that comes in. Its class tells what it is, but not what a ring is to the ring before it.
+struct IncomingPart {
+    ComPtr<IGeometry> object;
+    MultiPatchPartType ringKind = MultiPatchPartType::Ring;
+};
+
 class MultiPatch final : public MultiPatchLayers {
 public:
     static constexpr ClassInfo kClass{CLSID_MultiPatch, u"MultiPatch", u"\"zeph.MultiPatch\""};
@@ -355,10 +361,9 @@ private:
     ComPtr<IGeometry> CopyOfPart(size_t part);
     ComPtr<IGeometry> PartObject(size_t part);  // the one that callers know
     std::vector<ComPtr<IGeometry>> PartObjects(ElementRange parts);
-    void ReplaceParts(int32_t index, int32_t removeCount, std::vector<ComPtr<IGeometry>> parts);
+    void ReplaceParts(int32_t index, int32_t removeCount, std::vector<IncomingPart> parts);
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts);
     HRESULT ReplacePartsByAll(int32_t index, int32_t removeCount, IGeometryCollection* parts);
-    void AddPolygonRings(IGeometry& polygon);
 
     // MultiPatchRings.cpp
     size_t IndexOfRing(IRing& ring);  // throws when there is no such part
@@ -402,6 +407,7 @@ private:
 
     // Kept until the next change
     std::optional<std::vector<TriangleZ>> triangles_;
+    std::vector<size_t> firstTriangles_;  // of each part; inner and following rings have theirs in the ring before
     std::optional<TriangleTree> tree_;
     ComPtr<IGeometry> footprint_;
     std::vector<uint8_t> arrays_;  // as handed out for drawing

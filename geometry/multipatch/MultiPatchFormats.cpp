@@ -549,11 +549,11 @@ void MultiPatch::ReadElements(IXMLSerializeData& data) {
     if (!patches) throw FailedCall{Report<IXMLSerialize>(kNoPatchArray)};
     int32_t count = 0;
     Check(patches->Count(&count));
-    std::vector<ComPtr<IGeometry>> parts;
+    std::vector<IncomingPart> parts;
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<IXMLSerialize> patch;
         Check(patches->Element(i, patch.Receive()));
-        parts.push_back(RequiredInterface<IGeometry>(patch));
+        parts.push_back({RequiredInterface<IGeometry>(patch)});
     }
     Become({}, {}, kVertexZ | kVertexID * hasIDs | kVertexM * hasMs);
     ReplaceParts(0, 0, std::move(parts));

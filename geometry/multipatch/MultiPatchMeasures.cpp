@@ -6,6 +6,7 @@
 #include "geometry/base/SightLine.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/Normals.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/SurfaceOf.h"
 #include "math/surfaces/TriangleMeasures.h"
@@ -40,7 +41,9 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
     const auto add = [&](size_t a, size_t b, size_t c) {
         triangles.push_back({{vertices.PositionZ(a), vertices.PositionZ(b), vertices.PositionZ(c)}});
     };
+    firstTriangles_.clear();
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        firstTriangles_.push_back(triangles.size());
         const auto [first, count] = VerticesOfPart(part);
         switch (columns_.Kind(part)) {
             case MultiPatchPartType::TriangleStrip:
@@ -62,6 +65,7 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
                      .heightScale = heightScale},
                     triangles);
                 part += followers;
+                firstTriangles_.resize(part + 1, triangles.size());
             }
         }
     }
@@ -132,7 +136,19 @@ HRESULT MultiPatch::QueryLabelPoint3D(IPoint* labelPoint) {
     });
 }
 HRESULT MultiPatch::GetVolume(double* volume) {
-    return AtBoundary([&] { return Give(volume, Volume(Triangles())); });
+    return AtBoundary([&] {
+        const std::span<const TriangleZ> triangles = Triangles();
+        const std::vector<bool> areTurned = PartsOfTurnedBodies(Vertices(), columns_);
+        if (std::ranges::find(areTurned, true) == areTurned.end()) return Give(volume, Volume(triangles));
+        std::vector<TriangleZ> turned(triangles.begin(), triangles.end());
+        for (size_t part = 0; part < areTurned.size(); ++part) {
+            const size_t end = part + 1 < areTurned.size() ? firstTriangles_[part + 1] : turned.size();
+            for (size_t i = firstTriangles_[part]; areTurned[part] && i < end; ++i) {
+                std::swap(turned[i].corners[0], turned[i].corners[1]);
+            }
+        }
+        return Give(volume, Volume(turned));
+    });
 }
 
 // IProximityOperator, IProximityOperator3D

@@ -75,19 +75,15 @@ HRESULT MultiPatch::FindBeginningRing(IRing* ring, IRing** beginning) {
     });
 }
 
-// Plain rings count only as long as no face of another kind has begun.
 static std::vector<size_t> BeginningRings(const PatchColumns& columns, uint32_t ringTypes) {
     std::vector<size_t> found;
-    const auto wants = [&](MultiPatchRingType type) { return (ringTypes & static_cast<uint32_t>(type)) != 0; };
-    bool hasBegun = false;
+    bool isFaceOpen = false;  // to plain rings, which belong to the first ring before them
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const Kind kind = columns.Kind(part);
-        const bool isWanted = kind == Kind::OuterRing   ? wants(MultiPatchRingType::OuterRing)
-                              : kind == Kind::FirstRing ? wants(MultiPatchRingType::FirstRing)
-                              : kind == Kind::Ring      ? !hasBegun && wants(MultiPatchRingType::Ring)
-                                                        : false;
-        if (isWanted) found.push_back(part);
-        hasBegun |= kind == Kind::OuterRing || kind == Kind::FirstRing;
+        if (kind != Kind::Ring) isFaceOpen = kind == Kind::FirstRing;
+        const bool begins = kind == Kind::Ring ? !isFaceOpen : kind == Kind::OuterRing || kind == Kind::FirstRing;
+        const auto* const row = std::ranges::find(kRingTypes, kind, &RingTypeRow::kind);
+        if (begins && ringTypes & static_cast<uint32_t>(row->type)) found.push_back(part);
     }
     return found;
 }

@@ -146,10 +146,13 @@ static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
         for (const int32_t start : own.starts) columns.starts.push_back(start + static_cast<int32_t>(vertices.Count()));
         // What had no material must not take on one of another surface.
         const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
+        bool joinsFace = columns.IsFaceOpenAt(columns.words.size());
         for (const uint32_t word : own.words) {
             const int16_t material = MaterialOfPart(word);
             const bool hasMaterial = own.materials.Count() > 0 && material >= 0;
-            columns.words.push_back(WithMaterial(word, hasMaterial ? material + firstMaterial : none));
+            joinsFace &= KindOfPart(word) == MultiPatchPartType::Ring;  // which is a face of its own here
+            columns.words.push_back(WithMaterial(joinsFace ? WithKind(word, MultiPatchPartType::OuterRing) : word,
+                                                 hasMaterial ? material + firstMaterial : none));
         }
         firstMaterial += own.materials.Count();
         if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : NormalsFromFaces(added, own));

@@ -219,6 +219,14 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING Z (0 0 1, 3 0 1, 3 0 50, 0 0 50)").Get()), S_OK);
     EXPECT_EQ(body->GetArea3D(&area), S_OK);
     EXPECT_NEAR(area, 60, 1e-9);
+    // A wall of 10 x 5 m becomes 0.3 m thick, whichever way round it is drawn.
+    const auto across = Create<Vector3D>();
+    across->PutComponents(0, 0.3, 0.001);
+    for (const char* wall :
+         {"POLYGON Z ((0 0 0, 0 0 5, 10 0 5, 10 0 0, 0 0 0))", "POLYGON Z ((0 0 0, 10 0 0, 10 0 5, 0 0 5, 0 0 0))"}) {
+        ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), FromText(wall).Get()), S_OK);
+        EXPECT_NEAR(VolumeOf(*body), 15, 1e-9) << wall;
+    }
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("POINT Z (0 0 1)").Get()), GEOMETRY_E_WRONG_KIND);
 }
@@ -362,6 +370,11 @@ TEST(MultiPatch, PartsAreObjects) {
     Query<ITopologicalOperator>(polygon)->Simplify();
     EXPECT_EQ(surface->AddGeometryCollection(Query<IGeometryCollection>(polygon).Get()), S_OK);
     EXPECT_EQ(KindsOf(*surface), "21232");
+    const auto copy = Create<MultiPatch>();
+    EXPECT_EQ(copy->SetGeometryCollection(Query<IGeometryCollection>(polygon).Get()), S_OK);
+    EXPECT_EQ(KindsOf(*copy), "232") << "a courtyard stays open";
+    EXPECT_EQ(copy->InsertGeometryCollection(0, surface.Get()), S_OK);
+    EXPECT_EQ(KindsOf(*copy), "21232232");
 }
 
 // Plain rings after a first one belong to its face, others are faces of their own. A city has a hundred thousand in one
@@ -502,6 +515,34 @@ TEST(MultiPatch, JoinsSurfacesWithWhatOneOfThemLacks) {
     EXPECT_EQ(StartsOf(joined), "0 5 / 8");
     EXPECT_EQ(joined.Vertices().M(7), 3);
     EXPECT_EQ(joined.Columns().normals[0], (VertexNormal{0, 0, 1}));
+}
+
+// What is a face of its own does not become a hole in the last face of the other surface.
+TEST(MultiPatch, JoinsSurfacesWithoutSortedRings) {
+    const auto first = SurfaceOf({{Kind::FirstRing, kSquare}, {Kind::Ring, kHole}});
+    const auto second = SurfaceOf({{Kind::Ring, kSquare}, {Kind::Ring, kHole}, {Kind::FirstRing, kSquare}});
+    ComPtr<IGeometry> both;
+    ASSERT_EQ(first->Union(second->This(), both.Receive()), S_OK);
+    EXPECT_EQ(KindsOf(*Own<MultiPatch>(both)), "45224");
+    int32_t faces = 0;
+    EXPECT_EQ(Own<MultiPatch>(both)->GetBeginningRingCount(~0u, &faces), S_OK);
+    EXPECT_EQ(faces, 4);
+    EXPECT_EQ(second->GetBeginningRingCount(~0u, &faces), S_OK);
+    EXPECT_EQ(faces, 3);
+}
+
+TEST(MultiPatch, MirroredBodiesAddUp) {
+    const auto house = Create<MultiPatch>();
+    ASSERT_EQ(house->ExtrudeBetweenHeights(0, 8, FromText("POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))").Get()), S_OK);
+    for (const char* axis : {"POINT Z (9 0 0)", "POINT Z (20 0 0)"}) {  // wall to wall, and apart
+        SCOPED_TRACE(axis);
+        ComPtr<IClone> twin;
+        ComPtr<IGeometry> both;
+        house->Clone(twin.Receive());
+        ASSERT_EQ(Query<ITransform2D>(twin)->Scale(Query<IPoint>(FromText(axis)).Get(), -1, 1), S_OK);
+        ASSERT_EQ(house->Union(Query<IGeometry>(twin).Get(), both.Receive()), S_OK);
+        EXPECT_NEAR(VolumeOf(*Own<MultiPatch>(both)), 2 * 648, 1e-9);
+    }
 }
 
 // A small piece of a roof of 45 degrees, which looks east.

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 #include "geometry/base/GeocentricVertices.h"
 #include "geometry/base/VertexTransform.h"
@@ -162,12 +163,18 @@ public:
             {std::min(start, end) << 33 | std::max(start, end) << 1 | isBack, static_cast<uint32_t>(part)});
     }
     void Join(size_t a, size_t b) { surfaces_.Join(static_cast<uint32_t>(a), static_cast<uint32_t>(b)); }
+    // Where bodies stand wall to wall, four faces share an edge: parts that follow one another belong together.
     void JoinAlongEdges() {
-        std::ranges::sort(edges_, {}, &Edge::key);
-        for (auto first = edges_.begin(), end = first; first != edges_.end(); first = end) {
-            end = std::find_if(first, edges_.end(), [&](const Edge& e) { return e.key >> 1 != first->key >> 1; });
-            if (first->key == std::prev(end)->key) continue;
-            for (auto edge = first; edge != end; ++edge) Join(edge->part, first->part);
+        std::ranges::sort(edges_, {}, [](const Edge& e) { return std::tuple(e.key >> 1, e.part); });
+        std::vector<Edge> open;  // along one edge, all in the same direction
+        for (const Edge& edge : edges_) {
+            if (!open.empty() && open.back().key >> 1 != edge.key >> 1) open.clear();
+            if (open.empty() || open.back().key == edge.key) {
+                open.push_back(edge);
+            } else {
+                Join(edge.part, open.back().part);
+                open.pop_back();
+            }
         }
     }
     size_t SurfaceOf(size_t part) { return surfaces_.Of(static_cast<uint32_t>(part)); }
@@ -264,16 +271,22 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     return areHollows;
 }
 
-}  // namespace
+// The surfaces that the parts make up.
+struct SurfaceMap {
+    std::vector<WKSPointZ> turns;   // by vertex: the normal from whose end its face turns counter-clockwise
+    std::vector<size_t> surfaceOf;  // by part
+    std::vector<SurfaceSums> surfaces;
+    std::vector<bool> areHollows;
+};
 
-std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns) {
+SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns) {
     const size_t partCount = columns.PartCount();
     const auto at = [&](size_t i) { return vertices.PositionZ(i) - vertices.PositionZ(0); };
     const auto endOf = [&](size_t part) { return columns.Start(part + 1, vertices.Count()); };
 
-    // At first each face has the normal from whose end it turns counter-clockwise.
-    std::vector<WKSPointZ> turns(vertices.Count(), WKSPointZ{0, 0, 0});
-    std::vector<SurfaceSums> parts(partCount), surfaces(partCount);
+    SurfaceMap map{std::vector<WKSPointZ>(vertices.Count(), WKSPointZ{0, 0, 0}), {}, {}, {}};
+    map.surfaces.resize(partCount);
+    std::vector<SurfaceSums> parts(partCount);
     Seams seams(vertices, partCount);
     for (size_t part = 0; part < partCount; ++part) {
         const size_t start = columns.Start(part, 0);
@@ -282,7 +295,7 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
             ForEachTriangle(kind, start, endOf(part) - start, [&](size_t a, size_t b, size_t c) {
                 const WKSPointZ normal = parts[part].AddTriangle(at(a), at(b), at(c));
                 for (const size_t vertex : {a, b, c}) {
-                    if (SquaredLength(normal) > 0) turns[vertex] = normal;
+                    if (SquaredLength(normal) > 0) map.turns[vertex] = normal;
                 }
                 for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
                     seams.AddEdge(part, from, to);
@@ -302,7 +315,7 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
             for (size_t i = first; i < end; ++i) {
                 const size_t next = i + 1 < end ? i + 1 : first;
                 seams.AddEdge(part, isTurned ? next : i, isTurned ? i : next);
-                turns[i] = parts[beginning].area;
+                map.turns[i] = parts[beginning].area;
             }
             seams.Join(part, beginning);
             if (part == last) break;
@@ -310,29 +323,52 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
     }
 
     seams.JoinAlongEdges();
-    std::vector<size_t> surfaceOf;
     for (size_t part = 0; part < partCount; ++part) {
-        surfaceOf.push_back(seams.SurfaceOf(part));
-        surfaces[surfaceOf[part]].Add(parts[part]);
+        map.surfaceOf.push_back(seams.SurfaceOf(part));
+        map.surfaces[map.surfaceOf[part]].Add(parts[part]);
     }
-    const std::vector<bool> areHollows = FindHollows(surfaces, surfaceOf, [&](size_t part, auto&& visit) {
+    map.areHollows = FindHollows(map.surfaces, map.surfaceOf, [&](size_t part, auto&& visit) {
         const MultiPatchPartType kind =
             IsRing(columns.Kind(part)) ? MultiPatchPartType::TriangleFan : columns.Kind(part);
         const size_t first = columns.Start(part, 0);
         ForEachTriangle(kind, first, endOf(part) - first,
                         [&](size_t a, size_t b, size_t c) { visit(at(a), at(b), at(c)); });
     });
+    return map;
+}
+
+}  // namespace
+
+std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns) {
+    const SurfaceMap map = SurfacesOf(vertices, columns);
     std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
-    for (size_t part = 0; part < partCount; ++part) {
-        const SurfaceSums& surface = surfaces[surfaceOf[part]];
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const SurfaceSums& surface = map.surfaces[map.surfaceOf[part]];
         const bool isClockwise =
-            surface.IsBody() ? (surface.volume < 0) != areHollows[surfaceOf[part]] : surface.hasRings;
-        for (size_t i = columns.Start(part, 0); i < endOf(part); ++i) {
-            const WKSPointZ normal = Unit(isClockwise ? WKSPointZ{0, 0, 0} - turns[i] : turns[i]);
+            surface.IsBody() ? (surface.volume < 0) != map.areHollows[map.surfaceOf[part]] : surface.hasRings;
+        for (size_t i = columns.Start(part, 0); i < columns.Start(part + 1, vertices.Count()); ++i) {
+            const WKSPointZ& turn = map.turns[i];
+            const WKSPointZ normal = Unit(isClockwise ? WKSPointZ{0, 0, 0} - turn : turn);
             if (SquaredLength(normal) > 0) normals[i] = ToNormal(normal);
         }
     }
     return normals;
+}
+
+std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns) {
+    const SurfaceMap map = SurfacesOf(vertices, columns);
+    double largest = 0;
+    for (size_t i = 0; i < map.surfaces.size(); ++i) {
+        const double volume = map.surfaces[i].volume;
+        const bool isLarger = std::abs(volume) > std::abs(largest);
+        if (isLarger && !map.areHollows[i] && map.surfaces[i].IsBody()) largest = volume;
+    }
+    std::vector<bool> areTurned;
+    for (const size_t surface : map.surfaceOf) {
+        const bool runsAgainst = (map.surfaces[surface].volume < 0) != (largest < 0);
+        areTurned.push_back(map.surfaces[surface].IsBody() && runsAgainst != map.areHollows[surface]);
+    }
+    return areTurned;
 }
 
 }  // namespace ZEPH

@@ -47,4 +47,9 @@ std::vector<VertexNormal> ProjectedNormals(const std::vector<VertexNormal>& norm
 // others counter-clockwise, as terrain does.
 std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns);
 
+// By part: whether it belongs to a closed body whose faces run the other way round than those of the largest one. So do
+// mirrored houses, and extrusions beside models of another origin. A hollow is no such body: it has to run against the
+// body around it.
+std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns);
+
 }  // namespace ZEPH

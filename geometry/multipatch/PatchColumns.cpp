@@ -17,6 +17,11 @@ size_t PatchColumns::FollowerCount(size_t beginning) const {
     return end - beginning - 1;
 }
 
+bool PatchColumns::IsFaceOpenAt(size_t part) const {
+    while (part > 0 && Kind(part - 1) == MultiPatchPartType::Ring) --part;
+    return part > 0 && Kind(part - 1) == MultiPatchPartType::FirstRing;
+}
+
 void PatchColumns::MakeRoomFor(size_t partCount, size_t vertexCount) {
     MakeRoom(starts, partCount);
     MakeRoom(words, partCount);

@@ -71,6 +71,7 @@ struct PatchColumns {
     size_t PartOfVertex(size_t vertex) const;  // the last one that begins there or before
     MultiPatchPartType Kind(size_t part) const { return KindOfPart(words[part]); }
     size_t FollowerCount(size_t beginning) const;  // rings of the same face
+    bool IsFaceOpenAt(size_t part) const;          // a plain ring put there belongs to the first ring before it
 
     // After this, changes up to these numbers cannot fail.
     void MakeRoomFor(size_t partCount, size_t vertexCount);
