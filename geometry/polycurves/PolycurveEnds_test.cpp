@@ -77,15 +77,23 @@ TEST(PolycurveEnds, OutsideOfACusp) {
     }
 }
 
-// Both stops lie outside of the corner where the line begins and ends.
-TEST(PolycurveEnds, ACircularLineHasOneSideAtItsTerminus) {
-    const auto line = FromText("LINESTRING (0 0, 100 100, 0 100, 1e-9 0)");
-    for (const WKSPoint& stop : {WKSPoint{-1, -20}, WKSPoint{-10, -5}}) {
+// All stops lie outside of a left turn.
+TEST(PolycurveEnds, ACornerThatStandsNearlyTwiceHasOneSide) {
+    const struct {
+        const char *name, *line;
+        WKSPoint stop;
+    } cases[] = {
+        {"terminus of a circular line", "LINESTRING (0 0, 100 100, 0 100, 1e-9 0)", {-1, -20}},
+        {"the same from its other side", "LINESTRING (0 0, 100 100, 0 100, 1e-9 0)", {-10, -5}},
+        {"corner with a step back", "LINESTRING (0 0, 10 0, 9.999999 -1e-6, 10 10)", {12, -2}},
+    };
+    for (const auto& c : cases) {
         VARIANT_BOOL right = VARIANT_FALSE;
-        ASSERT_EQ(Query<ICurve>(line)->QueryPointAndDistance(ExtendNowhere, Create<Point>(stop).Get(), VARIANT_FALSE,
-                                                             nullptr, nullptr, nullptr, &right),
+        ASSERT_EQ(Query<ICurve>(FromText(c.line))
+                      ->QueryPointAndDistance(ExtendNowhere, Create<Point>(c.stop).Get(), VARIANT_FALSE, nullptr,
+                                              nullptr, nullptr, &right),
                   S_OK);
-        EXPECT_TRUE(right);
+        EXPECT_TRUE(right) << c.name;
     }
 }
 

@@ -37,20 +37,30 @@ static bool TurnsLeft(const PolySegment& arriving, const PolySegment& leaving, c
 
 bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,
                const Tolerances& tolerances) {
-    if (nearest.parameter != 0 && nearest.parameter != 1) return nearest.right;
+    const double tolerance = tolerances.XYInForceOr(0);
+    const auto isLong = [&](const PolySegment& one) {
+        return LengthOf(view, one, Measure::Plane, tolerances) > tolerance;
+    };
+    if (nearest.parameter != 0 && nearest.parameter != 1 && isLong(segment)) return nearest.right;
     const size_t part = segment.part, count = view.SegmentCountOfPart(part);
     const size_t vertex = segment.index + (nearest.parameter == 1);
     const WKSPoint &start = view.Part(part).front(), &end = view.Part(part).back();
-    const bool isClosed = start == end || tolerances.XYInForceOr(0) >= Distance(start, end);
-    // On the way to the vertex or on from there, the next segment with a length.
-    const auto neighbor = [&](bool goesOn) -> std::optional<PolySegment> {
+    const bool isClosed = start == end || tolerance >= Distance(start, end);
+    // On the way to the vertex or on from there, the next segment that leads out of the tolerance: a vertex may stand nearly
+    // twice, and what lies between the two has any direction. If there is none, the first one with a length.
+    const auto neighbor = [&](bool goesOn) {
+        std::optional<PolySegment> found;
         const size_t reach = isClosed ? count : goesOn ? count - vertex : vertex;
         for (size_t steps = 0; steps < reach; ++steps) {
             const size_t index = (goesOn ? vertex + steps : vertex + count - 1 - steps) % count;
             const PolySegment next = SegmentAt(view, part, index);
-            if (LengthOf(view, next, Measure::Plane, tolerances) > 0) return next;
+            if (!(LengthOf(view, next, Measure::Plane, tolerances) > 0)) continue;
+            if (isLong(next) || Distance(nearest.point, goesOn ? next.to : next.from) > tolerance) {
+                return std::optional(next);
+            }
+            if (!found) found = next;
         }
-        return std::nullopt;
+        return found;
     };
     const auto arriving = neighbor(false), leaving = neighbor(true);
     const auto isRightOf = [&](const PolySegment& way, double end) {

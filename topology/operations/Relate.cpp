@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "math/base/Envelopes.h"
 #include "topology/operations/Collections.h"
 #include "topology/operations/PlainPair.h"
 
@@ -149,6 +150,16 @@ std::vector<WKSPoint> PointsFor(const WKSEnvelope& window, double margin, const 
     return points;
 }
 
+// The rings of an area that come near the window. The others say nothing there.
+std::vector<Path> RingsNear(const WKSEnvelope& window, double margin, const Feature& area) {
+    std::vector<Path> rings;
+    const WKSEnvelope near = Expanded(window, margin);
+    for (const Path& ring : area.paths) {
+        if (Intersects(near, EnvelopeOf(ring.points))) rings.push_back(ring);
+    }
+    return rings;
+}
+
 // Whether an area reaches out of the window by more than a spur, whose sides cancel each other out.
 bool HasAreaBeyond(const WKSEnvelope& window, const Feature& area, double tolerance) {
     const auto isBroad = [&](auto&& positionOf) {  // .x: how far beyond a side of the window, .y: where along it
@@ -191,11 +202,16 @@ std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std:
     const double margin = Inputs::kMargin * Grid(frame).Tolerance() / frame.units;
     std::array<Feature, 2> features{first[0], second[0]};
     std::array<std::vector<WKSPoint>, 2> points;
-    std::array<Path, 2> paths;
+    std::array<std::vector<Path>, 2> paths;
     for (size_t i : {0, 1}) {
-        if (features[i].kind != Kind::Points) continue;
-        paths[i] = {points[i] = PointsFor(*windows[i], margin, features[i])};
-        features[i].paths = {&paths[i], 1};
+        if (features[i].kind == Kind::Points) {
+            paths[i] = {{points[i] = PointsFor(*windows[i], margin, features[i])}};
+        } else if (features[i].kind == Kind::Area && features[i].paths.size() > 1) {
+            paths[i] = RingsNear(*windows[i], margin, features[i]);
+        } else {
+            continue;
+        }
+        features[i].paths = paths[i];
     }
     pair.Load(frame, {&features[0], 1}, {&features[1], 1}, windows, watch);
     Matrix matrix = MatrixOf(pair, EndsOf(pair.State(), first, second));
