@@ -108,9 +108,4 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     return taken;
 }
 
-topology::Feature TopologyJob::Outline(size_t operand) const {
-    const topology::Kind kind = features_[operand].kind;
-    return {kind == topology::Kind::Area ? topology::Kind::Lines : kind, features_[operand].paths};
-}
-
 }  // namespace ZEPH::operators

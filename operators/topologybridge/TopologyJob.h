@@ -48,8 +48,6 @@ public:
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
     const TopologyShape& Shape(size_t operand) const { return shapes_[operand]; }
-    // An area as the lines round it.
-    topology::Feature Outline(size_t operand) const;
 
     PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
         return FromTopology(std::move(result), curves_, attributes, kind == topology::Kind::Area, frame_.tolerance);

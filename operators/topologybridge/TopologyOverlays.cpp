@@ -147,13 +147,14 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         PolycurveData result = job.Take(std::move(shape), kind, overlay.kept);
         return kind == Kind::Points ? result : MadeSimple(std::move(result), operands, reference, joining);
     };
-    const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {
         case GeometryDimension::Areas:
             return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
         case GeometryDimension::Curves: {
             const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
-            if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);
+            if (areAreas) {
+                return take(topology::SharedLines(job.Frame(), job.Feature(0), job.Feature(1), progress), Kind::Lines);
+            }
             return take(overlaid(job.Feature(0), job.Feature(1), Kind::Lines).lines, Kind::Lines);
         }
         default: break;
@@ -161,7 +162,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     if (overlay.operation != Operation::Intersection || hasPoints) {
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }
-    return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, progress), Kind::Points);
+    return take(topology::IntersectionPoints(job.Frame(), job.Feature(0), job.Feature(1), progress), Kind::Points);
 }
 
 PolycurveData MergedLines(ISpatialReference* reference, const topology::Operand& before, const topology::Operand& edit1,

@@ -73,6 +73,14 @@ static bool AreAreas(std::span<const Feature> features) {
     return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
 }
 
+static void Load(Collections& pair, const Frame& frame, Operation operation, std::span<const Feature> first,
+                 std::span<const Feature> second, const Watch& watch) {
+    const bool isSmall = IsAnySmall(frame, first, second);
+    pair.KeepSources(isSmall ? Sources::All : Sources::One);
+    pair.Load(frame, first, second,
+              isSmall ? Collections::Windows{} : Collections::WindowsFor(operation, first, second), watch);
+}
+
 OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first,
                       std::span<const Feature> second, Kind lowest, const Progress& progress, Joining joining) {
     return Overlayer()(frame, operation, first, second, lowest, progress, joining);
@@ -97,13 +105,7 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
         return {UniteBoth(frame, first, second, progress), {}, {}};
     }
     Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
-    if (IsAnySmall(frame, first, second)) {
-        pair.KeepSources(Sources::All);
-        pair.Load(frame, first, second, {}, Watch(progress));
-    } else {
-        pair.KeepSources(Sources::One);
-        pair.Load(frame, first, second, Collections::WindowsFor(operation, first, second), Watch(progress));
-    }
+    Load(pair, frame, operation, first, second, Watch(progress));
     pair.Graph().Inner().ReleaseStore();
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, joining, [](Inside in) { return in[0] || in[1]; });
@@ -115,41 +117,70 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
     throw kWrongKind;
 }
 
-// The lines of both operands, areas with their boundaries.
-static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                            const Progress& progress) {
-    Arrangement arrangement(frame, Sources::One, progress);
-    Narrow(arrangement, frame, Operation::Intersection, first, second);
-    for (int operand : {0, 1}) {
-        for (const Feature& feature : operand ? second : first) {
-            if (feature.kind != Kind::Area) {
-                arrangement.Add(operand, feature);
-                continue;
-            }
-            for (const Path& ring : feature.paths) arrangement.AddBoundary(operand, ring);
-        }
+namespace {
+
+// The lines of both, and the boundaries of their areas: where these end, not where two rings only stand side by side.
+class Linework {
+public:
+    Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+             const Progress& progress)
+        : areAreas_{AreAreas(first), AreAreas(second)} {
+        Load(pair_, frame, Operation::Intersection, first, second, Watch(progress));
     }
-    arrangement.Build();
-    return arrangement;
+
+    const Arrangement& Graph() const { return pair_.Graph(); }
+    Inside OnEdge(uint32_t edge) const {
+        const FaceGraph& graph = pair_.State().graph;
+        const Inside right = pair_.OnFace(graph.FaceOf(2 * edge)), left = pair_.OnFace(graph.FaceOf(2 * edge + 1));
+        Inside lines = pair_.OnEdge(edge);
+        for (size_t i : {0, 1}) {
+            if (areAreas_[i]) lines[i] = right[i] != left[i];
+        }
+        return lines;
+    }
+
+private:
+    std::array<bool, 2> areAreas_;
+    Collections pair_;
+};
+
+}  // namespace
+
+Shape SharedLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                  const Progress& progress) {
+    const Linework lines(frame, first, second, progress);
+    return lines.Graph().Edges([&](const EdgeView& edge) {
+        const Inside on = lines.OnEdge(edge.edge);
+        return on[0] && on[1];
+    });
 }
 
 Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& progress) {
-    const Arrangement arrangement = Linework(frame, first, second, progress);
-    const FaceGraph& graph = arrangement.Inner().graph;
-    return arrangement.Nodes([&](const NodeView& node) {
-        std::array<bool, 2> meets = node.point;
+    const Linework lines(frame, first, second, progress);
+    const FaceGraph& graph = lines.Graph().Inner().graph;
+    return lines.Graph().Nodes([&](const NodeView& node) {
+        Inside meets = node.point;
         for (uint32_t side : graph.Star(node.node)) {
-            const std::array<bool, 2> line = arrangement.ViewEdge(side >> 1).line;
-            if (line[0] && line[1]) return false;  // they run together here
-            meets = {meets[0] || line[0], meets[1] || line[1]};
+            const Inside on = lines.OnEdge(side >> 1);
+            if (on[0] && on[1]) return false;  // they run together here
+            meets = {meets[0] || on[0], meets[1] || on[1]};
         }
         return meets[0] && meets[1];
     });
 }
 
 Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
-    return Linework(frame, features, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+    Arrangement arrangement(frame, Sources::One, progress);
+    for (const Feature& feature : features) {
+        if (feature.kind != Kind::Area) {
+            arrangement.Add(0, feature);
+            continue;
+        }
+        for (const Path& ring : feature.paths) arrangement.AddBoundary(0, ring);
+    }
+    arrangement.Build();
+    return arrangement.Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
 }
 
 // One arrangement of all three. Between edits that lie about a tolerance apart, several overlays would not agree on which

@@ -38,6 +38,7 @@ void Narrow(Arrangement&, const Frame&, Operation, std::span<const Feature> firs
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the boundaries of two areas share. Areas count as their boundaries for both.
+Shape SharedLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
                          const Progress& = {});
 

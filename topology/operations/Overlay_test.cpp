@@ -109,6 +109,7 @@ TEST_F(Overlays, OtherCalls) {
     const Call complete = [](Features a, Features b) { return oracle::FromAreas(AutoComplete(kTenth, a, b)); };
     const Call arcs = [](Features a, Features) { return oracle::FromLines(Arcs(kTenth, a)); };
     const Call points = [](Features a, Features b) { return oracle::FromPoints(IntersectionPoints(kTenth, a, b)); };
+    const Call borders = [](Features a, Features b) { return oracle::FromLines(SharedLines(kTenth, a, b)); };
     const Call unite = [](Features a, Features) { return oracle::FromAreas(Unite(kTenth, a)); };
     // clang-format off
     const struct { const char* name; Call call; const char *first, *second, *expected; } cases[] = {
@@ -127,6 +128,10 @@ TEST_F(Overlays, OtherCalls) {
          "MULTILINESTRING((5 0,0 0,0 5,5 5),(5 5,5 0),(5 5,9 5,9 0,5 0))"},
         {"points where lines cross, not where they run together", points, "LINESTRING(0 0,10 0,10 10,20 10)",
          "LINESTRING(5 -5,5 5,15 5,15 10,17 10)", "MULTIPOINT(5 0,10 5)"},
+        {"common border of an area and two that are not united", borders, "POLYGON((0 5,0 9,9 9,9 5,0 5))",
+         "MULTIPOLYGON(((0 0,0 6,5 6,5 0,0 0)),((5 0,5 6,9 6,9 0,5 0)))", "MULTILINESTRING((0 5,0 6),(9 6,9 5))"},
+        {"points where their boundaries cross", points, "POLYGON((-1 5,-1 9,10 9,10 5,-1 5))",
+         "MULTIPOLYGON(((0 0,0 6,5 6,5 0,0 0)),((5 0,5 6,9 6,9 0,5 0)))", "MULTIPOINT(0 5,9 5)"},
         {"a union of untidy areas: one turns the wrong way, one crosses itself", unite,
          "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),"
          "POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",
