@@ -27,7 +27,13 @@ static void PutPosition(Point& point, const WKSPoint& position) {
     Check(point.PutCoords(position.x, position.y));
 }
 
-// The same for constructions that may find nothing, which is no failure.
+// Found on a curve or line, whose reference the position counts in.
+static void PutPositionOf(IGeometry& source, Point& point, const WKSPoint& position) {
+    if (const auto reference = SpatialReferenceOf(source)) Check(point.PutSpatialReference(reference.Get()));
+    PutPosition(point, position);
+}
+
+// For constructions that may find nothing, which is no failure.
 static HRESULT PutPositionIfAny(Point& point, const WKSPoint& position) {
     if (IsEmpty(position)) return point.SetEmpty();
     PutPosition(point, position);
@@ -110,7 +116,7 @@ HRESULT Point::ConstructFromCurveOperation(ILine* baseLine, double distance, dou
     if (!baseLine) return E_POINTER;
     return AtBoundary([&] {
         const LineSegment base = EndsOf(*baseLine);
-        PutPosition(*this, PointAtAngle(base.from, base.to, distance, angle));
+        PutPositionOf(*baseLine, *this, PointAtAngle(base.from, base.to, distance, angle));
         TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
@@ -130,7 +136,8 @@ HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double
         if (!makeTriangle) return Report<IConstructPoint>(kInvalidAngle);
         const auto [from, to] = EndsOf(*baseLine);
         const double along = Angle(to - from), side = otherSide ? -1 : 1;
-        PutPosition(*this, WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
+        PutPositionOf(*baseLine, *this,
+                      WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
         TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
@@ -239,10 +246,10 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
             // On the curve there is no way towards it.
             const auto normal = Create<Line>();
             Check(curve->QueryNormal(extension, ratio, VARIANT_TRUE, distance, normal.Get()));
-            PutPosition(*this, EndsOf(*normal).to);
+            PutPositionOf(*curve, *this, EndsOf(*normal).to);
         } else {
             const double towards = useSide && right ? -distance : distance;
-            PutPosition(*this, PointAtDistance(from, nearest->Position(), towards, ExtendBothCurves));
+            PutPositionOf(*curve, *this, PointAtDistance(from, nearest->Position(), towards, ExtendBothCurves));
         }
         return AttributeAwareness(curve) ? ChangeAttributes(nearest->Attributes()) : S_OK;
     });
@@ -318,6 +325,9 @@ HRESULT Point::ConstructWeightedAverage(IPointCollection* points, VertexAttribut
         if (count > 0 && weight && !(attributes.presence & weight)) return Report<IConstructPoint2>(NotAwareOf(weight));
         const WKSPoint position = AverageOf(*points, count, weight, attributes);
         KeepAttributes(attributes);
+        if (const auto reference = SpatialReferenceOf(*Query<IGeometry>(points))) {
+            Check(PutSpatialReference(reference.Get()));
+        }
         TakePosition(position);
         return S_OK;
     });

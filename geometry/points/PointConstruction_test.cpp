@@ -6,6 +6,7 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "runtime/LiveObjects.h"
+#include "spatialref/systems/UnknownCoordinateSystem.h"
 
 namespace ZEPH {
 
@@ -114,6 +115,14 @@ TEST(PointConstruction, BesideCurves) {
     ExpectNear(*point, {3, -5});
     EXPECT_EQ(point->ConstructPerpendicular(curve, 0, At(3, 0).Get(), 1, VARIANT_TRUE), S_OK);
     ExpectNear(*point, {3, -1});
+    // Whatever the point had before, it counts in the curve's reference now.
+    const ComPtr<ISpatialReference2> map(Create<UnknownCoordinateSystem>()), other(Create<UnknownCoordinateSystem>());
+    line->PutSpatialReference(map.Get());
+    point->PutSpatialReference(other.Get());
+    EXPECT_EQ(point->ConstructPerpendicular(curve, 0, At(3, 4).Get(), 1, VARIANT_TRUE), S_OK);
+    ComPtr<ISpatialReference> reference;
+    point->GetSpatialReference(reference.Receive());
+    EXPECT_EQ(reference.Get(), map.Get());
     // A failure leaves nothing that looks like a result.
     EXPECT_EQ(point->ConstructOffset(ComPtr<ISegment>(Create<Line>()).Get(), 0, 0, VARIANT_TRUE, 1), GEOMETRY_E_EMPTY);
     EXPECT_TRUE(IsEmpty(point->Position()));
