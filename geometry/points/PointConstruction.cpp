@@ -208,12 +208,14 @@ HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* give
         const WKSPoint from = PositionOf(reference.Get());
         if (IsEmptyGeometry(*curve) || ZEPH::IsEmpty(from)) return Report<IConstructPoint>(kEmptyGeometry);
         double along = 0;
-        const auto tangent = Create<Line>();
+        // The normal tells the way on everywhere. Tangents of circular arcs point back before the start, and have no
+        // length of 0.
+        const auto normal = Create<Line>();
         Check(
             curve->QueryPointAndDistance(extension, reference.Get(), VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
-        Check(curve->QueryTangent(extension, along, VARIANT_FALSE, distance, tangent.Get()));
-        const LineSegment way = EndsOf(*tangent);
-        Become(from + (way.to - way.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
+        Check(curve->QueryNormal(extension, along, VARIANT_FALSE, distance, normal.Get()));
+        const LineSegment right = EndsOf(*normal);
+        Become(from + LeftNormal(right.to - right.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
         TakeAttributesFrom(*curve, ExtendBothTangents, *this);
         return S_OK;
     });

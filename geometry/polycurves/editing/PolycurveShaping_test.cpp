@@ -146,6 +146,32 @@ TEST(Polycurve, SmoothsBetweenClimbs) {
     EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 50}));
 }
 
+TEST(Polycurve, SmoothingLeavesWhatIsSmooth) {
+    const struct {
+        const char* name;
+        std::vector<AnySegment> outline;
+        double area;
+    } cases[] = {
+        {"one circle", {FullCircle({0, 0}, {-1, 0}, false)}, std::numbers::pi},
+        {"a slot, whose sides run on from its ends",
+         {LineCore{{0, 1}, {5, 1}}, ArcThrough({5, 1}, {6, 0}, {5, -1}), LineCore{{5, -1}, {0, -1}},
+          ArcThrough({0, -1}, {-1, 0}, {0, 1})},
+         10 + std::numbers::pi},
+        {"a leaf of two Bezier curves",
+         {BezierCore{{0, 0}, {0, 1}, {3, 1}, {3, 0}}, BezierCore{{3, 0}, {3, -1}, {0, -1}, {0, 0}}},
+         3.6},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        data.Add(std::visit([](const auto& core) { return core.from; }, c.outline[0]));
+        for (const AnySegment& segment : c.outline) data.AddCurve(segment);
+        const auto polygon = NewPolycurve(std::move(data), nullptr);
+        EXPECT_EQ(polygon->Smooth(0), S_OK);
+        EXPECT_NEAR(Area(polygon->View()), c.area, 1e-12) << c.name;
+    }
+}
+
 TEST(Polycurve, FitsBezierCurvesToArcs) {
     PolycurveData circle{.areas = true};
     circle.StartPart();
