@@ -13,7 +13,7 @@
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/JoinedParts.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"

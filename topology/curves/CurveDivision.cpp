@@ -65,9 +65,9 @@ std::optional<DirectedShape> ShapeOf(const Other&) {
 }  // namespace
 
 bool CurveDivision::IsAskedAbout(const Operand& operand, const AnySegment& core) const {
-    constexpr double kMargin = 8;  // in tolerances: as far as points may move
     const auto extentOf = [](const auto& any) { return any.Envelope(); };
-    return !operand.window || !Disjoint(Expanded(*operand.window, kMargin * Tolerance()), std::visit(extentOf, core));
+    return !operand.window ||
+           !Disjoint(Expanded(*operand.window, kFarthestMove * Tolerance()), std::visit(extentOf, core));
 }
 
 void CurveDivision::AddCurves() {
