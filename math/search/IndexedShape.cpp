@@ -131,9 +131,10 @@ std::vector<uint32_t> ElementsNear(const IndexedShape& shape, const WKSEnvelope&
     NodeStack open;
     open.Push(shape.tree.Root());
     while (const Node* node = open.Pop()) {
-        if (Disjoint(node->box, window)) continue;
         if (!node->isLeaf) {
-            for (const Node& child : shape.tree.Children(*node)) open.Push(child);
+            for (const Node& child : shape.tree.Children(*node)) {
+                if (!Disjoint(child.box, window)) open.Push(child);
+            }
             continue;
         }
         for (uint32_t i = 0; i < node->count; ++i) {

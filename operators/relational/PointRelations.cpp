@@ -6,6 +6,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/curves/CurvePositions.h"
+#include "math/lines/LineConstructions.h"
 
 namespace ZEPH::operators {
 
@@ -98,13 +99,16 @@ private:
 
 }  // namespace
 
-std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference) {
+std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference,
+                                        InnerSides innerSides) {
     const bool isInA = b.OwnPoint();
     const Point* const point = isInA ? b.OwnPoint() : a.OwnPoint();
     PolyBase* const area = isInA ? a.OwnPolycurve() : b.OwnPolycurve();
     if (!point || !area || !area->IsPolygon() || IsEmpty(point->Position())) return std::nullopt;
     const Tolerances tolerances{.xy = reference.XYTolerance(), .xyInForce = true};
-    return area->Parts().Index().Locate(area->View(), point->Position(), tolerances);
+    const bool areBoundary =
+        innerSides == InnerSides::Boundary || area->Parts().GetSimplicity() == PolyBase::Simplicity::Known;
+    return LocateInUnion(area->View(), area->Parts().Index(), areBoundary, point->Position(), tolerances);
 }
 
 // Touching points
@@ -129,7 +133,7 @@ bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) 
                                         : Location::Exterior;
         });
     }
-    if (other.AreAreas()) return touch([&](const WKSPoint& p) { return other.Locate(p, tolerances); });
+    if (other.AreAreas()) return touch([&](const WKSPoint& p) { return other.LocateInUnion(p, tolerances); });
     const LineLocator line(other, UprightPaths::PassedOver, tolerances);
     return touch([&](const WKSPoint& p) {
         const LinePosition position = line.Find(p);
@@ -167,41 +171,47 @@ static bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const
     return bool(ClosestApproach({view, tree}, content.Shape(tolerances), {0, true}, tolerances));
 }
 
-// Whether a line has more than a boundary in common with the rectangle.
-static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, const Tolerances& tolerances) {
-    if (!segment.IsLine()) {
-        return VisitCore(segment, tolerances, [&](const auto& core) {
-            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, LineCore>) return false;
-            else return !Disjoint(box, core, Tolerances{});
+// Whether the container ends at a side, somewhere within the content: there the outside begins beside it. Sides between two
+// areas that were never united have the inside on both sides, and so have holes that rounding has left without an inside.
+static bool EndsAt(const PolySegment& side, Operand& container, Operand& content, const Tolerances& tolerances) {
+    const double aside = kFirm * ReachOf(tolerances);
+    const WKSEnvelope inner = Expanded(content.Extent(), -aside);
+    WKSPoint position, direction;
+    if (side.IsLine()) {
+        const ClippedLine inside = ClipLineToEnvelope(side.from, side.to, ExtendNowhere, inner);
+        if (!inside.meets || side.from == side.to) return false;
+        position = Midpoint(inside.from, inside.to);
+        direction = Unit(side.to - side.from);
+    } else {
+        VisitCore(side, tolerances, [&](const auto& core) {
+            const NearestPosition nearest = core.Nearest(Center(inner), ExtendNowhere, tolerances);
+            position = nearest.point;
+            direction = core.DirectionAt(std::clamp(nearest.parameter, 0.0, 1.0));
         });
+        if (!Contains(inner, position)) return false;
     }
-    const WKSEnvelope extent = EnvelopeOf(segment.from, segment.to);
-    if (Disjoint(extent, box)) return false;
-    int left = 0, right = 0;
-    for (const WKSPoint& corner : Corners(box)) {
-        const int side = Orientation(segment.from, segment.to, corner);
-        left += side >= 0;
-        right += side <= 0;
-    }
-    return left > 0 && right > 0;
+    return std::ranges::any_of(std::array{aside, -aside}, [&](double distance) {
+        const WKSPoint beside = position + distance * WKSPoint{-direction.y, direction.x};
+        return container.Locate(beside, tolerances) == Location::Exterior &&
+               (content.IsEnvelope() || content.Locate(beside, tolerances) == Location::Interior);
+    });
 }
 
 static std::optional<bool> ContainsBox(Operand& polygon, Operand& box, ContainsMode mode,
                                        const Tolerances& tolerances) {
-    const double reach = ReachOf(tolerances);
     const WKSEnvelope& extent = box.Extent();
-    if (!Contains(Expanded(polygon.Extent(), kFirm * reach), extent)) return false;
+    if (!Contains(Expanded(polygon.Extent(), kFirm * ReachOf(tolerances)), extent)) return false;
     const IndexedShape sides = polygon.Outline(tolerances);
-    if (!Meet(sides, box.Outline(tolerances), tolerances)) {
+    const bool meet = Meet(sides, box.Outline(tolerances), tolerances);
+    if (meet && mode == ContainsMode::Strict) return false;
+    std::vector<uint32_t> inside = ElementsNear(sides, extent);
+    if (!meet) {
         // Then each ring lies wholly inside the box or outside it, and any vertex tells which.
-        const auto isInside = [&](uint32_t element) { return Contains(extent, sides.Element(element).from); };
-        return polygon.Locate(Center(extent), tolerances) == Location::Interior &&
-               std::ranges::none_of(ElementsNear(sides, extent), isInside);
+        std::erase_if(inside, [&](uint32_t element) { return !Contains(extent, sides.Element(element).from); });
+        if (inside.empty()) return polygon.Locate(Center(extent), tolerances) == Location::Interior;
     }
-    if (mode == ContainsMode::Strict) return false;
-    const WKSEnvelope inner = Expanded(extent, -kFirm * reach);
-    const auto runsThrough = [&](uint32_t element) { return RunsThrough(sides.Element(element), inner, tolerances); };
-    if (!IsInverted(inner) && std::ranges::any_of(ElementsNear(sides, inner), runsThrough)) return false;
+    const auto endsAt = [&](uint32_t element) { return EndsAt(sides.Element(element), polygon, box, tolerances); };
+    if (std::ranges::any_of(inside, endsAt)) return false;
     return std::nullopt;
 }
 
@@ -243,7 +253,8 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
         const bool isRing = container.Type() == GeometryTypeCode::Ring;
         return ContainsAll(points.Points(), mode, [&](const WKSPoint& p) {
             if (isRing && !Contains(container.Extent(), p)) return Location::Exterior;
-            return container.Locate(p, tolerances);
+            return mode == ContainsMode::Closed ? container.Locate(p, tolerances)
+                                                : container.LocateInUnion(p, tolerances);
         });
     }
     const LineLocator line(container, mode == ContainsMode::Closed ? UprightPaths::Count : UprightPaths::PassedOver,
@@ -258,13 +269,19 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
 
 // Lines and areas
 
-// Whether an area whose boundary stays clear of another's lies in that. If not, it surrounds a hole.
-static bool SurroundsNoRing(Operand& area, const PolycurveView& rings, const Tolerances& tolerances) {
+// Of an area whose boundary stays clear of the container's, and begins inside of it. If it does not lie in that, it surrounds a
+// hole.
+static std::optional<bool> ContainsArea(Operand& container, Operand& area, const Tolerances& tolerances) {
+    const PolycurveView& rings = container.View();
+    bool surroundsRing = false;
     for (size_t part = 0; part < rings.PartCount(); ++part) {
         if (rings.SegmentCountOfPart(part) == 0) continue;
-        if (area.Locate(rings.Part(part).front(), tolerances) == Location::Interior) return false;
+        if (area.Locate(rings.Part(part).front(), tolerances) != Location::Interior) continue;
+        surroundsRing = true;
+        const auto endsAt = [&](const PolySegment& side) { return EndsAt(side, container, area, tolerances); };
+        if (std::ranges::any_of(Segments(rings, part, part + 1), endsAt)) return false;
     }
-    return true;
+    return surroundsRing ? std::nullopt : std::optional(true);
 }
 
 std::optional<bool> ContainsAtSight(Operand& container, Operand& content, ContainsMode mode,
@@ -287,7 +304,7 @@ std::optional<bool> ContainsAtSight(Operand& container, Operand& content, Contai
     if (std::ranges::any_of(content.Points(), isOutside)) return false;
     if (Meet(outline, content.Outline(tolerances), tolerances)) return std::nullopt;
     if (!container.AreAreas() || liesJustOutside) return false;
-    return !content.AreAreas() || SurroundsNoRing(content, container.View(), tolerances);
+    return content.AreAreas() ? ContainsArea(container, content, tolerances) : true;
 }
 
 }  // namespace ZEPH::operators

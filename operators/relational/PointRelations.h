@@ -13,9 +13,13 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
 // The boundary of an area is what comes within the tolerance of its sides, and that of a line are the points where an odd
 // number of its paths end: a closed one has none.
 
+// Of the sides between two areas of one polygon that nobody has united.
+enum class InnerSides : uint8_t { Boundary, Interior };
+
 // Where a point lies in a polygon, in either order, if both are the library's own. It takes no more than the polygon's index,
 // and is what most questions are about.
-std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference);
+std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b, const CommonReference& reference,
+                                        InnerSides innerSides);
 
 // Some point lies on the boundary, and none in the interior.
 bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances);

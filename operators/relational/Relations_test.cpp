@@ -44,6 +44,11 @@ static std::string RelationsOf(IGeometry& a, IGeometry& b) {
 TEST(Relations, OfAllKinds) {
     const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
     const char* const ring = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0), (3 3, 7 3, 7 7, 3 7, 3 3))";
+    const char* const pinhole = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0), (5 5, 5 5, 5 5, 5 5))";
+    // Four, and a long one above them, which are not united.
+    const char* const lots =
+        "MULTIPOLYGON (((0 0, 0 5, 5 5, 5 0, 0 0)), ((5 0, 5 5, 9 5, 9 0, 5 0)), ((0 5, 0 8, 5 8, 5 5, 0 5)),"
+        " ((5 5, 5 8, 9 8, 9 5, 5 5)), ((0 8, 0 9, 9 9, 9 8, 0 8)))";
     const struct {
         const char *name, *a, *b, *relations;
         double distance;
@@ -90,6 +95,13 @@ TEST(Relations, OfAllKinds) {
         {"tiles whose common side differs in the last digit", "ENVELOPE (0 0, 1.0000000001 1)", "ENVELOPE (1 0, 6 1)",
          "T", 0},
         {"line through an envelope", "LINESTRING (-1 5, 12 5)", "ENVELOPE (0 0, 9 9)", "R", 0},
+        {"polygon round a hole that has shrunk to a point", pinhole, "POLYGON ((3 3, 3 7, 7 7, 7 3, 3 3))", "C", 0},
+        {"envelope round it", pinhole, "ENVELOPE (3 3, 7 7)", "C", 0},
+        {"point on the side between two lots", lots, "POINT (5 3)", "C", 0},
+        {"point where that side ends", lots, "POINT (5 0)", "T", 0},
+        {"points at the corners of four and of two lots", lots, "MULTIPOINT (5 5, 5 8)", "C", 0},
+        {"envelope in all lots", lots, "ENVELOPE (4 4, 6 9)", "C", 0},
+        {"envelope that reaches out of them", lots, "ENVELOPE (4 4, 6 10)", "O", 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
