@@ -269,11 +269,11 @@ HRESULT BezierCurve::PutControlPoints(SAFEARRAY** array) {
 // IConstructBezierCurve
 
 HRESULT BezierCurve::ConstructFromTangents(ILine* fromTangent, ILine* toTangent) {
-    const auto from = Query<ISegment>(fromTangent), to = Query<ISegment>(toTangent);
-    if (!from || !to) return E_POINTER;
+    const auto first = Query<ISegment>(fromTangent), last = Query<ISegment>(toTangent);
+    if (!first || !last) return E_POINTER;
     return AtBoundary([&] {
-        const auto first = SegmentIn(from.Get(), reference_.Get());
-        const auto second = SegmentIn(to.Get(), SpatialReferenceOf(*first).Get());
+        const auto reference = SpatialReferenceOf(*first);
+        const auto second = SegmentIn(last.Get(), reference.Get());
         LineCore leaving, arriving;
         if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving)) {
             return Report<IBezierCurve>(kWrongGeometryKind);
@@ -281,6 +281,7 @@ HRESULT BezierCurve::ConstructFromTangents(ILine* fromTangent, ILine* toTangent)
         if (leaving.IsEmpty() || arriving.IsEmpty()) return ReportNone();
         PutValues(attributes_.from, AttributesOf(first.Get()).from);
         PutValues(attributes_.to, AttributesOf(second.Get()).to);
+        if (reference) Check(PutSpatialReference(reference.Get()));
         Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from),
               arriving.to + (1 / 3.0) * (arriving.from - arriving.to), arriving.to});
         return S_OK;

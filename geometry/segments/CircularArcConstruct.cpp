@@ -38,6 +38,17 @@ static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
     return end;
 }
 
+// An arc that goes on from a segment counts in its reference.
+template <class Work>
+static HRESULT InReferenceOf(ISegment& segment, CircularArc& arc, Work&& work) {
+    return AtBoundary([&] {
+        const auto reference = SpatialReferenceOf(segment);
+        const HRESULT result = work();
+        if (Succeeded(result) && reference) Check(arc.PutSpatialReference(reference.Get()));
+        return result;
+    });
+}
+
 // From measures
 
 HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
@@ -101,8 +112,8 @@ HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL co
 HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
                                    Measured first, Measured second, VARIANT_BOOL minor) {
     if (!segment) return E_POINTER;
-    return AtBoundary([&] {
-        const SegmentEnd end = EndOf(SegmentIn(segment, reference_.Get()).Get(), atFrom != VARIANT_FALSE);
+    return InReferenceOf(*segment, *this, [&] {
+        const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
         const WKSPoint p = end.point->Position(), direction = end.outwards;
         if (ZEPH::IsEmpty(p)) return Report<IConstructCircularArc>(kEmptyGeometry);
         if (ZEPH::IsEmpty(direction)) return Report<IConstructCircularArc>(kNoTangent);
@@ -201,11 +212,10 @@ HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL
 
 // From segments
 
-HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* given, VARIANT_BOOL atFrom, IPoint* point) {
-    if (!given || !point) return E_POINTER;
-    return AtBoundary([&] {
-        const auto segment = SegmentIn(given, reference_.Get());
-        const SegmentEnd end = EndOf(segment.Get(), atFrom != VARIANT_FALSE);
+HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOOL atFrom, IPoint* point) {
+    if (!segment || !point) return E_POINTER;
+    return InReferenceOf(*segment, *this, [&] {
+        const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
         const WKSPoint p = PositionOf(point, SpatialReferenceOf(*segment).Get()), touching = end.point->Position();
         const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
@@ -218,16 +228,15 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* given, VARIANT_BOOL 
 
 // Fillets
 
-// make(first, second, reference, tolerances) answers with an arc, or with none.
+// make(first, second, tolerances) answers with an arc, or with none.
 template <class Make>
-HRESULT CircularArc::TakeFillet(ISegment* givenFirst, ISegment* givenSecond, Make&& make) {
-    return AtBoundary([&] {
-        const auto first = SegmentIn(givenFirst, reference_.Get());
-        const auto reference = SpatialReferenceOf(*first);
-        const auto second = SegmentIn(givenSecond, reference.Get());
-        const auto a = ReadLineOrArc(first.Get()), b = ReadLineOrArc(second.Get());
-        const ToleranceScope tolerances(first.Get(), second.Get(), attributes_.from.presence);
-        const std::optional<CircularArcCore> arc = a && b ? make(*a, *b, reference.Get(), tolerances) : std::nullopt;
+HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* given, Make&& make) {
+    return InReferenceOf(*first, *this, [&] {
+        const auto held = SegmentIn(given, SpatialReferenceOf(*first).Get());
+        ISegment* const second = held.Get();
+        const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
+        const ToleranceScope tolerances(first, second, attributes_.from.presence);
+        const std::optional<CircularArcCore> arc = a && b ? make(*a, *b, tolerances) : std::nullopt;
         if (!arc) {
             SetEmpty();
             return a && b ? Report<IConstructCircularArc>(kNoFillet) : E_NOTIMPL;
@@ -239,10 +248,10 @@ HRESULT CircularArc::TakeFillet(ISegment* givenFirst, ISegment* givenSecond, Mak
         const bool startsOnFirst = nearestOn(*a, arc->from).distance <= nearestOn(*b, arc->from).distance;
         const auto valuesAt = [&](const WKSPoint& end, bool isOnFirst) {
             const double ratio = nearestOn(isOnFirst ? *a : *b, end).parameter;
-            return AttributesOfStretch(AttributesOf((isOnFirst ? first : second).Get()), ratio, ratio, tolerances).from;
+            return AttributesOfStretch(AttributesOf(isOnFirst ? first : second), ratio, ratio, tolerances).from;
         };
         SegmentAttributeBlock attributes{valuesAt(arc->from, startsOnFirst), valuesAt(arc->to, !startsOnFirst)};
-        PutAwareness(attributes, AttributeAwareness(first.Get(), second.Get()));
+        PutAwareness(attributes, AttributeAwareness(first, second));
         core_ = *arc;
         attributes_ = attributes;
         return S_OK;
@@ -251,12 +260,11 @@ HRESULT CircularArc::TakeFillet(ISegment* givenFirst, ISegment* givenSecond, Mak
 
 HRESULT CircularArc::ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) {
     if (!first || !second || !point) return E_POINTER;
-    return TakeFillet(
-        first, second,
-        [&](const LineOrArc& a, const LineOrArc& b, ISpatialReference* reference, const Tolerances& tolerances) {
-            const WKSPoint near = hint ? PositionOf(hint, reference) : kEmptyPoint;
-            return FilletThrough(a, b, PositionOf(point, reference), near, tolerances);
-        });
+    return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
+        const auto reference = SpatialReferenceOf(*first);
+        const WKSPoint near = hint ? PositionOf(hint, reference.Get()) : kEmptyPoint;
+        return FilletThrough(a, b, PositionOf(point, reference.Get()), near, tolerances);
+    });
 }
 
 HRESULT CircularArc::ConstructFilletWithRadius(ISegment* first, ISegment* second, double radius, IPoint* hint) {
@@ -265,12 +273,10 @@ HRESULT CircularArc::ConstructFilletWithRadius(ISegment* first, ISegment* second
         SetEmpty();
         return Report<IConstructCircularArc>(kNoSuchRadius);
     }
-    return TakeFillet(
-        first, second,
-        [&](const LineOrArc& a, const LineOrArc& b, ISpatialReference* reference, const Tolerances& tolerances) {
-            const WKSPoint near = hint ? PositionOf(hint, reference) : kEmptyPoint;
-            return FilletOfRadius(a, b, std::abs(radius), near, tolerances);
-        });
+    return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
+        const WKSPoint near = hint ? PositionOf(hint, SpatialReferenceOf(*first).Get()) : kEmptyPoint;
+        return FilletOfRadius(a, b, std::abs(radius), near, tolerances);
+    });
 }
 
 HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius,

@@ -111,8 +111,8 @@ TEST(SegmentProjection, PairsFromTwoMaps) {
         S_OK);
     EXPECT_LT(Distance(crossing->Position(), {500090, 5600e3}), 1e-3);
 
-    // A result that counts in the reference of either.
-    for (const auto& reference : {west, east}) {
+    // The result counts in the reference of the first, whatever it had before.
+    for (const auto& reference : {west, east, Reference(4326)}) {
         const auto fillet = Create<CircularArc>(CircularArcCore{}, reference.Get());
         EXPECT_EQ(fillet->ConstructFilletWithRadius(street.Get(), lane.Get(), 10,
                                                     Create<Point>(WKSPoint{500085, 5600005}, west.Get()).Get()),
