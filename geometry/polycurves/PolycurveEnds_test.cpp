@@ -25,7 +25,7 @@ static ComPtr<PolyBase> Corner(const AnySegment& first, const AnySegment& second
     std::visit([&](const auto& core) { data.Add(core.from); }, first);
     if (isRepeated) data.Add(data.points.back());
     data.AddCurve(first);
-    if (isRepeated) data.Add(data.points.back());
+    if (isRepeated) data.Add(data.points.back() + WKSPoint{0, 1e-9});  // nearly, as rounding leaves it
     data.AddCurve(second);
     return NewPolycurve(std::move(data), nullptr);
 }

@@ -85,7 +85,8 @@ void CurveDivision::AddCurves() {
         for (const PolySegment& segment : Segments(operands_[i].view)) {
             if (segment.IsLine()) continue;
             AnySegment core = CoreOf(segment, tolerances_);
-            if (IsEmpty(core)) continue;
+            const auto isPoint = [&](const auto& any) { return any.IsNoLongerThan(Tolerance()); };
+            if (IsEmpty(core) || std::visit(isPoint, core)) continue;
             if (!IsAskedAbout(operands_[i], core)) {
                 for (const double parameter : {0.25, 0.5, 0.75}) {
                     const WKSPoint point = std::visit([&](const auto& any) { return any.PointAt(parameter); }, core);
