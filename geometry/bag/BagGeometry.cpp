@@ -2,6 +2,8 @@
 
 #include "geometry/bag/GeometryBag.h"
 #include "geometry/base/VertexTransform.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "math/base/Points.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/systems/Comparison.h"
@@ -208,15 +210,14 @@ HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* tr
 
 // ITopologicalOperator
 
-// Members that no operator can tidy, and those of which nothing is left, leave the bag.
+// Members of which nothing is left leave the bag. Envelopes and parts by themselves have nothing to tidy.
 HRESULT GeometryBag::Simplify() {
     return AllOrNone([&] {
         ForgetSummaries();
         HRESULT result = S_OK;
         std::erase_if(members_, [&](const ComPtr<IGeometry>& member) {
             const auto tidied = Query<ITopologicalOperator>(member);
-            if (!tidied) return true;
-            const HRESULT one = tidied->Simplify();
+            const HRESULT one = tidied ? tidied->Simplify() : S_OK;
             if (Failed(one) && !Failed(result)) result = one;
             return !Failed(one) && IsEmptyGeometry(*member);
         });
@@ -228,12 +229,16 @@ HRESULT GeometryBag::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
         auto buffers = Create<GeometryBag>(reference_.Get());
         buffers->allowsIndexing_ = allowsIndexing_;
-        Check(ForEach<ITopologicalOperator>([&](ITopologicalOperator& member) {
+        for (const auto& member : members_) {
+            auto source = Query<ITopologicalOperator>(member);
+            if (!source) {  // an envelope, or a part by itself
+                const auto shape = NewPolycurve(CopyOf(ViewOf(*member)), SpatialReferenceOf(*member).Get());
+                source = RequiredInterface<ITopologicalOperator>(shape);
+            }
             ComPtr<IGeometry> one;
-            Check(member.Buffer(distance, one.Receive()));
+            Check(source->Buffer(distance, one.Receive()));
             if (one) buffers->members_.push_back(std::move(one));
-            return S_OK;
-        }));
+        }
         return ComPtr<IGeometry>(buffers->This());
     });
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "geometry/bag/RelationResult.h"
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
@@ -49,6 +51,21 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
     EXPECT_EQ(bag->All().size(), 5u);
     EXPECT_EQ(bag->RemoveGeometries(2, -1), S_OK) << "-1 reaches to the end";
     EXPECT_EQ(bag->All().size(), 2u);
+}
+
+TEST(GeometryBag, KeepsMapSheetsInTheirPlace) {
+    const auto bag = BagOf({});
+    const auto sheet = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    EXPECT_EQ(bag->AddGeometry(sheet->This(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(bag->AddGeometry(FromText("POINT (1 1)").Get(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(bag->Simplify(), S_OK);
+    EXPECT_EQ(bag->All().size(), 2u);
+    ComPtr<IGeometry> buffers;
+    EXPECT_EQ(bag->Buffer(1, buffers.Receive()), S_OK);
+    ASSERT_EQ(Own<GeometryBag>(buffers)->All().size(), 2u);
+    double area = 0;
+    EXPECT_EQ(Query<IArea>(Own<GeometryBag>(buffers)->All()[0])->GetArea(&area), S_OK);
+    EXPECT_NEAR(area, 140 + std::numbers::pi, 1e-6);
 }
 
 static int32_t CodeOf(IGeometry& geometry) {
