@@ -59,7 +59,7 @@ struct IZ : Interface<IZ, IZCollection> {
     virtual HRESULT GetZVertical(VARIANT_BOOL* hasVerticalSegments) = 0;
     virtual HRESULT InterpolateZsFromSurface(ISurface* surface) = 0;  // what lies beside it is cut off
     virtual HRESULT InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
-    virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing, each part from its own heights if it has any
+    virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing; over gaps only where a part has no height
 };
 
 struct IZ2 : Interface<IZ2, IZ> {
