@@ -111,8 +111,15 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
             return PutSpatialReference(target);
         }
         const bool force = hint & ProjectionHintForce;
+        // Another bag that shares a member may have taken it to another map.
+        const auto haveStayed = [&] {
+            return std::ranges::all_of(members_, [&](const ComPtr<IGeometry>& member) {
+                const auto own = SpatialReferenceOf(*member);
+                return !own || !reference_ || SpatialReferencesEqual(own.Get(), reference_.Get(), kLongitudeRange);
+            });
+        };
         const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
-        if (isSame && !force) return S_OK;
+        if (isSame && !force && haveStayed()) return S_OK;
         const auto isUnknown = [](ISpatialReference* reference) {
             return !GeographicSystemOf(reference) && !ProjectsItself(reference);
         };
@@ -124,7 +131,9 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
             if (isUnknown(reference_.Get())) return PutSpatialReference(target);
             const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
             const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
-            if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
+            if (!force && SpatialReferencesEqual(reference_.Get(), target, parts) && haveStayed()) {
+                return PutSpatialReference(target);
+            }
         }
 
         std::vector<ComPtr<IGeometry5>> projectable;

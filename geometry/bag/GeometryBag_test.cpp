@@ -99,6 +99,14 @@ TEST(GeometryBag, BringsItsMembersToAnotherRangeOfLongitudes) {
     EXPECT_EQ(TextsOf(*bag), Texts{"POINT (190 10)"});
 }
 
+TEST(GeometryBag, BringsBackWhatAnotherBagHasProjected) {
+    const auto wrecks = Create<GeometryBag>(Reference(4258).Get()), day = Create<GeometryBag>(Reference(25832).Get());
+    Check(wrecks->AddGeometry(FromText("POINT (10 53.5)", Reference(4258).Get()).Get(), nullptr, nullptr));
+    Check(day->AddGeometryCollection(wrecks.Get()));
+    EXPECT_EQ(wrecks->Project(Reference(4258).Get()), S_OK);
+    EXPECT_NEAR(PositionOf(Query<IPoint>(wrecks->All()[0]).Get()).x, 10, 1e-6);
+}
+
 TEST(GeometryBag, AnswersAlikeWithAnIndex) {
     const auto wgs84 =
                    Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr})),
