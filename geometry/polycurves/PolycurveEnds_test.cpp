@@ -77,6 +77,19 @@ TEST(PolycurveEnds, OutsideOfACusp) {
     }
 }
 
+// Extended, the second arc's circle runs through the first one as well.
+TEST(PolycurveEnds, PlacesOnABendAreNotBeyondIt) {
+    const auto at = [](double angle) { return WKSPoint{5 * std::cos(angle), 5 * std::sin(angle)}; };
+    const auto bend = Corner(ArcThrough(at(0), at(0.5), at(1)), ArcThrough(at(1), at(1.5), at(2)), false);
+    for (double angle = 0.05; angle < 2; angle += 0.1) {
+        double along = 0;
+        EXPECT_EQ(bend->QueryPointAndDistance(ExtendBothCurves, Create<Point>(1.05 * at(angle)).Get(), VARIANT_FALSE,
+                                              nullptr, &along, nullptr, nullptr),
+                  S_OK);
+        EXPECT_NEAR(along, 5 * angle, 1e-5);
+    }
+}
+
 // Both stops lie outside of the corner where the line begins and ends.
 TEST(PolycurveEnds, ACircularLineHasOneSideAtItsTerminus) {
     const auto line = FromText("LINESTRING (0 0, 100 100, 0 100, 1e-9 0)");
