@@ -2,6 +2,8 @@
 
 #include "geometry/bag/GeometryBag.h"
 #include "geometry/base/VertexTransform.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "math/base/Points.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/systems/Comparison.h"
@@ -109,8 +111,15 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
             return PutSpatialReference(target);
         }
         const bool force = hint & ProjectionHintForce;
+        // Another bag that shares a member may have taken it to another map.
+        const auto haveStayed = [&] {
+            return std::ranges::all_of(members_, [&](const ComPtr<IGeometry>& member) {
+                const auto own = SpatialReferenceOf(*member);
+                return !own || !reference_ || SpatialReferencesEqual(own.Get(), reference_.Get(), kLongitudeRange);
+            });
+        };
         const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
-        if (isSame && !force) return S_OK;
+        if (isSame && !force && haveStayed()) return S_OK;
         const auto isUnknown = [](ISpatialReference* reference) {
             return !GeographicSystemOf(reference) && !ProjectsItself(reference);
         };
@@ -122,7 +131,9 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
             if (isUnknown(reference_.Get())) return PutSpatialReference(target);
             const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
             const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
-            if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
+            if (!force && SpatialReferencesEqual(reference_.Get(), target, parts) && haveStayed()) {
+                return PutSpatialReference(target);
+            }
         }
 
         std::vector<ComPtr<IGeometry5>> projectable;
@@ -208,15 +219,14 @@ HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* tr
 
 // ITopologicalOperator
 
-// Members that no operator can tidy, and those of which nothing is left, leave the bag.
+// Members of which nothing is left leave the bag. Envelopes and parts by themselves have nothing to tidy.
 HRESULT GeometryBag::Simplify() {
     return AllOrNone([&] {
         ForgetSummaries();
         HRESULT result = S_OK;
         std::erase_if(members_, [&](const ComPtr<IGeometry>& member) {
             const auto tidied = Query<ITopologicalOperator>(member);
-            if (!tidied) return true;
-            const HRESULT one = tidied->Simplify();
+            const HRESULT one = tidied ? tidied->Simplify() : S_OK;
             if (Failed(one) && !Failed(result)) result = one;
             return !Failed(one) && IsEmptyGeometry(*member);
         });
@@ -228,12 +238,16 @@ HRESULT GeometryBag::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
         auto buffers = Create<GeometryBag>(reference_.Get());
         buffers->allowsIndexing_ = allowsIndexing_;
-        Check(ForEach<ITopologicalOperator>([&](ITopologicalOperator& member) {
+        for (const auto& member : members_) {
+            auto source = Query<ITopologicalOperator>(member);
+            if (!source) {  // an envelope, or a part by itself
+                const auto shape = NewPolycurve(CopyOf(ViewOf(*member)), SpatialReferenceOf(*member).Get());
+                source = RequiredInterface<ITopologicalOperator>(shape);
+            }
             ComPtr<IGeometry> one;
-            Check(member.Buffer(distance, one.Receive()));
+            Check(source->Buffer(distance, one.Receive()));
             if (one) buffers->members_.push_back(std::move(one));
-            return S_OK;
-        }));
+        }
         return ComPtr<IGeometry>(buffers->This());
     });
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "geometry/bag/RelationResult.h"
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
@@ -51,6 +53,21 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
     EXPECT_EQ(bag->All().size(), 2u);
 }
 
+TEST(GeometryBag, KeepsMapSheetsInTheirPlace) {
+    const auto bag = BagOf({});
+    const auto sheet = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    EXPECT_EQ(bag->AddGeometry(sheet->This(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(bag->AddGeometry(FromText("POINT (1 1)").Get(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(bag->Simplify(), S_OK);
+    EXPECT_EQ(bag->All().size(), 2u);
+    ComPtr<IGeometry> buffers;
+    EXPECT_EQ(bag->Buffer(1, buffers.Receive()), S_OK);
+    ASSERT_EQ(Own<GeometryBag>(buffers)->All().size(), 2u);
+    double area = 0;
+    EXPECT_EQ(Query<IArea>(Own<GeometryBag>(buffers)->All()[0])->GetArea(&area), S_OK);
+    EXPECT_NEAR(area, 140 + std::numbers::pi, 1e-6);
+}
+
 static int32_t CodeOf(IGeometry& geometry) {
     int32_t code = 0;
     Check(Query<ISpatialReferenceInfo>(SpatialReferenceOf(geometry))->GetFactoryCode(&code));
@@ -80,6 +97,14 @@ TEST(GeometryBag, BringsItsMembersToAnotherRangeOfLongitudes) {
     Check(bag->AddGeometry(FromText("POINT (-170 10)", plain.Get()).Get(), nullptr, nullptr));
     EXPECT_EQ(bag->Project(pacific.Get()), S_OK);
     EXPECT_EQ(TextsOf(*bag), Texts{"POINT (190 10)"});
+}
+
+TEST(GeometryBag, BringsBackWhatAnotherBagHasProjected) {
+    const auto wrecks = Create<GeometryBag>(Reference(4258).Get()), day = Create<GeometryBag>(Reference(25832).Get());
+    Check(wrecks->AddGeometry(FromText("POINT (10 53.5)", Reference(4258).Get()).Get(), nullptr, nullptr));
+    Check(day->AddGeometryCollection(wrecks.Get()));
+    EXPECT_EQ(wrecks->Project(Reference(4258).Get()), S_OK);
+    EXPECT_NEAR(PositionOf(Query<IPoint>(wrecks->All()[0]).Get()).x, 10, 1e-6);
 }
 
 TEST(GeometryBag, AnswersAlikeWithAnIndex) {

@@ -7,6 +7,7 @@
 #include "runtime/GeometryAccess.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
+#include "zeph/Segments.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
@@ -16,5 +17,6 @@ class GeometryView;
 WKSPoint PositionOf(IPoint* point, ISpatialReference* reference);
 WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference);
 GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference);
+ComPtr<ISegment> SegmentIn(ISegment* segment, ISpatialReference* reference);
 
 }  // namespace ZEPH

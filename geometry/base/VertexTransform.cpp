@@ -21,14 +21,19 @@ HRESULT WayAlong(IVector3D* vector, WKSPointZ* way) {
     return IsEmpty(*way) || !HasValue(way->z) ? GEOMETRY_E_EMPTY : S_OK;
 }
 
-ComPtr<IEnvelope> EnvelopeIn(IEnvelope* envelope, ISpatialReference* reference) {
-    const auto own = envelope && reference ? SpatialReferenceOf(*envelope) : nullptr;
-    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(envelope);
+template <class Kind>
+static ComPtr<Kind> GeometryIn(Kind* geometry, ISpatialReference* reference) {
+    const auto own = geometry && reference ? SpatialReferenceOf(*geometry) : nullptr;
+    if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(geometry);
     ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(envelope)->Clone(copy.Receive()));
+    Check(RequiredInterface<IClone>(geometry)->Clone(copy.Receive()));
     Check(RequiredInterface<IGeometry>(copy)->Project(reference));
-    return RequiredInterface<IEnvelope>(copy);
+    return RequiredInterface<Kind>(copy);
 }
+ComPtr<IEnvelope> EnvelopeIn(IEnvelope* envelope, ISpatialReference* reference) {
+    return GeometryIn(envelope, reference);
+}
+ComPtr<ISegment> SegmentIn(ISegment* segment, ISpatialReference* reference) { return GeometryIn(segment, reference); }
 
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Collections.h"
@@ -268,18 +269,23 @@ HRESULT BezierCurve::PutControlPoints(SAFEARRAY** array) {
 // IConstructBezierCurve
 
 HRESULT BezierCurve::ConstructFromTangents(ILine* fromTangent, ILine* toTangent) {
-    const auto first = Query<ISegment>(fromTangent), second = Query<ISegment>(toTangent);
-    if (!first || !second) return E_POINTER;
-    LineCore leaving, arriving;
-    if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving)) {
-        return Report<IBezierCurve>(kWrongGeometryKind);
-    }
-    if (leaving.IsEmpty() || arriving.IsEmpty()) return ReportNone();
-    PutValues(attributes_.from, AttributesOf(first.Get()).from);
-    PutValues(attributes_.to, AttributesOf(second.Get()).to);
-    Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from),
-          arriving.to + (1 / 3.0) * (arriving.from - arriving.to), arriving.to});
-    return S_OK;
+    const auto first = Query<ISegment>(fromTangent), last = Query<ISegment>(toTangent);
+    if (!first || !last) return E_POINTER;
+    return AtBoundary([&] {
+        const auto reference = SpatialReferenceOf(*first);
+        const auto second = SegmentIn(last.Get(), reference.Get());
+        LineCore leaving, arriving;
+        if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving)) {
+            return Report<IBezierCurve>(kWrongGeometryKind);
+        }
+        if (leaving.IsEmpty() || arriving.IsEmpty()) return ReportNone();
+        PutValues(attributes_.from, AttributesOf(first.Get()).from);
+        PutValues(attributes_.to, AttributesOf(second.Get()).to);
+        if (reference) Check(PutSpatialReference(reference.Get()));
+        Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from),
+              arriving.to + (1 / 3.0) * (arriving.from - arriving.to), arriving.to});
+        return S_OK;
+    });
 }
 
 }  // namespace ZEPH

@@ -408,6 +408,7 @@ private:
     // Kept until the next change
     std::optional<std::vector<TriangleZ>> triangles_;
     std::vector<size_t> firstTriangles_;  // of each part; inner and following rings have theirs in the ring before
+    std::optional<double> volume_;
     std::optional<TriangleTree> tree_;
     ComPtr<IGeometry> footprint_;
     std::vector<uint8_t> arrays_;  // as handed out for drawing

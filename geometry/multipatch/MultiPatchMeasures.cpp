@@ -135,19 +135,27 @@ HRESULT MultiPatch::QueryLabelPoint3D(IPoint* labelPoint) {
         Check(labelPoint->PutZ(store_.Summary().ranges.high.z));
     });
 }
+static double VolumeOfBodies(std::vector<TriangleZ> triangles, std::span<const size_t> firstOfPart,
+                             const std::vector<bool>& areTurned) {
+    for (size_t part = 0; part < areTurned.size(); ++part) {
+        const size_t end = part + 1 < areTurned.size() ? firstOfPart[part + 1] : triangles.size();
+        for (size_t i = firstOfPart[part]; areTurned[part] && i < end; ++i) {
+            std::swap(triangles[i].corners[0], triangles[i].corners[1]);
+        }
+    }
+    return Volume(triangles);
+}
+
 HRESULT MultiPatch::GetVolume(double* volume) {
     return AtBoundary([&] {
-        const std::span<const TriangleZ> triangles = Triangles();
-        const std::vector<bool> areTurned = PartsOfTurnedBodies(Vertices(), columns_);
-        if (std::ranges::find(areTurned, true) == areTurned.end()) return Give(volume, Volume(triangles));
-        std::vector<TriangleZ> turned(triangles.begin(), triangles.end());
-        for (size_t part = 0; part < areTurned.size(); ++part) {
-            const size_t end = part + 1 < areTurned.size() ? firstTriangles_[part + 1] : turned.size();
-            for (size_t i = firstTriangles_[part]; areTurned[part] && i < end; ++i) {
-                std::swap(turned[i].corners[0], turned[i].corners[1]);
-            }
+        if (!volume_) {
+            const std::span<const TriangleZ> triangles = Triangles();
+            const std::vector<bool> areTurned = PartsOfTurnedBodies(Vertices(), columns_);
+            const bool isAny = std::ranges::find(areTurned, true) != areTurned.end();
+            volume_ = isAny ? VolumeOfBodies({triangles.begin(), triangles.end()}, firstTriangles_, areTurned)
+                            : Volume(triangles);
         }
-        return Give(volume, Volume(turned));
+        return Give(volume, *volume_);
     });
 }
 

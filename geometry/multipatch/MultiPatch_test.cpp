@@ -243,6 +243,10 @@ TEST(MultiPatch, BentFloorsAndRoofsAreWhole) {
         {"field of 2 km in degrees",
          "POLYGON Z ((8 50 100, 8 50.02 104, 8.01 50.02 101, 8.02 50.02 104, 8.02 50 100, 8.01 50 103, 8 50 100))",
          4326, 0.0004},
+        {"courtyard on uneven ground, in degrees",
+         "POLYGON Z ((0 0 104, 0 0.004 100, 0.004 0.004 102, 0.004 0 102, 0 0 104), "
+         "(0.001 0.001 100, 0.0025 0.0012 103, 0.0028 0.003 103, 0.0012 0.0027 102, 0.001 0.001 100))",
+         4326, 1.335e-05},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -142,7 +142,8 @@ namespace {
 
 class Seams {
 public:
-    Seams(const VertexArrays& vertices, size_t partCount) : surfaces_(partCount), places_(vertices.Count()) {
+    Seams(const VertexArrays& vertices, size_t partCount)
+        : surfaces_(partCount), isOpen_(partCount), places_(vertices.Count()) {
         // By bits: missing heights have an order, too. Adding 0 makes -0 the same as 0.
         using Position = std::array<uint64_t, 3>;
         std::vector<std::pair<Position, size_t>> order(vertices.Count());
@@ -167,8 +168,12 @@ public:
     void JoinAlongEdges() {
         std::ranges::sort(edges_, {}, [](const Edge& e) { return std::tuple(e.key >> 1, e.part); });
         std::vector<Edge> open;  // along one edge, all in the same direction
+        const auto leaveOpen = [&] {
+            for (const Edge& edge : open) isOpen_[edge.part] = true;
+            open.clear();
+        };
         for (const Edge& edge : edges_) {
-            if (!open.empty() && open.back().key >> 1 != edge.key >> 1) open.clear();
+            if (!open.empty() && open.back().key >> 1 != edge.key >> 1) leaveOpen();
             if (open.empty() || open.back().key == edge.key) {
                 open.push_back(edge);
             } else {
@@ -176,8 +181,10 @@ public:
                 open.pop_back();
             }
         }
+        leaveOpen();
     }
     size_t SurfaceOf(size_t part) { return surfaces_.Of(static_cast<uint32_t>(part)); }
+    bool IsOpen(size_t part) const { return isOpen_[part]; }  // along some edge, nothing goes on
 
 private:
     struct Edge {
@@ -185,7 +192,8 @@ private:
         uint32_t part;
     };
 
-    UnionFind surfaces_;            // of parts
+    UnionFind surfaces_;  // of parts
+    std::vector<bool> isOpen_;
     std::vector<uint32_t> places_;  // the same number for vertices in one position
     std::vector<Edge> edges_;
 };
@@ -194,7 +202,7 @@ private:
 struct SurfaceSums {
     WKSPointZ area{}, size{};  // twice the area vectors, and their components without signs
     double volume = 0;         // six times that below the triangles; in closed surfaces it is the same from any origin
-    bool hasRings = false;
+    bool hasRings = false, isOpen = false;
 
     // Answers twice its area vector.
     WKSPointZ AddTriangle(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
@@ -213,6 +221,7 @@ struct SurfaceSums {
         size = size + other.size;
         volume += other.volume;
         hasRings |= other.hasRings;
+        isOpen |= other.isOpen;
     }
     // The area vectors of a closed surface cancel out. A sheet with two sides encloses nothing.
     bool IsBody() const {
@@ -324,6 +333,7 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
 
     seams.JoinAlongEdges();
     for (size_t part = 0; part < partCount; ++part) {
+        parts[part].isOpen = seams.IsOpen(part);
         map.surfaceOf.push_back(seams.SurfaceOf(part));
         map.surfaces[map.surfaceOf[part]].Add(parts[part]);
     }
@@ -357,16 +367,16 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
 
 std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns) {
     const SurfaceMap map = SurfacesOf(vertices, columns);
+    const auto isClosedBody = [&](size_t i) { return !map.surfaces[i].isOpen && map.surfaces[i].IsBody(); };
     double largest = 0;
     for (size_t i = 0; i < map.surfaces.size(); ++i) {
         const double volume = map.surfaces[i].volume;
-        const bool isLarger = std::abs(volume) > std::abs(largest);
-        if (isLarger && !map.areHollows[i] && map.surfaces[i].IsBody()) largest = volume;
+        if (std::abs(volume) > std::abs(largest) && !map.areHollows[i] && isClosedBody(i)) largest = volume;
     }
     std::vector<bool> areTurned;
     for (const size_t surface : map.surfaceOf) {
         const bool runsAgainst = (map.surfaces[surface].volume < 0) != (largest < 0);
-        areTurned.push_back(map.surfaces[surface].IsBody() && runsAgainst != map.areHollows[surface]);
+        areTurned.push_back(isClosedBody(surface) && runsAgainst != map.areHollows[surface]);
     }
     return areTurned;
 }

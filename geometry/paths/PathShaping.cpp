@@ -35,11 +35,6 @@ HRESULT PathBase::Generalize(double maxOffset) {
     });
 }
 
-static BezierCore AsBezier(const AnySegment& shape) {
-    if (const auto* curve = std::get_if<BezierCore>(&shape)) return *curve;
-    return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, shape);
-}
-
 HRESULT PathBase::Smooth(double maxOffset) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
@@ -57,7 +52,7 @@ HRESULT PathBase::Smooth(double maxOffset) {
     });
 }
 
-// Two segments on either side become curves, and the vertex turns smoothly together with its neighbours.
+// Two segments on either side become curves, if they are lines, and the vertex turns smoothly together with its neighbours.
 HRESULT PathBase::SmoothLocal(int32_t vertexIndex) {
     const auto count = static_cast<int64_t>(store_.SegmentCount());
     if (count == 0) return Report<IPath>(kEmptyGeometry);
@@ -65,21 +60,22 @@ HRESULT PathBase::SmoothLocal(int32_t vertexIndex) {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         VARIANT_BOOL isClosed = VARIANT_FALSE;
         int64_t k = vertexIndex;
-        if (count >= 3 && (k <= 1 || k >= count - 1)) Check(IsClosed(&isClosed));
+        if (count >= 2 && (k <= 1 || k >= count - 1)) Check(IsClosed(&isClosed));
         if (isClosed) k = ((k % count) + count) % count;
         if (k < 0 || k > count) throw FailedCall{GEOMETRY_E_INDEX};
 
         // Those in the window, which is the whole path when it is short.
-        std::vector<BezierCore> curves(static_cast<size_t>(count));
+        std::vector<AnySegment> curves(static_cast<size_t>(count));
         std::vector<size_t> touched;
         for (int64_t i = k - 2; i <= k + 1; ++i) {
             if (!isClosed && (i < 0 || i >= count)) continue;
             const auto segment = static_cast<size_t>((i + count) % count);
             if (std::ranges::find(touched, segment) == touched.end()) touched.push_back(segment);
         }
-        for (const size_t segment : touched) curves[segment] = AsBezier(store_.ShapeAt(segment));
+        for (const size_t segment : touched) curves[segment] = Smoothable(store_.ShapeAt(segment));
         if (count == 1) {
-            curves[0] = BezierCore::Straight(curves[0].from, curves[0].to);
+            auto* const curve = std::get_if<BezierCore>(&curves[0]);
+            if (curve && curve->from != curve->to) *curve = BezierCore::Straight(curve->from, curve->to);
         } else {
             for (int64_t i = k - 1; i <= k + 1; ++i) {
                 if (isClosed) SmoothVertex(curves, static_cast<size_t>((i + count) % count), true);

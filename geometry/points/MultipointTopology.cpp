@@ -203,7 +203,7 @@ HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     if (!envelope || !result) return E_POINTER;
     if (!SpatialReferencesMatch(This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return Done([&] {
-        const WKSEnvelope window = RectOf(envelope);
+        const WKSEnvelope window = Normalized(RectOf(envelope));
         const VertexArrays& vertices = store_.Vertices();
         std::vector<int32_t> inside;
         for (size_t i = 0; i < vertices.Count(); ++i) {

@@ -93,6 +93,10 @@ TEST(Multipoint, ClipsLeaveTheirResultWhatIsItsOwn) {
 
     EXPECT_EQ(multipoint->Clip(window.Get()), S_OK);
     EXPECT_EQ(PointAt(*multipoint, 1).Get(), last.Get());
+
+    const auto single = Create<Point>(WKSPoint{1, 0.5});
+    EXPECT_EQ(single->Clip(window.Get()), S_OK);
+    EXPECT_EQ(single->Position(), (WKSPoint{1, 0.5})) << "on the edge, like those of a multipoint";
 }
 
 // Everything that programs can see of a multipoint.

@@ -27,7 +27,13 @@ static void PutPosition(Point& point, const WKSPoint& position) {
     Check(point.PutCoords(position.x, position.y));
 }
 
-// The same for constructions that may find nothing, which is no failure.
+// Found on a curve or line, whose reference the position counts in.
+static void PutPositionOf(IGeometry& source, Point& point, const WKSPoint& position) {
+    if (const auto reference = SpatialReferenceOf(source)) Check(point.PutSpatialReference(reference.Get()));
+    PutPosition(point, position);
+}
+
+// For constructions that may find nothing, which is no failure.
 static HRESULT PutPositionIfAny(Point& point, const WKSPoint& position) {
     if (IsEmpty(position)) return point.SetEmpty();
     PutPosition(point, position);
@@ -110,7 +116,7 @@ HRESULT Point::ConstructFromCurveOperation(ILine* baseLine, double distance, dou
     if (!baseLine) return E_POINTER;
     return AtBoundary([&] {
         const LineSegment base = EndsOf(*baseLine);
-        PutPosition(*this, PointAtAngle(base.from, base.to, distance, angle));
+        PutPositionOf(*baseLine, *this, PointAtAngle(base.from, base.to, distance, angle));
         TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
@@ -130,7 +136,8 @@ HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double
         if (!makeTriangle) return Report<IConstructPoint>(kInvalidAngle);
         const auto [from, to] = EndsOf(*baseLine);
         const double along = Angle(to - from), side = otherSide ? -1 : 1;
-        PutPosition(*this, WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
+        PutPositionOf(*baseLine, *this,
+                      WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
         TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
@@ -201,12 +208,14 @@ HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* give
         const WKSPoint from = PositionOf(reference.Get());
         if (IsEmptyGeometry(*curve) || ZEPH::IsEmpty(from)) return Report<IConstructPoint>(kEmptyGeometry);
         double along = 0;
-        const auto tangent = Create<Line>();
+        // The normal tells the way on everywhere. Tangents of circular arcs point back before the start, and have no
+        // length of 0.
+        const auto normal = Create<Line>();
         Check(
             curve->QueryPointAndDistance(extension, reference.Get(), VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
-        Check(curve->QueryTangent(extension, along, VARIANT_FALSE, distance, tangent.Get()));
-        const LineSegment way = EndsOf(*tangent);
-        Become(from + (way.to - way.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
+        Check(curve->QueryNormal(extension, along, VARIANT_FALSE, distance, normal.Get()));
+        const LineSegment right = EndsOf(*normal);
+        Become(from + LeftNormal(right.to - right.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
         TakeAttributesFrom(*curve, ExtendBothTangents, *this);
         return S_OK;
     });
@@ -239,10 +248,10 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
             // On the curve there is no way towards it.
             const auto normal = Create<Line>();
             Check(curve->QueryNormal(extension, ratio, VARIANT_TRUE, distance, normal.Get()));
-            PutPosition(*this, EndsOf(*normal).to);
+            PutPositionOf(*curve, *this, EndsOf(*normal).to);
         } else {
             const double towards = useSide && right ? -distance : distance;
-            PutPosition(*this, PointAtDistance(from, nearest->Position(), towards, ExtendBothCurves));
+            PutPositionOf(*curve, *this, PointAtDistance(from, nearest->Position(), towards, ExtendBothCurves));
         }
         return AttributeAwareness(curve) ? ChangeAttributes(nearest->Attributes()) : S_OK;
     });
@@ -318,6 +327,9 @@ HRESULT Point::ConstructWeightedAverage(IPointCollection* points, VertexAttribut
         if (count > 0 && weight && !(attributes.presence & weight)) return Report<IConstructPoint2>(NotAwareOf(weight));
         const WKSPoint position = AverageOf(*points, count, weight, attributes);
         KeepAttributes(attributes);
+        if (const auto reference = SpatialReferenceOf(*Query<IGeometry>(points))) {
+            Check(PutSpatialReference(reference.Get()));
+        }
         TakePosition(position);
         return S_OK;
     });

@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "runtime/LiveObjects.h"
+#include "spatialref/systems/UnknownCoordinateSystem.h"
 
 namespace ZEPH {
 
@@ -114,9 +116,36 @@ TEST(PointConstruction, BesideCurves) {
     ExpectNear(*point, {3, -5});
     EXPECT_EQ(point->ConstructPerpendicular(curve, 0, At(3, 0).Get(), 1, VARIANT_TRUE), S_OK);
     ExpectNear(*point, {3, -1});
+    // Whatever the point had before, it counts in the curve's reference now.
+    const ComPtr<ISpatialReference2> map(Create<UnknownCoordinateSystem>()), other(Create<UnknownCoordinateSystem>());
+    line->PutSpatialReference(map.Get());
+    point->PutSpatialReference(other.Get());
+    EXPECT_EQ(point->ConstructPerpendicular(curve, 0, At(3, 4).Get(), 1, VARIANT_TRUE), S_OK);
+    ComPtr<ISpatialReference> reference;
+    point->GetSpatialReference(reference.Receive());
+    EXPECT_EQ(reference.Get(), map.Get());
     // A failure leaves nothing that looks like a result.
     EXPECT_EQ(point->ConstructOffset(ComPtr<ISegment>(Create<Line>()).Get(), 0, 0, VARIANT_TRUE, 1), GEOMETRY_E_EMPTY);
     EXPECT_TRUE(IsEmpty(point->Position()));
+}
+
+TEST(PointConstruction, ParallelsBesideArcs) {
+    const auto arc = Create<CircularArc>(ArcThrough({0, 0}, {std::sqrt(0.5), 1 - std::sqrt(0.5)}, {1, 1}));  // due east
+    const struct {
+        const char* name;
+        double x, distance, expected;
+    } cases[] = {
+        {"before the start, the way on leads towards the arc", -2, 1.5, -0.5},
+        {"no distance is the reference point itself", -2, 0, -2},
+    };
+    for (const auto& c : cases) {
+        const auto point = Create<Point>();
+        EXPECT_EQ(
+            point->ConstructParallel(ComPtr<ISegment>(arc).Get(), ExtendTangentAtStart, At(c.x, 3).Get(), c.distance),
+            S_OK);
+        SCOPED_TRACE(c.name);
+        ExpectNear(*point, {c.expected, 3});
+    }
 }
 
 TEST(PointConstruction, Constraints) {

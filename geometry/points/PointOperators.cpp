@@ -74,18 +74,14 @@ HRESULT Point::ConvexHull(IGeometry** hull) {
     return GiveMade(hull, [&] { return Copy(); });
 }
 
-static bool IsInside(IEnvelope& envelope, IPoint& point) {
-    VARIANT_BOOL inside = VARIANT_FALSE;
-    Check(RequiredInterface<IRelationalOperator>(&envelope)->Contains(&point, &inside));
-    return inside != VARIANT_FALSE;
-}
-
 HRESULT Point::Clip(IEnvelope* envelope) { return QueryClipped(envelope, This()); }
 
 HRESULT Point::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     if (!envelope || !result) return E_POINTER;
     return AtBoundary([&] {
-        return IsInside(*envelope, *this) ? RequiredInterface<IClone>(result)->Assign(this) : result->SetEmpty();
+        VARIANT_BOOL isInside = VARIANT_FALSE;  // or on the edge, so that neighbouring windows lose nothing
+        Check(operators::Contains(envelope, This(), ContainsMode::Closed, &isInside));
+        return isInside ? RequiredInterface<IClone>(result)->Assign(this) : result->SetEmpty();
     });
 }
 

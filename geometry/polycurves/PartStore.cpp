@@ -241,7 +241,7 @@ void PartStore::ReadAnew() {
 void PartStore::Changed(PolycurveChange change) {
     changed = true;
     measures_.reset();
-    inSpace_.reset();
+    ForgetCompanions();
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
         index_.Reset();
@@ -428,7 +428,7 @@ void PartStore::PutAwareness(uint32_t mask) {
     }
     awareness_ = mask;
     summary_.reset();
-    inSpace_.reset();
+    ForgetCompanions();
     Show();
 }
 
@@ -442,12 +442,13 @@ void PartStore::DropAttributes() {
     data_.PutAttributes(0);
     awareness_ = 0;
     summary_.reset();
-    inSpace_.reset();
+    ForgetCompanions();
     Show();
 }
 
 // By another tolerance, segments may meet that did not, or the other way round.
 void PartStore::ShareReference() {
+    ForgetCompanions();
     for (HeldPart& part : parts_.All()) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
@@ -723,7 +724,7 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     index_.Reset();
     rings_.reset();
     measures_.reset();
-    inSpace_.reset();
+    ForgetCompanions();
 }
 
 // They run the other way round.
@@ -755,6 +756,12 @@ const WKSEnvelope& PartStore::Extent() {
     const PolycurveView& view = View();
     if (!extent_) extent_ = EnvelopeOf(view, CurrentTolerances());
     return *extent_;
+}
+
+bool PartStore::AreRingsClosed() {
+    const PolycurveView& view = View();
+    if (!areRingsClosed_) areRingsClosed_ = firstRuns_ || AllPartsClosed(view);
+    return *areRingsClosed_;
 }
 
 const AttributeSummary& PartStore::Summary() {

@@ -149,11 +149,15 @@ public:
     TreeSlot& Index() { return index_; }                // the same
     const RingGroups& Rings();
     const MeasureIndex& Measures();  // the same
-    // What questions in space have made of the parts: triangles of a polygon without curves, lines in the place of curves.
+    // Whether every ring ends where it begins, or the rings have gaps: callers may have left out the last vertex.
+    bool AreRingsClosed();
     struct Companion {
         virtual ~Companion() = default;
     };
-    std::unique_ptr<const Companion>& InSpace() { return inSpace_; }
+    // What questions in space have made of the parts: triangles of a polygon without curves, lines in the place of curves.
+    std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
+    // What stands as an area for a polygon whose rings are not closed.
+    std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -202,6 +206,17 @@ private:
     void CopyBorrowed();
     void Show();  // the arrays, through the view
     void CountAll();
+    struct Companions {
+        std::unique_ptr<const Companion> inSpace, closed;
+    };
+    Companions& GetCompanions() {
+        if (!companions_) companions_ = std::make_unique<Companions>();
+        return *companions_;
+    }
+    void ForgetCompanions() {
+        companions_.reset();
+        areRingsClosed_.reset();
+    }
 
     // Where a part begins in the view. Mostly that is the same part of it.
     size_t RunOf(size_t part) const { return firstRuns_ ? static_cast<size_t>((*firstRuns_)[part]) : part; }
@@ -215,6 +230,7 @@ private:
     bool hasOpenParts_ = false;  // callers hold segments of some part, and can change it without its knowing
     bool hasTwins_ = false;      // some object is more than one part
     Simplicity simplicity_ = Simplicity::Known;
+    std::optional<bool> areRingsClosed_;
     uint32_t awareness_ = 0;
     uint32_t editsToLook_ = 0;  // before the next look at all segments that callers hold
     PolycurveData data_;        // of borrowed arrays, part starts and curves
@@ -235,7 +251,7 @@ private:
     std::unique_ptr<const AttributeSummary> summary_;
     std::unique_ptr<const RingGroups> rings_;
     std::unique_ptr<const MeasureIndex> measures_;
-    std::unique_ptr<const Companion> inSpace_;
+    std::unique_ptr<Companions> companions_;
 };
 
 }  // namespace ZEPH

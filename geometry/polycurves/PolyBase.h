@@ -153,6 +153,10 @@ public:
     const WKSEnvelope& Extent() { return store_.Extent(); }
     PartStore& Parts() { return store_; }
 
+    // Itself, or where callers have left out the last vertex of a ring, a copy with closed rings: areas end there all the same.
+    // It lives until the polycurve is changed.
+    PolyBase& AsArea();
+
     // The polycurve becomes this, and keeps its spatial reference. Its awareness is that of the data.
     using Simplicity = ZEPH::Simplicity;
     void Become(PolycurveData data, Simplicity simplicity = Simplicity::Unknown);

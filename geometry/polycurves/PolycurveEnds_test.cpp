@@ -25,7 +25,7 @@ static ComPtr<PolyBase> Corner(const AnySegment& first, const AnySegment& second
     std::visit([&](const auto& core) { data.Add(core.from); }, first);
     if (isRepeated) data.Add(data.points.back());
     data.AddCurve(first);
-    if (isRepeated) data.Add(data.points.back());
+    if (isRepeated) data.Add(data.points.back() + WKSPoint{0, 1e-9});  // nearly, as rounding leaves it
     data.AddCurve(second);
     return NewPolycurve(std::move(data), nullptr);
 }
@@ -77,23 +77,28 @@ TEST(PolycurveEnds, OutsideOfACusp) {
     }
 }
 
-// All stops lie outside of a left turn.
-TEST(PolycurveEnds, ACornerThatStandsNearlyTwiceHasOneSide) {
-    const struct {
-        const char *name, *line;
-        WKSPoint stop;
-    } cases[] = {
-        {"terminus of a circular line", "LINESTRING (0 0, 100 100, 0 100, 1e-9 0)", {-1, -20}},
-        {"the same from its other side", "LINESTRING (0 0, 100 100, 0 100, 1e-9 0)", {-10, -5}},
-        {"corner with a step back", "LINESTRING (0 0, 10 0, 9.999999 -1e-6, 10 10)", {12, -2}},
-    };
-    for (const auto& c : cases) {
-        VARIANT_BOOL right = VARIANT_FALSE;
-        ASSERT_EQ(Query<ICurve>(FromText(c.line))
-                      ->QueryPointAndDistance(ExtendNowhere, Create<Point>(c.stop).Get(), VARIANT_FALSE, nullptr,
-                                              nullptr, nullptr, &right),
+// Extended, the second arc's circle runs through the first one as well.
+TEST(PolycurveEnds, PlacesOnABendAreNotBeyondIt) {
+    const auto at = [](double angle) { return WKSPoint{5 * std::cos(angle), 5 * std::sin(angle)}; };
+    const auto bend = Corner(ArcThrough(at(0), at(0.5), at(1)), ArcThrough(at(1), at(1.5), at(2)), false);
+    for (double angle = 0.05; angle < 2; angle += 0.1) {
+        double along = 0;
+        EXPECT_EQ(bend->QueryPointAndDistance(ExtendBothCurves, Create<Point>(1.05 * at(angle)).Get(), VARIANT_FALSE,
+                                              nullptr, &along, nullptr, nullptr),
                   S_OK);
-        EXPECT_TRUE(right) << c.name;
+        EXPECT_NEAR(along, 5 * angle, 1e-5);
+    }
+}
+
+// Both stops lie outside of the corner where the line begins and ends.
+TEST(PolycurveEnds, ACircularLineHasOneSideAtItsTerminus) {
+    const auto line = FromText("LINESTRING (0 0, 100 100, 0 100, 1e-9 0)");
+    for (const WKSPoint& stop : {WKSPoint{-1, -20}, WKSPoint{-10, -5}}) {
+        VARIANT_BOOL right = VARIANT_FALSE;
+        ASSERT_EQ(Query<ICurve>(line)->QueryPointAndDistance(ExtendNowhere, Create<Point>(stop).Get(), VARIANT_FALSE,
+                                                             nullptr, nullptr, nullptr, &right),
+                  S_OK);
+        EXPECT_TRUE(right);
     }
 }
 

@@ -26,8 +26,9 @@ HRESULT PolyBase::ResetRasterFilter() {
 
 // Null when nobody has asked for it, without vertices, and with curves.
 const AreaRaster* PolyBase::Raster(const Tolerances& tolerances) {
-    const PolycurveView& view = View();
-    return hasRasterFilter_ && !view.HasCurves() ? store_.Index().RasterFor(view, tolerances) : nullptr;
+    if (!hasRasterFilter_ || View().HasCurves()) return nullptr;
+    PolyBase& area = AsArea();
+    return area.store_.Index().RasterFor(area.View(), tolerances);
 }
 
 HRESULT PolyBase::QueryRasterHit(IGeometry* geometry, int32_t* hit) {

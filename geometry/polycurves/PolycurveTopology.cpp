@@ -13,7 +13,7 @@
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/JoinedParts.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
@@ -281,7 +281,7 @@ static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* tar
     if (!SpatialReferencesMatch(polycurve.This(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
         constexpr Failure kNoArea{GEOMETRY_E_UNDEFINED, 214};
-        const WKSEnvelope window = RectOf(envelope);
+        const WKSEnvelope window = Normalized(RectOf(envelope));
         const bool hasArea = (window.xMax - window.xMin) * (window.yMax - window.yMin) > 0;
         if (!hasArea) {
             const Failure& failure = IsEmpty(window) ? kEmptyGeometry : kNoArea;

@@ -22,9 +22,28 @@ const AreaAndCentroid& PolyBase::MeasuredArea() {
     return store_.MeasuredArea();
 }
 
+namespace {
+
+struct ClosedCopy final : PartStore::Companion {
+    explicit ClosedCopy(ComPtr<PolyBase> polygon) : polygon(std::move(polygon)) {}
+    const ComPtr<PolyBase> polygon;
+};
+
+}  // namespace
+
+PolyBase& PolyBase::AsArea() {
+    if (!isPolygon_ || store_.AreRingsClosed()) return *this;
+    std::unique_ptr<const PartStore::Companion>& closed = store_.Closed();
+    if (!closed) {
+        closed = std::make_unique<const ClosedCopy>(
+            NewPolycurve(WithRingsClosed(View()), reference_.Get(), store_.GetSimplicity()));
+    }
+    return *static_cast<const ClosedCopy&>(*closed).polygon;
+}
+
 WKSPoint PolyBase::LabelPoint() {
     const auto lines = ExportedCopy(kLinesForCurves);
-    return InnerPoint((lines ? *lines : *this).View());
+    return InnerPoint((lines ? *lines : *this).AsArea().View());
 }
 
 // IArea

@@ -38,6 +38,17 @@ static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
     return end;
 }
 
+// An arc that goes on from a segment counts in its reference.
+template <class Work>
+static HRESULT InReferenceOf(ISegment& segment, CircularArc& arc, Work&& work) {
+    return AtBoundary([&] {
+        const auto reference = SpatialReferenceOf(segment);
+        const HRESULT result = work();
+        if (Succeeded(result) && reference) Check(arc.PutSpatialReference(reference.Get()));
+        return result;
+    });
+}
+
 // From measures
 
 HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
@@ -101,7 +112,7 @@ HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL co
 HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
                                    Measured first, Measured second, VARIANT_BOOL minor) {
     if (!segment) return E_POINTER;
-    return AtBoundary([&] {
+    return InReferenceOf(*segment, *this, [&] {
         const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
         const WKSPoint p = end.point->Position(), direction = end.outwards;
         if (ZEPH::IsEmpty(p)) return Report<IConstructCircularArc>(kEmptyGeometry);
@@ -203,7 +214,7 @@ HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL
 
 HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOOL atFrom, IPoint* point) {
     if (!segment || !point) return E_POINTER;
-    return AtBoundary([&] {
+    return InReferenceOf(*segment, *this, [&] {
         const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
         const WKSPoint p = PositionOf(point, SpatialReferenceOf(*segment).Get()), touching = end.point->Position();
         const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
@@ -219,8 +230,10 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
 
 // make(first, second, tolerances) answers with an arc, or with none.
 template <class Make>
-HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) {
-    return AtBoundary([&] {
+HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* given, Make&& make) {
+    return InReferenceOf(*first, *this, [&] {
+        const auto held = SegmentIn(given, SpatialReferenceOf(*first).Get());
+        ISegment* const second = held.Get();
         const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
         const ToleranceScope tolerances(first, second, attributes_.from.presence);
         const std::optional<CircularArcCore> arc = a && b ? make(*a, *b, tolerances) : std::nullopt;
@@ -271,10 +284,12 @@ HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, I
     if (!first || !second || !minRadius || !maxRadius) return E_POINTER;
     *minRadius = *maxRadius = -1;
     return AtBoundary([&] {
-        const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
+        const auto reference = SpatialReferenceOf(*first);
+        const auto other = SegmentIn(second, reference.Get());
+        const auto a = ReadLineOrArc(first), b = ReadLineOrArc(other.Get());
         if (!a || !b) return E_NOTIMPL;
-        const ToleranceScope tolerances(first, second);
-        const WKSPoint near = hint ? PositionOf(hint, SpatialReferenceOf(*first).Get()) : kEmptyPoint;
+        const ToleranceScope tolerances(first, other.Get());
+        const WKSPoint near = hint ? PositionOf(hint, reference.Get()) : kEmptyPoint;
         const auto radii = FilletRadii(*a, *b, near, tolerances);
         if (!radii) return Report<IConstructCircularArc>(kNoFillet);
         *minRadius = radii->smallest;

@@ -225,12 +225,13 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
     if (overlap) *overlap = false;
     if (!a || !b) return E_POINTER;
     return AtBoundary([&] {
-        const auto first = ReadSegment(a), second = ReadSegment(b);
+        const auto other = SegmentIn(b, SpatialReferenceOf(*a).Get());
+        const auto first = ReadSegment(a), second = ReadSegment(other.Get());
         if (!first || !second) return E_NOTIMPL;
         if (IsEmpty(*first) || IsEmpty(*second)) return S_OK;
         if (Refuses(*first, extensionA) || Refuses(*second, extensionB)) return GEOMETRY_E_UNSUPPORTED_EXTENSION;
 
-        const ToleranceScope tolerances(a, b);
+        const ToleranceScope tolerances(a, other.Get());
         const SegmentIntersections intersections = SinglePoints(*first, extensionA, *second, extensionB, tolerances);
         const auto ratio = [](const AnySegment& segment, double parameter) {
             return std::visit([&](const auto& core) { return core.RatioAt(parameter); }, segment);

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "geometry/curves/BezierCurve.h"
+#include "geometry/points/Point.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
+#include "geometry/segments/SegmentPairs.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 
@@ -91,6 +94,40 @@ TEST(SegmentProjection, ArcsComeBackFromTheGlobe) {
     EXPECT_EQ(arc->Project(Reference(4326).Get()), S_OK);
     EXPECT_EQ(arc->Project(Reference(32632).Get()), S_OK);
     EXPECT_TRUE(arc->Core().Equals(before, {.xy = 1e-6}));
+}
+
+// Two segments that work together do so on one map.
+TEST(SegmentProjection, PairsFromTwoMaps) {
+    const auto west = Reference(32632), east = Reference(32633);
+    const auto street = Create<Line>(LineCore{{500e3, 5600e3}, {500100, 5600e3}}, west.Get()),
+               lane = Create<Line>(LineCore{{500090, 5599990}, {500090, 5600090}}, west.Get());
+    EXPECT_EQ(lane->Project(east.Get()), S_OK);
+
+    uint16_t crossings = 0;
+    const auto crossing = Create<Point>();
+    IPoint* const points[] = {crossing.Get()};
+    EXPECT_EQ(
+        operators::IntersectSegments(street.Get(), 0, lane.Get(), 0, 1, &crossings, points, nullptr, nullptr, nullptr),
+        S_OK);
+    EXPECT_LT(Distance(crossing->Position(), {500090, 5600e3}), 1e-3);
+
+    // The result counts in the reference of the first, whatever it had before.
+    for (const auto& reference : {west, east, Reference(4326)}) {
+        const auto fillet = Create<CircularArc>(CircularArcCore{}, reference.Get());
+        EXPECT_EQ(fillet->ConstructFilletWithRadius(street.Get(), lane.Get(), 10,
+                                                    Create<Point>(WKSPoint{500085, 5600005}, west.Get()).Get()),
+                  S_OK);
+        EXPECT_EQ(fillet->Project(west.Get()), S_OK);
+        EXPECT_LT(Distance(fillet->Core().center, {500080, 5600010}), 0.1);  // the scales of both maps differ
+        const auto ramp = Create<CircularArc>(CircularArcCore{}, reference.Get());
+        EXPECT_EQ(ramp->ConstructTangentRadiusLength(lane.Get(), VARIANT_FALSE, VARIANT_TRUE, 10, 5), S_OK);
+        EXPECT_EQ(ramp->Project(west.Get()), S_OK);
+        EXPECT_LT(Distance(ramp->Core().from, {500090, 5600090}), 1e-3);
+        const auto bend = Create<BezierCurve>(BezierCore{}, reference.Get());
+        EXPECT_EQ(bend->ConstructFromTangents(street.Get(), lane.Get()), S_OK);
+        EXPECT_EQ(bend->Project(west.Get()), S_OK);
+        EXPECT_LT(Distance(bend->Core().from, {500e3, 5600e3}) + Distance(bend->Core().to, {500090, 5600090}), 1e-3);
+    }
 }
 
 TEST(SegmentProjection, ArcsSnapByTheirEnds) {

@@ -33,7 +33,7 @@ struct IBufferConstruction : Interface<IBufferConstruction> {
     virtual HRESULT ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,
                                                 IGeometryCollection* outputs) = 0;
     // Neither the options nor PutGeodesic count here: full sides, round ends, and lines in place of arcs except round
-    // points.
+    // points. No multipatches.
     virtual HRESULT Buffer(IGeometry* geometry, double distance, IGeometry** buffer) = 0;
     virtual HRESULT LoggedGeometryIds(IIntegerList** ids) = 0;  // of inputs that a run has complained about
 };

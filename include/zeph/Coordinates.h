@@ -64,7 +64,7 @@ enum VertexAttributeType : uint32_t {
     kVertexZ = 0x80,
 };
 
-// How a curve runs on past its ends; the bits join. The tangent counts when both are given for one end.
+// How a curve runs on past its ends; the bits join. Where both are given for one end, QueryPoint follows the tangent.
 enum CurveExtension : uint32_t {
     ExtendNowhere = 0,
     ExtendTangentAtStart = 1,

@@ -25,6 +25,7 @@ struct ICurve : Interface<ICurve, IGeometry> {
     // The point nearest to `query`. Outputs may be null.
     virtual HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                           double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) = 0;
+    // Along the way on. Only before a circular arc, on its extended tangent, it points away from the arc.
     virtual HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                  ILine* tangent) = 0;
     // To the right of the curve for a positive length.

@@ -3,6 +3,8 @@
 //
 // Coordinates are longitude and latitude in the units of their system, with the height in a chain that carries one.
 // Every transformation runs either way: Forward is from its first system to its second.
+//
+// From XML, one comes back with its numbers, but not with the interface of its method: streams and texts keep that.
 
 #pragma once
 

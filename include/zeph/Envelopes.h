@@ -67,7 +67,7 @@ struct EnvelopeCoords : Extended {
 template <class Extended>
 struct EnvelopeFromPoints : Extended {
     virtual HRESULT DefineFromWKSPoints(int32_t count, const WKSPoint* points) = 0;
-    virtual HRESULT DefineFromPoints(int32_t count, IPoint* const* points) = 0;
+    virtual HRESULT DefineFromPoints(int32_t count, IPoint* const* points) = 0;  // leaves their heights and Ms out
 };
 
 template <class Extended>

@@ -130,8 +130,9 @@ struct IClone : Interface<IClone> {
     static constexpr GUID Id = Uuid("9BFF8AEB-E415-11D0-943C-080009EEBECB");
 
     virtual HRESULT Clone(IClone** copy) = 0;
-    virtual HRESULT Assign(IClone* source) = 0;                               // a source of the same kind
-    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;          // within tolerances, if both are aware
+    virtual HRESULT Assign(IClone* source) = 0;  // a source of the same kind
+    // Within tolerances, if both are aware; multipatches to the last digit
+    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;
     virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0;  // the very same object
 };
 
@@ -160,7 +161,8 @@ struct ITransform3D : Interface<ITransform3D> {
     virtual HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) = 0;
 };
 
-// Between coordinates on the globe and X, Y, Z in geocentric metres.
+// Between coordinates on the globe and X, Y, Z in geocentric metres. Heights are metres too, unless a vertical system says
+// otherwise.
 struct ITransform3D2 : Interface<ITransform3D2> {
     static constexpr GUID Id = Uuid("4750453C-E745-47F0-9269-369B4193C0D4");
 

@@ -23,7 +23,8 @@ enum class ContainsMode : int32_t {
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
-    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X and Y; multipoints in all values
+    // In X and Y; multipoints in all values, and multipatches to the last digit
+    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;  // every empty one, too
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
@@ -99,6 +100,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.
+    // Unions of multipatches only gather their parts; all else here takes a multipatch as the area that it covers.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
@@ -193,6 +195,7 @@ struct IHitTest : Interface<IHitTest> {
                             VARIANT_BOOL* hit) = 0;
 };
 
+// Heights count in the unit of X and Y, also in degrees.
 struct IHitTest3D : Interface<IHitTest3D> {
     static constexpr GUID Id = Uuid("A2FA4E9A-4E10-4A62-9EED-48680A7423DD");
 

@@ -30,7 +30,8 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // large as the tolerance. X and Y alone count: on straight stretches, heights and measures go with their vertices.
     virtual HRESULT Generalize(double maxOffset) = 0;
     virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
-    // Into Bezier curves, which bulge far where a long side meets a short one. The offset only generalizes beforehand.
+    // Lines become Bezier curves, which bulge far where a long side meets a short one. Arcs stay, and the curves beside them
+    // go on from them. The offset only generalizes beforehand, also arcs.
     virtual HRESULT Smooth(double maxOffset) = 0;
     // With `projectOnto` the curve stays in place; otherwise its new vertex moves to the point.
     virtual HRESULT SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,

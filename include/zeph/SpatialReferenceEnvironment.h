@@ -68,6 +68,7 @@ struct ISpatialReferenceFactory3 : Interface<ISpatialReferenceFactory3, ISpatial
     virtual HRESULT ConstructHighPrecisionSpatialReference(ISpatialReference* reference, int32_t xyDoubler,
                                                            int32_t zDoubler, int32_t mDoubler,
                                                            ISpatialReference** highPrecision) = 0;
+    // Without `keepPrecision`, a large extent makes steps that the old tolerance may be too small for.
     virtual HRESULT ConstructLowPrecisionSpatialReference(VARIANT_BOOL keepPrecision, ISpatialReference* reference,
                                                           IEnvelope* extent, ISpatialReference** lowPrecision) = 0;
 };
@@ -179,6 +180,7 @@ struct ISpatialReferenceFactoryImpl : Interface<ISpatialReferenceFactoryImpl> {
     virtual HRESULT ValidateTransformationPath(VARIANT_BOOL vertical, ISpatialReference* from, ISpatialReference* to,
                                                ITransformation* transformation, VARIANT_BOOL* leadsThere) = 0;
 
+    // Of maps, their geographic systems alone are compared: ICompareCoordinateSystems asks for the maps.
     virtual HRESULT IsSameCoordinateSystem(VARIANT_BOOL includeVertical, ISpatialReference* first,
                                            ISpatialReference* second, VARIANT_BOOL* same) = 0;
     virtual HRESULT IsDifferentCoordinateSystem(VARIANT_BOOL includeVertical, ISpatialReference* first,

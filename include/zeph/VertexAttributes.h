@@ -59,7 +59,7 @@ struct IZ : Interface<IZ, IZCollection> {
     virtual HRESULT GetZVertical(VARIANT_BOOL* hasVerticalSegments) = 0;
     virtual HRESULT InterpolateZsFromSurface(ISurface* surface) = 0;  // what lies beside it is cut off
     virtual HRESULT InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
-    virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing
+    virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing; over gaps only where a part has no height
 };
 
 struct IZ2 : Interface<IZ2, IZ> {
@@ -134,7 +134,8 @@ struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
                                                        VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT CalibrateByMsBetweenVertices(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex,
                                                  double fromM, double toM, uint32_t updateHow) = 0;
-    // Of several points at one place, the last one's M counts on both sides of it, unless a closed line ends there.
+    // Of several points at one place, the last one's M counts on both sides of it, unless a closed line ends there. The
+    // way between points leads along the parts as they are listed and drawn: over gaps, calibrate between vertices.
     virtual HRESULT CalibrateByDistanceAtPoints(IEnumVertex* points, uint32_t updateHow, VARIANT_BOOL ignoreGaps,
                                                 double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     // A change of the old Ms from one part to the next is left out.

@@ -79,17 +79,20 @@ void FillMissingHeights(PolycurveData& data, double otherwise) {
     }
 }
 
-void FillMissingHeightsFrom(const PolycurveView& source, double reach, PolycurveData& data) {
-    if (AreAllKnown(data.zs) || AreAllKnown(source.zs) || !HasValue(LowestHeight(source.zs))) return;
-    PolycurveData filled = CopyOf(source);
-    FillMissingHeights(filled, kNoValue);
-    const PolycurveView view = filled.View();
+void HeightsAlong::FillIn(PolycurveData& data) {
+    if (AreAllKnown(data.zs)) return;
+    if (!std::exchange(isPrepared_, true) && !AreAllKnown(source_.zs) && HasValue(LowestHeight(source_.zs))) {
+        PolycurveData filled = CopyOf(source_);
+        FillMissingHeights(filled, kNoValue);
+        lines_ = std::make_unique<const Lines>(std::move(filled));
+    }
+    if (!lines_) return;
+    const PolycurveView& view = lines_->view;
     const Tolerances tolerances{};
-    const SegmentTree tree(view, tolerances);
-    const IndexedShape lines(view, tree);
+    const IndexedShape lines(view, lines_->tree);
     for (size_t i = 0; i < data.zs.size(); ++i) {
         if (HasValue(data.zs[i])) continue;
-        const NearestElement nearest = FindNearest(lines, data.points[i], reach, tolerances);
+        const NearestElement nearest = FindNearest(lines, data.points[i], reach_, tolerances);
         if (!nearest) continue;
         const double ratio = VisitCore(lines.Element(nearest.element), tolerances,
                                        [&](const auto& core) { return core.RatioAt(nearest.parameter); });

@@ -27,12 +27,4 @@ ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segment
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances);
 PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& tolerances);
 
-// Where the parts of a polyline begin if another one does wherever its heights or measures jump. `types` tells which count.
-std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances);
-
-// Parts become one where the ends of just two lie within the tolerance of each other, with the same attributes, and no
-// path has another vertex there. Sides of areas do so whatever their attributes. The first of the two keeps its direction
-// if it can. Linear, but for sorting the ends.
-PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances);
-
 }  // namespace ZEPH

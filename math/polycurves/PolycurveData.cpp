@@ -109,6 +109,15 @@ PolycurveData RunOf(const PolycurveView& view, size_t firstVertex, size_t endVer
     return data;
 }
 
+PolycurveData WithRingsClosed(const PolycurveView& view) {
+    PolycurveData closed{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        closed.AppendParts(view, part, part + 1);
+        closed.ClosePart();
+    }
+    return closed;
+}
+
 PolycurveData Reversed(const PolycurveView& view, const Tolerances& tolerances) {
     PolycurveData reversed{.attributes = view.Attributes(), .areas = view.areas};
     reversed.points.reserve(view.points.size());

@@ -65,6 +65,8 @@ struct PolycurveData {
 };
 
 PolycurveData CopyOf(const PolycurveView& view);
+// Callers may have left out the last vertex of a ring, which repeats the first.
+PolycurveData WithRingsClosed(const PolycurveView& view);
 // Some neighbouring vertices of one part, with the curves between them.
 PolycurveData RunOf(const PolycurveView& view, size_t firstVertex, size_t endVertex);
 

@@ -1,5 +1,7 @@
 #include "math/polycurves/PolycurveEnds.h"
 
+#include <cmath>
+
 namespace ZEPH {
 
 PolySegment OuterSegment(const PolycurveView& view, bool atEnd, Measure measure, const Tolerances& tolerances) {
@@ -37,30 +39,26 @@ static bool TurnsLeft(const PolySegment& arriving, const PolySegment& leaving, c
 
 bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,
                const Tolerances& tolerances) {
-    const double tolerance = tolerances.XYInForceOr(0);
-    const auto isLong = [&](const PolySegment& one) {
-        return LengthOf(view, one, Measure::Plane, tolerances) > tolerance;
+    // Rounding may leave a vertex nearly twice. What does not lead away from there tells nothing.
+    const double tolerance = std::fmax(tolerances.XYInForceOr(0), 0);
+    const auto leadsAway = [&](const PolySegment& way) {
+        return std::max(Distance(way.from, nearest.point), Distance(way.to, nearest.point)) > tolerance ||
+               LengthOf(view, way, Measure::Plane, tolerances) > tolerance;
     };
-    if (nearest.parameter != 0 && nearest.parameter != 1 && isLong(segment)) return nearest.right;
+    if (nearest.parameter != 0 && nearest.parameter != 1 && leadsAway(segment)) return nearest.right;
     const size_t part = segment.part, count = view.SegmentCountOfPart(part);
     const size_t vertex = segment.index + (nearest.parameter == 1);
     const WKSPoint &start = view.Part(part).front(), &end = view.Part(part).back();
-    const bool isClosed = start == end || tolerance >= Distance(start, end);
-    // On the way to the vertex or on from there, the next segment that leads out of the tolerance: a vertex may stand nearly
-    // twice, and what lies between the two has any direction. If there is none, the first one with a length.
-    const auto neighbor = [&](bool goesOn) {
-        std::optional<PolySegment> found;
+    const bool isClosed = start == end || tolerances.XYInForceOr(0) >= Distance(start, end);
+    // On the way to the vertex or on from there, the next segment that leads away.
+    const auto neighbor = [&](bool goesOn) -> std::optional<PolySegment> {
         const size_t reach = isClosed ? count : goesOn ? count - vertex : vertex;
         for (size_t steps = 0; steps < reach; ++steps) {
             const size_t index = (goesOn ? vertex + steps : vertex + count - 1 - steps) % count;
             const PolySegment next = SegmentAt(view, part, index);
-            if (!(LengthOf(view, next, Measure::Plane, tolerances) > 0)) continue;
-            if (isLong(next) || Distance(nearest.point, goesOn ? next.to : next.from) > tolerance) {
-                return std::optional(next);
-            }
-            if (!found) found = next;
+            if (leadsAway(next)) return next;
         }
-        return found;
+        return std::nullopt;
     };
     const auto arriving = neighbor(false), leaving = neighbor(true);
     const auto isRightOf = [&](const PolySegment& way, double end) {

@@ -1,5 +1,5 @@
 // What lies beside a polycurve or beyond its ends is told by the segments that meet or end there. One without a length has no
-// direction: a vertex that is given twice must not change the answers.
+// direction: a vertex that is given twice, or nearly so, must not change the answers.
 
 #pragma once
 

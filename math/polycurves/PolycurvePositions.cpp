@@ -78,6 +78,9 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
                                                  Measure measure, const Tolerances& tolerances) {
     std::optional<NearestOnPolycurve> best;
     double squaredBest = std::numeric_limits<double>::infinity();
+    // The circle of an arc runs back over its neighbours. There, a place on the curve itself counts.
+    const double slack = extension ? tolerances.XYInForceOr(0) : 0;
+    const auto slackOf = [&](double ratio) { return ratio < 0 || ratio > 1 ? slack : 0; };
     const bool extends = extension && view.SegmentCount() > 0;
     const uint32_t first = extends ? OuterSegment(view, false, measure, tolerances).vertex : 0,
                    last = extends ? OuterSegment(view, true, measure, tolerances).vertex : 0;
@@ -87,10 +90,12 @@ std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, cons
         if (extends && segment.vertex == last) ownExtension |= extension & (ExtendTangentAtEnd | ExtendCurveAtEnd);
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
         const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
-        const bool isNearer = !best || found.distance < best->distance || !HasValue(best->distance);
+        const bool isNearer = !best || !HasValue(best->distance) ||
+                              found.distance + slackOf(found.parameter) < best->distance + slackOf(best->ratio);
         if (!isNearer || (best && !HasValue(found.distance))) continue;  // without heights, it is nowhere in space
         best = {segment, found.point, found.parameter, {}, found.distance, found.right};
-        if (HasValue(found.distance)) squaredBest = found.distance * found.distance * (1 + 1e-9);
+        const double reach = found.distance + slackOf(found.parameter);
+        if (HasValue(reach)) squaredBest = reach * reach * (1 + 1e-9);
     }
     if (!best) return best;
     best->right =

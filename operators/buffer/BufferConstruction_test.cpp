@@ -274,6 +274,7 @@ TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
     } cases[] = {
         {"that bends", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}},
         {"with a control point that rounding has moved off its start", {{0, 0}, {0, 1e-12}, {60, 0}, {80, 50}}},
+        {"that bends more narrowly than the buffer is wide", {{0, 0}, {25, 0}, {50, 9}, {60, 25}}},
     };
     for (const auto& [name, curve] : cases) {
         PolycurveData way;

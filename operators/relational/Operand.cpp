@@ -33,7 +33,12 @@ PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(Geomet
         case Type::Point: point_ = Own<Point>(geometry_); break;
         case Type::Multipoint: multipoint_ = Own<Multipoint>(geometry_); break;
         case Type::Polyline: polycurve_ = Own<Polyline>(geometry_); break;
-        case Type::Polygon: polycurve_ = Own<Polygon>(geometry_); break;
+        case Type::Polygon:
+            if (Polygon* const own = Own<Polygon>(geometry_)) {
+                polycurve_ = &own->AsArea();
+                geometry_ = polycurve_->This();
+            }
+            break;
         default: break;
     }
     if (polycurve_) reference_ = polycurve_->Reference();
@@ -71,6 +76,7 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_.points = points;
     } else {
         view_ = Held().view.emplace(ViewOf(*form));
+        if (view_.areas && !AllPartsClosed(view_)) view_ = Held().view.emplace(WithRingsClosed(view_));
     }
     if (type_ != Type::Point && type_ != Type::Multipoint) kind_ = view_.areas ? Kind::Areas : Kind::Curves;
 }

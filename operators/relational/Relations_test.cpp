@@ -234,6 +234,25 @@ TEST(Relations, OneHoldsOfAreasThatHardlyDiffer) {
     }
 }
 
+// The corners of a square, the first one not repeated, whichever side that leaves out.
+TEST(Relations, OpenRingsHaveAllTheirSides) {
+    std::vector<WKSPoint> corners{{0, 0}, {0, 10}, {10, 10}, {10, 0}};
+    for (size_t i = 0; i < corners.size(); ++i, std::ranges::rotate(corners, corners.begin() + 1)) {
+        const auto square = FromText("POLYGON EMPTY");
+        Check(Query<IPointCollection>(square)->AddWKSPoints(4, corners.data()));
+        EXPECT_EQ(RelationsOf(*square, *FromText("POINT (5 5)")), "C") << i;
+        EXPECT_EQ(RelationsOf(*FromText("MULTIPOINT (5 5, 6 6)"), *square), "W") << i;
+        for (const char* text : {"POINT (-1 5)", "POINT (5 11)", "POINT (11 5)", "POINT (5 -1)"}) {
+            double distance = 0;
+            Check(Query<IProximityOperator>(square)->ReturnDistance(FromText(text).Get(), &distance));
+            EXPECT_EQ(distance, 1) << i << text;
+        }
+        ComPtr<IPoint> label;
+        EXPECT_EQ(Query<IArea>(square)->GetLabelPoint(label.Receive()), S_OK);
+        EXPECT_EQ(RelationsOf(*square, *Query<IGeometry>(label)), "C") << i;
+    }
+}
+
 TEST(Relations, EmptyAndUnfitOperands) {
     const auto point = Read("POINT (1 1)"), empty = Read("POLYGON EMPTY"), line = Read("LINESTRING (0 0, 1 1)");
     const auto relations = Query<IRelationalOperator>(point);

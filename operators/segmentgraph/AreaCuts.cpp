@@ -41,11 +41,10 @@ Stretch StretchNear(const WKSEnvelope& place, const PolycurveView& lines, size_t
 // where that leaves out so little that it saves no work, and where the tolerance hangs on the extent of all.
 std::optional<PolycurveData> StretchesPassing(const PolycurveView& polygon, const PolycurveView& lines,
                                               ISpatialReference* reference) {
-    constexpr double kMargin = 8;  // in tolerances: as far as points may move
     constexpr int kMostRounds = 16;
     const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
     if (!HasValue(tolerance)) return std::nullopt;
-    WKSEnvelope place = Expanded(EnvelopeOf(polygon), kMargin * tolerance);
+    WKSEnvelope place = Expanded(EnvelopeOf(polygon), topology::kFarthestMove * tolerance);
     for (int round = 0; round < kMostRounds; ++round) {
         PolycurveData passing{.attributes = lines.Attributes()};
         WKSEnvelope away = kEmptyEnvelope;
@@ -64,11 +63,9 @@ std::optional<PolycurveData> StretchesPassing(const PolycurveView& polygon, cons
 
 enum Label : uint32_t { kOutside = 0, kLeft = 1, kRight = 2 };
 
-// The sides of the graph along which the cutter divides what lies left from what lies right. Where it crosses itself, it
-// is not told which way leads on, so only what comes before and after counts.
-std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, const topology::PathWalks& walks,
-                                    size_t firstPath) {
-    std::vector<uint8_t> lines(graph.NodeCount());  // of the cutter that meet at a node, up to 3
+// By node: how many lines of the cutter meet there, up to 3.
+std::vector<uint8_t> CountLines(const topology::Arrangement& graph) {
+    std::vector<uint8_t> lines(graph.NodeCount());
     for (uint32_t edge = 0; edge < graph.EdgeCount(); ++edge) {
         if (!graph.ViewEdge(edge).line[1]) continue;
         for (const uint32_t side : {2 * edge, 2 * edge + 1}) {
@@ -76,6 +73,13 @@ std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, const to
             count = static_cast<uint8_t>(std::min(count + 1, 3));
         }
     }
+    return lines;
+}
+
+// The sides of the graph along which the cutter divides what lies left from what lies right. Where it crosses itself, it
+// is not told which way leads on, so only what comes before and after counts.
+std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, std::span<const uint8_t> lines,
+                                    const topology::PathWalks& walks, size_t firstPath) {
     std::vector<uint32_t> sides;
     for (size_t path = firstPath; path < walks.Count(); ++path) {
         const auto walk = walks[path];
@@ -208,14 +212,13 @@ std::optional<AreaSides> SidesOf(const PolycurveView& polygon, const PolycurveVi
         }
         return SidesFrom(job, graph.TakeFaces(labels), polygon);
     }
+    const std::vector<uint8_t> lines = CountLines(graph);
+    if (part == CutterPart::Stretch && std::ranges::find(lines, 3) != lines.end()) return std::nullopt;
     const topology::PathWalks walks(graph);
-    const std::vector<uint32_t> all = SidesAlong(walks, polygon.PartCount());
-    const std::vector<uint32_t> dividing = DividingSides(graph, walks, polygon.PartCount());
-    if (part == CutterPart::Stretch && dividing.size() < all.size()) return std::nullopt;
-    Division division = DivisionBy(dividing, graph, isInside, tolerance);
+    Division division = DivisionBy(DividingSides(graph, lines, walks, polygon.PartCount()), graph, isInside, tolerance);
     if (!division.isDivided && !division.isContradictory) {
         // It may cross itself before the polygon and after it, or in a tangle of vertices on either border.
-        Division byAll = DivisionBy(all, graph, isInside, tolerance);
+        Division byAll = DivisionBy(SidesAlong(walks, polygon.PartCount()), graph, isInside, tolerance);
         if (byAll.isDivided) division = std::move(byAll);
     }
     if (!division.isDivided) {

@@ -11,7 +11,6 @@
 namespace ZEPH::operators {
 
 static constexpr double kSpacious = 5;  // steps of the grid in a tolerance
-static constexpr double kMargin = 8;    // in tolerances: as far as points may move
 
 static PolycurveData RectangleOf(const WKSEnvelope& e) {
     PolycurveData rectangle{.areas = true};
@@ -114,7 +113,8 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
         std::optional<PolycurveData> nearby = PartsNear(rectangle, polygon, reference);
         const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
         if (polygon.HasCurves() && HasValue(tolerance)) {
-            nearby = ShortenedBeyond(Expanded(rectangle, kMargin * tolerance), nearby ? nearby->View() : polygon);
+            nearby = ShortenedBeyond(Expanded(rectangle, topology::kFarthestMove * tolerance),
+                                     nearby ? nearby->View() : polygon);
         }
         const topology::Operand operands[] = {topology::Operand(nearby ? nearby->View() : polygon),
                                               topology::Operand(window.View(), true)};

@@ -1,7 +1,7 @@
 #include "operators/topological/Operands.h"
 
 #include "geometry/base/GeometryObject.h"
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PartsAtJumps.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"

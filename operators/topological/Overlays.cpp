@@ -9,7 +9,7 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PartsAtJumps.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
@@ -308,13 +308,12 @@ static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCu
     const auto result = NewPolycurve(std::move(both), operands.reference.Get());
     const ComPtr<IGeometry> geometry(result->This());
     if (leaveCut) return geometry;  // which may overlap itself
-    constexpr double kMargin = 8;   // in tolerances: as far as points may move
     const auto crossesNothing = [](const OverlayOperand& operand) {
         PolyBase* const own = OwnPolycurve(operand.geometry);
         return own && own->Parts().GetSimplicity() == PolyBase::Simplicity::Known;
     };
     if (crossesNothing(operands.a) && crossesNothing(operands.b) &&
-        operands.AreFarApart(kMargin * PairScope(operands).XYInForceOr(0))) {
+        operands.AreFarApart(topology::kFarthestMove * PairScope(operands).XYInForceOr(0))) {
         return MarkedSimple(geometry);
     }
     Check(result->SimplifyEx(VARIANT_TRUE));

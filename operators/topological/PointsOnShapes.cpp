@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/search/AreaRaster.h"
 
 namespace ZEPH::operators {
@@ -11,7 +13,10 @@ namespace {
 class ShapeUnderPoints {
 public:
     ShapeUnderPoints(const PolycurveView& view, size_t points, const Tolerances& tolerances)
-        : view_(view), tolerances_(tolerances), tree_(view, tolerances), shape_(view_, tree_) {
+        : view_(view.areas && !AllPartsClosed(view) ? GeometryView(WithRingsClosed(view)) : GeometryView(view)),
+          tolerances_(tolerances),
+          tree_(view_, tolerances),
+          shape_(view_, tree_) {
         const bool isWorthARaster = points > 1000 + view.points.size() / 16;
         if (view.areas && !tree_.IsEmpty() && isWorthARaster) raster_.emplace(shape_, tolerances);
     }
@@ -46,7 +51,7 @@ public:
 private:
     using Cell = AreaRaster::Cell;
 
-    const PolycurveView& view_;
+    const GeometryView view_;
     const Tolerances& tolerances_;
     SegmentTree tree_;
     IndexedShape shape_;

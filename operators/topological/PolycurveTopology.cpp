@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
@@ -85,6 +85,17 @@ bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialRefere
     return InTopology<IRelationalOperator>([&] {
         const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
         return OverlayOf(rest, reference, topology::Operand(a), topology::Operand(b)).IsEmpty();
+    });
+}
+
+PolycurveData IntersectionOf(const PolycurveView& polygon, const PolycurveView& other, ISpatialReference* reference) {
+    const uint32_t attributes = polygon.Attributes();
+    return InTopology<ITopologicalOperator>([&] {
+        const TopologyOverlay common{.operation = topology::Operation::Intersection,
+                                     .dimension = GeometryDimension::Areas,
+                                     .attributes = attributes,
+                                     .kept = attributes};
+        return OverlayOf(common, reference, topology::Operand(polygon), topology::Operand(other));
     });
 }
 

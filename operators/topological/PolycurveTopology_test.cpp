@@ -116,12 +116,19 @@ TEST(PolycurveTopology, Clips) {
         {"a line along the boundary is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
         {"a road that comes within the tolerance of the boundary has no gap",
          "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 15)", "LINESTRING (2 5, 4 1e-10, 6 1e-10, 8 5, 8 10)"},
+        {"points", "MULTIPOINT (5 5, 15 5)", "MULTIPOINT (5 5)"},
     };
-    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10}), drawnBackwards = Create<Envelope>();
+    drawnBackwards->PutXMin(10);
+    drawnBackwards->PutYMin(10);
+    drawnBackwards->PutXMax(0);
+    drawnBackwards->PutYMax(0);
     for (const auto& [name, given, clipped] : cases) {
-        const auto geometry = FromText(given);
-        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(geometry)->Clip(window.Get()), S_OK) << name;
-        EXPECT_EQ(ToText(geometry), clipped) << name;
+        for (const auto& envelope : {window, drawnBackwards}) {
+            const auto geometry = FromText(given);
+            EXPECT_EQ(RequiredInterface<ITopologicalOperator>(geometry)->Clip(envelope.Get()), S_OK) << name;
+            EXPECT_EQ(ToText(geometry), clipped) << name;
+        }
     }
 }
 

@@ -5,9 +5,9 @@
 #include "operators/topologybridge/TopologyBuffers.h"
 
 #include <cmath>
-#include <ranges>
 
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/CurvesAsArcs.h"
+#include "math/polycurves/FlatBands.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -334,37 +334,6 @@ static bool HasFlatEnds(const topology::Operand& input, const topology::BufferSt
            style.side == topology::BufferStyle::Side::Both;
 }
 
-// What lies beside an arc that bends more narrowly than the buffer reaches goes on beyond its centre: as far as the buffer is wider
-// than the arc. Strips beside lines in the arc's place would spread like a fan there, with gaps between.
-static std::vector<PolycurveData> BeyondCentres(const topology::Operand& input, double distance,
-                                                ISpatialReference* reference, const topology::BufferStyle& style) {
-    std::vector<PolycurveData> sectors;
-    if (!HasFlatEnds(input, style) || !input.view.HasCurves()) return sectors;
-    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
-    for (const PolySegment& segment : Segments(input.view, 0, input.view.PartCount())) {
-        VisitCore(segment, Tolerances{}, [&](const auto& core) {
-            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
-                const double radius = distance - core.radius;
-                const bool isSeen = radius > tolerance && radius * std::fabs(core.sweep) > tolerance;
-                if (core.form != CircularArcCore::Form::Arc || !isSeen) return;
-                const auto opposite = [&](const WKSPoint& p) {
-                    return core.center + radius / core.radius * (core.center - p);
-                };
-                const bool turnsLeft = core.sweep > 0, isWhole = core.from == core.to;
-                const WKSPoint first = opposite(turnsLeft ? core.to : core.from),
-                               last = opposite(turnsLeft ? core.from : core.to);
-                PolycurveData& sector = sectors.emplace_back(PolycurveData{.areas = true});
-                sector.StartPart();
-                sector.Add(isWhole ? first : core.center);
-                if (!isWhole) sector.Add(first);
-                sector.AddCurve(ArcAbout(core.center, first, last, false, false));
-                if (!isWhole) sector.Add(core.center);
-            }
-        });
-    }
-    return sectors;
-}
-
 // Where pieces of one input touch, no walk finds a common outline.
 static PolycurveData BufferOfPieces(const topology::Operand& input, double distance, ISpatialReference* reference,
                                     const topology::BufferStyle& style, const topology::Progress& progress) {
@@ -385,68 +354,28 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
     return UnionOfBuffers(operands, {&distance, 1}, reference, style, progress);
 }
 
-// Circular arcs along the first half of a curve. Each starts as the curve does there.
-template <class Curve>
-static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double deviation) {
-    constexpr double kMiddle = 0.5, kLeast = 0x1p-12;
-    std::vector<CircularArcCore> arcs;
-    // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
-    // few tolerances.
-    constexpr double kClose = 6;     // deviations
-    constexpr double kAlike = 0.01;  // radians
-    double clear = kMiddle;
-    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * deviation) clear /= 2;
-    if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
-    WKSPoint from = curve.from;
-    for (double start = 0, step = kMiddle; start < kMiddle;) {
-        const double end = std::min(start + step, kMiddle);
-        const WKSPoint to = curve.PointAt(end);
-        CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to);
-        const auto isBeside = [&](double share) {
-            const WKSPoint p = curve.PointAt(start + share * (end - start));
-            return arc.Nearest(p, ExtendNowhere, {}).distance <= deviation;
-        };
-        const bool fits = arc.Length() < 2 * Distance(from, to) && isBeside(0.25) && isBeside(0.5) && isBeside(0.75);
-        if (!fits && step > kLeast) {
-            step /= 2;
-            continue;
-        }
-        if (!fits) arc = StraightArc(from, to);  // over a cusp
-        arcs.push_back(arc);
-        from = arc.to;
-        start = end;
-        step *= 2;
-    }
-    return arcs;
-}
-
-// Strips beside the chords of a curve are only nearly square to it: at a distance of a hundred metres, a flat end would be off by
-// metres. Circular arcs are followed themselves, so they take the place of all other curves.
-static PolycurveData CurvesAsArcs(const PolycurveView& lines, double deviation) {
-    PolycurveData result;
-    for (const PolySegment& segment : Segments(lines)) {
-        if (segment.index == 0) {
-            result.StartPart();
-            result.Add(segment.from);
-        }
-        VisitCore(segment, Tolerances{}, [&](const auto& core) {
-            using Curve = std::decay_t<decltype(core)>;
-            if constexpr (std::is_same_v<Curve, BezierCore> || std::is_same_v<Curve, EllipticArcCore>) {
-                Curve reversed = core;
-                reversed.Reverse();
-                for (const CircularArcCore& arc : ArcsToMiddle(core, deviation)) result.AddCurve(arc);
-                std::vector<CircularArcCore> back = ArcsToMiddle(reversed, deviation);
-                back.back().to = result.points.back();
-                for (CircularArcCore& arc : std::views::reverse(back)) {
-                    arc.Reverse();
-                    result.AddCurve(arc);
-                }
-            } else {
-                result.AddCurve(core);
-            }
-        });
-    }
-    return result;
+// Of a line with curves. Strips beside the chords of a curve are only nearly square to it: at a distance of a hundred metres, a
+// flat end would be off by metres. So curves near the ends become circular arcs, which are followed themselves.
+static PolycurveData FlatBuffer(const topology::Operand& input, double distance, ISpatialReference* reference,
+                                const topology::BufferStyle& style, const topology::Progress& progress) {
+    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
+    const double deviation = style.deviation > 0 ? std::min(style.deviation, distance / 1000) : distance / 1000;
+    const PolycurveData lines =
+        WithArcsNearEnds(input.view, distance, std::max(deviation / 10, tolerance / 2), tolerance);
+    const FlatBands parts = BandsBesideArcs(lines.View(), distance, kWiderThanBuffer * distance, tolerance);
+    const auto strips = [&](const PolycurveData& line) {
+        return BufferOfPieces({line.View(), input.kind}, distance, reference, style, progress);
+    };
+    if (parts.bands.empty()) return strips(lines);
+    const auto unite = [&](std::span<const PolycurveData> pieces) {
+        std::vector<topology::Operand> areas;
+        for (const PolycurveData& piece : pieces) areas.emplace_back(piece.View(), true);
+        return United(areas, distance, reference, style, progress);
+    };
+    // The bands first, as they are small: the strips may have many vertices.
+    std::vector<PolycurveData> pieces{unite(parts.bands)};
+    for (const PolycurveData& line : parts.lines) pieces.push_back(strips(line));
+    return unite(pieces);
 }
 
 PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
@@ -457,18 +386,10 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
         throw topology::kOutOfBounds;
     }
     if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
-    topology::Operand input = inputs[0];
-    PolycurveData lines;
-    if (HasFlatEnds(input, style) && input.view.HasCurves()) {
-        lines = CurvesAsArcs(input.view, TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance / 2);
-        input.view = lines.View();
+    if (HasFlatEnds(inputs[0], style) && inputs[0].view.HasCurves()) {
+        return FlatBuffer(inputs[0], distances[0], reference, style, progress);
     }
-    const std::vector<PolycurveData> sectors = BeyondCentres(input, distances[0], reference, style);
-    if (sectors.empty()) return BufferOfPieces(input, distances[0], reference, style, progress);
-    const PolycurveData strips = BufferOfPieces(input, distances[0], reference, WithArcs(style), progress);
-    std::vector<topology::Operand> areas{topology::Operand(strips.View(), true)};
-    for (const PolycurveData& sector : sectors) areas.emplace_back(sector.View(), true);
-    return United(areas, distances[0], reference, style, progress);
+    return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
 }
 
 }  // namespace ZEPH::operators

@@ -30,12 +30,10 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     return {given.grid.x, given.grid.y, units, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }
 
-static constexpr double kReach = 8;  // in tolerances: as far as points may move
-
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
     if (std::ranges::all_of(result.zs, [](double z) { return HasValue(z); })) return;
-    FillMissingHeightsFrom(source, kReach * TopologyFrame(PrecisionOf(reference), EnvelopeOf(source)).tolerance,
-                           result);
+    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(source)).tolerance;
+    HeightsAlong(source, topology::kFarthestMove * tolerance).FillIn(result);
     FillMissingHeights(result, LowestHeight(source.zs));
 }
 
@@ -59,7 +57,7 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const topology:
     topology::CurveVertices lines(operands.size());
     if (std::ranges::any_of(operands, [](const topology::Operand& operand) { return operand.view.HasCurves(); })) {
         lines = topology::DivideCurves(frame_, operands, topology::Watch(progress_),
-                                       std::max(mostDeviation, frame_.tolerance), 1.25 * margin);
+                                       std::max(mostDeviation, frame_.tolerance), kWiderThanBuffer * margin);
         for (const auto& own : lines) WorkLimits::Current().Add(static_cast<double>(own.size()));
     }
     shapes_.reserve(operands.size());
@@ -100,9 +98,10 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     }
     std::vector<std::pair<uint32_t, PolycurveData>> taken;
     const double lowest = LowestHeight(areas.z);
+    HeightsAlong heights(source, topology::kFarthestMove * frame_.tolerance);
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
-        FillMissingHeightsFrom(source, kReach * frame_.tolerance, taken.back().second);
+        heights.FillIn(taken.back().second);
         FillMissingHeights(taken.back().second, lowest);
     }
     return taken;

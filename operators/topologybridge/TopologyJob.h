@@ -27,6 +27,9 @@ void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpa
 // Stops the work when its time is up.
 topology::Progress TopologyProgress();
 
+// Circular arcs with a larger radius than this, in distances, are followed by a buffer themselves.
+inline constexpr double kWiderThanBuffer = 1.25;
+
 class TopologyJob {
 public:
     // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null.

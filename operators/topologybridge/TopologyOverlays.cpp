@@ -12,14 +12,12 @@ namespace ZEPH::operators {
 using topology::Kind;
 using topology::Operation;
 
-static constexpr double kMargin = 8;  // in tolerances: as far as points may move
-
 // Simple polygons that lie apart stand side by side as they are.
 static bool AreApart(ISpatialReference* reference, const topology::Operand& a, const topology::Operand& b) {
     if (!a.isSimple || !b.isSimple) return false;
     const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
     const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
-    return Disjoint(Expanded(first, kMargin * tolerance), second);
+    return Disjoint(Expanded(first, topology::kFarthestMove * tolerance), second);
 }
 
 // Where curves have hardly the tolerance between them, what came back in the place of lines may need another pass.
@@ -92,7 +90,7 @@ std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const Polycurve
                                        ISpatialReference* reference) {
     const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
     if (view.PartCount() < 2 || !HasValue(tolerance)) return std::nullopt;
-    const WKSEnvelope near = Expanded(other, kMargin * tolerance);
+    const WKSEnvelope near = Expanded(other, topology::kFarthestMove * tolerance);
     std::vector<size_t> parts;
     size_t points = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {

@@ -111,7 +111,7 @@ Region AreaOfUse(const CoordSys& system) {
     }
     constexpr size_t kMapArea = 7;
     const auto& map = static_cast<const ProjCS&>(system);
-    const int code = map.code ? map.code : ValueOf(MapLike(map)).code;
+    const int code = map.code ? map.code : ValueOf(MapOfSamePlace(map)).code;
     const Row row = Table::Of(TableFile::ProjectedSystems).Find(code);
     return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*map.geographic);
 }

@@ -1,6 +1,7 @@
 // Projection methods and projected coordinate systems.
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <numbers>
 
@@ -410,7 +411,42 @@ std::shared_ptr<const ProjCS> Find(Of<ProjCS>, int code) {
     return shelf.Get(code, FromRow);
 }
 
-std::shared_ptr<const ProjCS> MapLike(const ProjCS& map) { return MapWithNumbersOf(map, Source::Numbers); }
+// The same map in the units of another one.
+static ProjCS InUnitsOf(const ProjCS& other, ProjCS map) {
+    for (const MethodParameter& parameter : ParametersOf(map.projection->code)) {
+        double& value = map.values[parameter.index];
+        value = Convert(value, FactorOf(parameter, *map.unit, *map.geographic->unit),
+                        FactorOf(parameter, *other.unit, *other.geographic->unit));
+    }
+    map.unit = other.unit;
+    map.geographic = other.geographic;
+    return map;
+}
+
+std::shared_ptr<const ProjCS> MapOfSamePlace(const ProjCS& map) {
+    auto geographic = SystemOn(*map.geographic);
+    if (!geographic) geographic = SystemOn(ValueOf(map.geographic->datum));
+    if (!geographic || !Equal(ValueOf(geographic->primeMeridian), ValueOf(map.geographic->primeMeridian)))
+        return nullptr;
+    std::shared_ptr<const ProjCS> nearest;
+    double least = INFINITY;
+    for (const int code : MapsOn(*geographic, *map.projection)) {
+        auto entry = Find(Of<ProjCS>{}, code);
+        if (!entry) continue;
+        ProjCS moved = InUnitsOf(*entry, map);
+        double way = 0;
+        for (const ParameterIndex offset : {kFalseEasting, kFalseNorthing}) {
+            if (!IsGiven(entry->values[offset]) || !IsGiven(moved.values[offset])) continue;
+            way = std::hypot(way, (moved.values[offset] - entry->values[offset]) * entry->unit->factor);
+            moved.values[offset] = entry->values[offset];
+        }
+        if (!(way < least) || !SameButForRounding(*entry, std::move(moved), Source::Numbers, Compare::Numbers))
+            continue;
+        least = way;
+        nearest = std::move(entry);
+    }
+    return nearest;
+}
 
 const NameIndex& NamesOf(Of<ProjCS>) {
     static const auto& names = *new NameIndex(IndexNames(TableFile::ProjectedSystems));

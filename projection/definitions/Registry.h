@@ -43,8 +43,9 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code);
 std::shared_ptr<const GeogCS> SystemOn(const GeogCS&);
 std::shared_ptr<const GeogCS> SystemOn(const Datum&);  // in whatever unit and from whatever meridian
 
-// The registry's system with the numbers of one that bears whatever name; null when there is none.
-std::shared_ptr<const ProjCS> MapLike(const ProjCS&);
+// The registry's system that shows the same place in the same way, in whatever units and from whatever false origin. Of
+// several, such as zones of both hemispheres, the one whose false origin is nearest; null when there is none.
+std::shared_ptr<const ProjCS> MapOfSamePlace(const ProjCS&);
 
 // From one part of a text; null when it describes nothing of the kind.
 std::shared_ptr<const Unit> Read(Of<Unit>, const TextNode&);

@@ -26,7 +26,9 @@ static ComPtr<IGeometry> ConvexHullOf(const PreparedReference& reference, const 
         if (const auto segments = Query<ISegmentCollection>(source)) Check(segments->HasNonLinearSegments(&hasCurves));
         // Of long curves only the outermost stretches count, which their own hull knows.
         if (hasCurves) Check(Query<ITopologicalOperator>(&geometry)->ConvexHull(source.Receive()));
-        if (const auto point = Query<IPoint>(source)) return Check(vertices->AddPoint(point.Get(), nullptr, nullptr));
+        if (Query<IPoint>(source)) {  // a copy, as it takes over what the multipoint is aware of
+            return Check(vertices->AddPoint(Query<IPoint>(CopyOf(*source)).Get(), nullptr, nullptr));
+        }
         Check(vertices->AddPointCollection(Require<IPointCollection>(source, kWrongGeometryKind).Get()));
     });
     ComPtr<IGeometry> hull;

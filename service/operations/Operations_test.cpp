@@ -189,6 +189,15 @@ TEST(Operations, LeaveTheCallersReferenceAsItIs) {
     }
 }
 
+TEST(Operations, LeaveTheCallersPointsTheirHeights) {
+    const auto server = ActiveServer();
+    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto fix = FromText("POINT Z (1 2 3)");
+    ComPtr<IGeometry> hull;
+    EXPECT_EQ(server->ConvexHull(reference.Get(), ListOf<IGeometryArray>({fix}).Get(), hull.Receive()), S_OK);
+    EXPECT_EQ(ToText(fix), "POINT Z (1 2 3)");
+}
+
 TEST(Operations, KeepAToleranceThatWasPutWithoutAGrid) {
     const auto server = ActiveServer();
     const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);

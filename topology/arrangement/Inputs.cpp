@@ -48,7 +48,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     moved_.clear();
     const auto start = std::ranges::find_if(entries_, [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
-    const double margin = kMargin * grid_.Tolerance() / frame.units;
+    const double margin = kFarthestMove * grid_.Tolerance() / frame.units;
     uint32_t point = 0;
     for (Entry& entry : entries_) {
         entry.first = point;

@@ -45,9 +45,7 @@ public:
     void Reserve(size_t paths) { entries_.reserve(paths); }
     uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
 
-    // Only what lies in the window counts of an operand: its lines outside may be drawn more simply, from a margin of so
-    // many tolerances on.
-    static constexpr double kMargin = 8;
+    // Only what lies in the window counts of an operand: its lines clearly outside may be drawn more simply.
     void Narrow(int operand, const WKSEnvelope& window) { windows_[operand] = window; }
 
     // Puts all points into the store, those of the first operand first.

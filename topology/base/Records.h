@@ -13,6 +13,9 @@ namespace ZEPH::topology {
 
 inline constexpr uint32_t kNone = 0xFFFFFFFF;
 
+// In tolerances: as far as an arrangement may move points and lines. What lies farther apart does not meet.
+inline constexpr double kFarthestMove = 8;
+
 // The integer grid of a spatial reference, and the distance within which points become one.
 struct Frame {
     double x0, y0;     // the grid's origin

@@ -158,11 +158,13 @@ void Buffers::Work::EndBatch() noexcept {
 void Buffers::Work::SetRadius(double radius) {
     const double least = Tolerance() / 2;
     const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, least);
-    // Whole arcs cost the same however fine they are: there it only tells which corners go without one.
-    const double fineness = style_.arcs ? std::clamp(radius / 10000, least, deviation) : deviation;
+    // Whole arcs cost the same however fine they are: there it only tells which corners go without one. Most lines that count are
+    // drawn by a kilometre at most, and read to the centimetre.
+    constexpr double kOfWholeArcs = 1e-5;
+    const double fineness = style_.arcs ? std::clamp(kOfWholeArcs * radius, least, deviation) : deviation;
     if (radius == radius_ && deviation == deviation_ && fineness == fineness_) return;
     steps_ = ArcSteps(radius, deviation);
-    wholeArcs_ = ArcSteps(radius, fineness, 4 * Clearance()).ForWholeArcs();
+    wholeArcs_ = ArcSteps::ForWholeArcs(radius, fineness, 4 * Clearance());
     radius_ = radius;
     deviation_ = deviation;
     fineness_ = fineness;

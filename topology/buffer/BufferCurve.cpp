@@ -11,10 +11,11 @@ double ArcSteps::WidestStep(double radius, double deviation) {
     return std::max(4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5))), kLeast);
 }
 
-ArcSteps::ArcSteps(double radius, double deviation, double leastDip) : radius_(radius), deviation_(deviation) {
+ArcSteps::ArcSteps(double radius, double deviation, double leastDip, bool areWhole)
+    : areWhole_(areWhole), radius_(radius), deviation_(deviation) {
     const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / WidestStep(radius, deviation));
-    const auto quarter = static_cast<size_t>(std::max(needed, 1.0));
-    const double step = std::numbers::pi / 2 / static_cast<double>(quarter);
+    const double step = std::numbers::pi / 2 / std::max(needed, 1.0);
+    const size_t quarter = areWhole ? 1 : static_cast<size_t>(std::max(needed, 1.0));
     steps_.resize(4 * quarter);
     for (size_t i = 0; i < quarter; ++i) steps_[i] = {std::cos(step * i), std::sin(step * i)};
     for (size_t i = quarter; i < steps_.size(); ++i) steps_[i] = LeftNormal(steps_[i - quarter]);

@@ -22,18 +22,15 @@ inline constexpr size_t kFewestArcLines = 3;  // fewer are as good as the arc
 class ArcSteps {
 public:
     ArcSteps() = default;
-    // Across inner corners the curve keeps below the arcs by `leastDip` at least.
-    ArcSteps(double radius, double deviation, double leastDip = 0);
+    ArcSteps(double radius, double deviation) : ArcSteps(radius, deviation, 0, false) {}
+    // For arcs that are followed as such: their lines only tell which way they lead. Across inner corners the curve keeps below
+    // the arcs by `leastDip` at least.
+    static ArcSteps ForWholeArcs(double radius, double deviation, double leastDip) {
+        return ArcSteps(radius, deviation, leastDip, true);
+    }
 
     double Radius() const { return radius_; }
     double Deviation() const { return deviation_; }  // of an arc's lines, at most
-
-    // The same for arcs that are followed as such: their lines only tell which way they lead.
-    ArcSteps ForWholeArcs() const {
-        ArcSteps steps = *this;
-        steps.areWhole_ = true;
-        return steps;
-    }
 
     // Visits those between two directions, clockwise, but none that is close to an end. False where they are so few that
     // their lines are as good as the arc.
@@ -58,7 +55,7 @@ public:
         if (radius == radius_ && turn < 0) return Between(from, to, visit);
         double sweep = turn * (Angle(to) - Angle(from));
         if (sweep <= 0) sweep += 2 * std::numbers::pi;
-        const double widest = static_cast<double>(Stride()) * WidestStep(radius, deviation_);
+        const double widest = areWhole_ ? std::numbers::pi / 2 : WidestStep(radius, deviation_);
         const double lines = std::max(std::ceil(sweep / widest), double{kFewestArcLines});
         for (double i = 1; i < lines; ++i) visit(Rotate(from, turn * sweep * i / lines));
         return true;
@@ -67,7 +64,7 @@ public:
     // Clockwise.
     template <class Visit>
     void All(Visit&& visit) const {
-        for (size_t i = steps_.size(); i > 0; i -= Stride()) visit(steps_[i - Stride()]);
+        for (size_t i = steps_.size(); i-- > 0;) visit(steps_[i]);
     }
 
     // Of half a step. A corner that turns less is as good as its mitre.
@@ -88,7 +85,7 @@ public:
 private:
     static constexpr double kClose = 0.05;  // in steps
 
-    size_t Stride() const { return areWhole_ ? steps_.size() / 4 : 1; }  // of those that are visited
+    ArcSteps(double radius, double deviation, double leastDip, bool areWhole);
 
     // The same where whole arcs are followed. These are most of a buffer, and do without trigonometry. One that turns by less
     // than a step is as good as its chord.
@@ -110,7 +107,7 @@ private:
         return true;
     }
 
-    std::vector<Direction> steps_;  // counterclockwise
+    std::vector<Direction> steps_;  // counterclockwise; of whole arcs, just the axes
     bool areWhole_ = false;         // arcs are followed as such
     double radius_ = 0, deviation_ = 0;
     double halfCosine_ = 1, sag_ = 0, dip_ = 0;

@@ -65,9 +65,9 @@ std::optional<DirectedShape> ShapeOf(const Other&) {
 }  // namespace
 
 bool CurveDivision::IsAskedAbout(const Operand& operand, const AnySegment& core) const {
-    constexpr double kMargin = 8;  // in tolerances: as far as points may move
     const auto extentOf = [](const auto& any) { return any.Envelope(); };
-    return !operand.window || !Disjoint(Expanded(*operand.window, kMargin * Tolerance()), std::visit(extentOf, core));
+    return !operand.window ||
+           !Disjoint(Expanded(*operand.window, kFarthestMove * Tolerance()), std::visit(extentOf, core));
 }
 
 void CurveDivision::AddCurves() {
@@ -85,7 +85,8 @@ void CurveDivision::AddCurves() {
         for (const PolySegment& segment : Segments(operands_[i].view)) {
             if (segment.IsLine()) continue;
             AnySegment core = CoreOf(segment, tolerances_);
-            if (IsEmpty(core)) continue;
+            const auto isPoint = [&](const auto& any) { return any.IsNoLongerThan(Tolerance()); };
+            if (IsEmpty(core) || std::visit(isPoint, core)) continue;
             if (!IsAskedAbout(operands_[i], core)) {
                 for (const double parameter : {0.25, 0.5, 0.75}) {
                     const WKSPoint point = std::visit([&](const auto& any) { return any.PointAt(parameter); }, core);

@@ -199,7 +199,7 @@ std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std:
     if (first.size() != 1 || second.size() != 1) return std::nullopt;
     const Collections::Windows windows = Collections::WindowsFor(Operation::Intersection, first, second);
     if (!windows[0] || !IsBroad(frame, first[0]) || !IsBroad(frame, second[0])) return std::nullopt;
-    const double margin = Inputs::kMargin * Grid(frame).Tolerance() / frame.units;
+    const double margin = kFarthestMove * Grid(frame).Tolerance() / frame.units;
     std::array<Feature, 2> features{first[0], second[0]};
     std::array<std::vector<WKSPoint>, 2> points;
     std::array<std::vector<Path>, 2> paths;

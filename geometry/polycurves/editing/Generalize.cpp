@@ -5,7 +5,6 @@
 #include "geometry/segments/LineApproximation.h"
 #include "math/base/Envelopes.h"
 #include "math/lines/AttributeJumps.h"
-#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/KeptVertices.h"
 
 namespace ZEPH {
@@ -72,57 +71,81 @@ Generalized GeneralizePart(const PolycurveView& all, size_t part, const Generali
     return result;
 }
 
-// The direction at a vertex is the mean of those of both chords, the nearer neighbour counting for less. At an open end
-// it mirrors that of the next vertex.
-void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed) {
-    const size_t count = curves.size();
+AnySegment Smoothable(const AnySegment& segment) {
+    const auto* arc = std::get_if<CircularArcCore>(&segment);
+    const bool isStraight =
+        std::holds_alternative<LineCore>(segment) || (arc && arc->form == CircularArcCore::Form::Line);
+    if (!isStraight) return segment;
+    return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, segment);
+}
+
+static WKSPoint StartOf(const AnySegment& segment) {
+    return std::visit([](const auto& core) { return core.from; }, segment);
+}
+static WKSPoint EndOf(const AnySegment& segment) {
+    return std::visit([](const auto& core) { return core.to; }, segment);
+}
+static WKSPoint DirectionAt(const AnySegment& segment, double parameter) {
+    return std::visit([&](const auto& core) { return core.DirectionAt(parameter); }, segment);
+}
+
+// The mean of the directions of both chords, the nearer neighbour counting for less.
+static WKSPoint MeanDirection(const WKSPoint& chordBefore, const WKSPoint& chordAfter) {
+    const double before = Length(chordBefore), after = Length(chordAfter);
+    if (before == 0 && after == 0) return chordBefore;
+    if (before == 0 || after == 0) return 1 / (before + after) * (chordBefore + chordAfter);
+    const double share = before / (before + after);
+    return share / after * chordAfter + (1 - share) / before * chordBefore;
+}
+
+// Beside an arc the way runs on along its tangent, the less of it the sharper the corner is: a curve that had to turn back
+// would overshoot.
+static WKSPoint DirectionBeside(const WKSPoint& tangentOfArc, const WKSPoint& chord) {
+    return (1 + Dot(tangentOfArc, Unit(chord))) / 2 * tangentOfArc;
+}
+
+// At an open end, the direction mirrors that of the next vertex.
+void SmoothVertex(std::span<AnySegment> segments, size_t vertex, bool isClosed) {
+    const size_t count = segments.size();
     if (count < 2) return;
     const bool isInner = isClosed || (vertex > 0 && vertex < count);
     const size_t first = isInner       ? (vertex == 0 ? count - 1 : vertex - 1)
                          : vertex == 0 ? 0
                                        : count - 2,
                  second = isInner ? vertex % count : first + 1;
-    BezierCore &before = curves[first], &after = curves[second];
-    const WKSPoint d1 = before.to - before.from, d2 = after.to - after.from;
-    double l1 = Length(d1), l2 = Length(d2);
-    WKSPoint tangent;
-    if (l1 != 0 && l2 != 0) {
-        const double share = l1 / (l1 + l2);
-        tangent = share / l2 * d2 + (1 - share) / l1 * d1;
-    } else {
-        tangent = l1 == 0 && l2 == 0 ? d1 : 1 / (l1 + l2) * (d1 + d2);
-    }
-    if (l1 == 0) l1 = 1;
-    if (l2 == 0) l2 = 1;
+    auto* const before = std::get_if<BezierCore>(&segments[first]);
+    auto* const after = std::get_if<BezierCore>(&segments[second]);
+    // The chords of two curves that close tell nothing of their form.
+    if ((!before && !after) || (before && after && isClosed && count == 2)) return;
 
+    const WKSPoint d1 = before ? before->to - before->from : WKSPoint{},
+                   d2 = after ? after->to - after->from : WKSPoint{};
+    const WKSPoint tangent = !before  ? DirectionBeside(DirectionAt(segments[first], 1), d2)
+                             : !after ? DirectionBeside(DirectionAt(segments[second], 0), d1)
+                                      : MeanDirection(d1, d2);
     // Tangents count in thirds of the chord.
-    const auto putFrom = [](BezierCore& curve, const WKSPoint& direction) {
-        if (curve.keepsFromTangent) return;
-        curve.fromControl = curve.from + Distance(curve.from, curve.to) / 3 * direction;
+    const auto putFrom = [](BezierCore* curve, const WKSPoint& direction) {
+        if (!curve || curve->keepsFromTangent) return;
+        curve->fromControl = curve->from + Distance(curve->from, curve->to) / 3 * direction;
     };
-    const auto putTo = [](BezierCore& curve, const WKSPoint& direction) {
-        if (curve.keepsToTangent) return;
-        curve.toControl = curve.to + Distance(curve.from, curve.to) / 3 * direction;
+    const auto putTo = [](BezierCore* curve, const WKSPoint& direction) {
+        if (!curve || curve->keepsToTangent) return;
+        curve->toControl = curve->to + Distance(curve->from, curve->to) / 3 * direction;
     };
     if (isInner) {
         putFrom(after, tangent);
         putTo(before, -1 * tangent);
     } else if (vertex == 0) {
-        putFrom(before, 2 / l1 * d1 - tangent);
+        putFrom(before, 2 * Unit(d1) - tangent);
     } else {
-        putTo(after, tangent - 2 / l2 * d2);
+        putTo(after, tangent - 2 * Unit(d2));
     }
-}
-
-static BezierCore AsBezier(const AnySegment& shape) {
-    if (const auto* curve = std::get_if<BezierCore>(&shape)) return *curve;
-    return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, shape);
 }
 
 PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances& tolerances) {
     const PolycurveView view = all.PartView(part);
     PolycurveData smooth = EmptyLike(view);
-    std::vector<BezierCore> curves;
+    std::vector<AnySegment> curves;
     std::vector<VertexAttributeRecord> values;  // at the ends of the curves
     bool isDivided = false;
     const auto begin = [&](const WKSPoint& start, const VertexAttributeRecord& values) {
@@ -132,10 +155,11 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
     };
     const auto appendCurves = [&] {
         if (curves.empty()) return;
-        const double gap = Distance(curves.front().from, curves.back().to);
-        const bool isClosed = !isDivided && curves.size() >= 3 && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
+        const WKSPoint start = StartOf(curves.front());
+        const double gap = Distance(start, EndOf(curves.back()));
+        const bool isClosed = !isDivided && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
         for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-        begin(curves[0].from, values[0]);
+        begin(start, values[0]);
         for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
         curves.clear();
         values.clear();
@@ -145,7 +169,7 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
         const SegmentAttributeBlock ends = AttributesOf(view, segment);
         if (std::visit([](const auto& core) { return core.Length(); }, shape) > 0) {
             if (curves.empty()) values.push_back(ends.from);
-            curves.push_back(AsBezier(shape));
+            curves.push_back(Smoothable(shape));
             values.push_back(ends.to);
         } else if (JumpsBetween(ends.from, ends.to, tolerances)) {  // a climb on the spot
             isDivided = true;

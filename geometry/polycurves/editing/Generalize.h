@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "math/curves/BezierCore.h"
+#include "math/curves/AnySegment.h"
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/PolycurveData.h"
 
@@ -21,10 +21,14 @@ struct Generalized {
 Generalized GeneralizePart(const PolycurveView& view, size_t part, const GeneralizeRules& rules,
                            const Tolerances& tolerances);
 
-// Every segment becomes a curve, and the way turns smoothly at each vertex. Empty for a part without length.
+// Lines become Bezier curves, and the way turns smoothly at each vertex. Empty for a part without length.
 PolycurveData SmoothPart(const PolycurveView& view, size_t part, const Tolerances& tolerances);
 
-// Turns the curves before and after a vertex so that the way runs on smoothly there. Tangents that are kept stay.
-void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed);
+// What a segment is for SmoothVertex: a line becomes a Bezier curve, whose ends can turn.
+AnySegment Smoothable(const AnySegment& segment);
+
+// Turns the Bezier curves before and after a vertex so that the way runs on smoothly there. Tangents that are kept stay,
+// and so do arcs.
+void SmoothVertex(std::span<AnySegment> segments, size_t vertex, bool isClosed);
 
 }  // namespace ZEPH

@@ -9,7 +9,7 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/curves/BezierFitting.h"
 #include "math/base/Points.h"
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/JoinedParts.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"

@@ -11,6 +11,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/editing/Generalize.h"
+#include "geometry/polycurves/editing/StrayHoles.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/polycurves/PolycurveSplits.h"
@@ -106,7 +107,14 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
         const PolycurveView& view = View();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
         reshaped.points.reserve(view.points.size());
-        for (size_t part = 0; part < view.PartCount(); ++part) reshaped.Append(shape(view, part, tolerances).View());
+        const bool mayHaveHoles = isPolygon_ && view.PartCount() > 1;
+        std::vector<uint32_t> sources;  // by part
+        for (uint32_t part = 0; part < view.PartCount(); ++part) {
+            const PolycurveData one = shape(view, part, tolerances);
+            reshaped.Append(one.View());
+            if (mayHaveHoles) sources.resize(reshaped.partStarts.size(), part);
+        }
+        if (mayHaveHoles) CutStrayHoles(view, sources, reshaped, reference_.Get(), tolerances);
         store_.PutData(std::move(reshaped), PolycurveChange::Anything);
     });
 }

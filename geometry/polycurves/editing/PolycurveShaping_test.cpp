@@ -15,10 +15,28 @@ namespace ZEPH {
 static ComPtr<PolyBase> Polycurve(const char* text) { return OwnPolycurve(FromText(text).Get()); }
 static std::string TextOf(const ComPtr<PolyBase>& polycurve) { return ToText(ComPtr<IGeometry>(polycurve->This())); }
 
-TEST(Polycurve, GeneralizesButKeepsWells) {
-    const auto lines = Polycurve("MULTILINESTRING Z ((0 0 0, 5 1 0, 9 0 0), (5 5 0, 5 5 -100, 5 5 -300))");
-    ASSERT_EQ(lines->Generalize(2), S_OK);
-    EXPECT_EQ(TextOf(lines), "MULTILINESTRING Z ((0 0 0, 9 0 0), (5 5 0, 5 5 -300))");
+TEST(Polycurve, Generalizes) {
+    const struct {
+        const char *name, *given, *after;
+    } cases[] = {
+        {"a well stays", "MULTILINESTRING Z ((0 0 0, 5 1 0, 9 0 0), (5 5 0, 5 5 -100, 5 5 -300))",
+         "MULTILINESTRING Z ((0 0 0, 9 0 0), (5 5 0, 5 5 -300))"},
+        {"a pond goes with the bulge that it lies in",
+         "POLYGON ((0 0, 0 50, 50 51.5, 100 50, 100 0, 0 0), (30 50.1, 70 50.1, 50 51.4, 30 50.1), (9 9, 20 9, 9 20, 9 "
+         "9))",
+         "POLYGON ((0 0, 0 50, 100 50, 100 0, 0 0), (9 9, 20 9, 9 20, 9 9))"},
+        {"a pond that reaches into the bulge ends at the new shore",
+         "POLYGON ((0 0, 0 50, 50 51.5, 100 50, 100 0, 0 0), (40 40, 60 40, 60 51, 40 51, 40 40))",
+         "POLYGON ((0 0, 0 50, 100 50, 100 0, 0 0), (60 40, 60 50, 40 50, 40 40, 60 40))"},
+        {"an island that runs like a pond is none",
+         "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (20 0, 29 0, 29 9, 20 9, 20 0))",
+         "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (20 0, 29 0, 29 9, 20 9, 20 0))"},
+    };
+    for (const auto& [name, given, after] : cases) {
+        const auto polycurve = Polycurve(given);
+        EXPECT_EQ(polycurve->Generalize(2), S_OK) << name;
+        EXPECT_EQ(TextOf(polycurve), after) << name;
+    }
 }
 
 static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
@@ -144,6 +162,32 @@ TEST(Polycurve, SmoothsBetweenClimbs) {
     EXPECT_EQ(Query<IPolycurve>(flight)->Smooth(0), S_OK);
     const GeometryView view = ViewOf(*flight);
     EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 50}));
+}
+
+TEST(Polycurve, SmoothingLeavesWhatIsSmooth) {
+    const struct {
+        const char* name;
+        std::vector<AnySegment> outline;
+        double area;
+    } cases[] = {
+        {"one circle", {FullCircle({0, 0}, {-1, 0}, false)}, std::numbers::pi},
+        {"a slot, whose sides run on from its ends",
+         {LineCore{{0, 1}, {5, 1}}, ArcThrough({5, 1}, {6, 0}, {5, -1}), LineCore{{5, -1}, {0, -1}},
+          ArcThrough({0, -1}, {-1, 0}, {0, 1})},
+         10 + std::numbers::pi},
+        {"a leaf of two Bezier curves",
+         {BezierCore{{0, 0}, {0, 1}, {3, 1}, {3, 0}}, BezierCore{{3, 0}, {3, -1}, {0, -1}, {0, 0}}},
+         3.6},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        data.Add(std::visit([](const auto& core) { return core.from; }, c.outline[0]));
+        for (const AnySegment& segment : c.outline) data.AddCurve(segment);
+        const auto polygon = NewPolycurve(std::move(data), nullptr);
+        EXPECT_EQ(polygon->Smooth(0), S_OK);
+        EXPECT_NEAR(Area(polygon->View()), c.area, 1e-12) << c.name;
+    }
 }
 
 TEST(Polycurve, FitsBezierCurvesToArcs) {

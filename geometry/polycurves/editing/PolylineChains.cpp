@@ -2,6 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/JoinedParts.h"
 #include "math/polycurves/LooseSegments.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"

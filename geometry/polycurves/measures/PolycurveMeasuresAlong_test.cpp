@@ -153,6 +153,9 @@ TEST(Measures, EditsAlongTheWay) {
          "MULTILINESTRING Z ((0 0 100, 5 0 100, 9 0 nan), (0 1 nan, 9 1 nan), (0 2 nan, 5 2 200, 9 2 200))",
          [](PolyBase& p) { return p.CalculateNonSimpleZs(); },
          "MULTILINESTRING Z ((0 0 100, 5 0 100, 9 0 100), (0 1 100, 9 1 200), (0 2 200, 5 2 200, 9 2 200))"},
+        {"heights of a street in two pieces", "MULTILINESTRING Z ((0 0 100, 10 0 101, 20 0 nan), (20 0 110, 30 0 nan))",
+         [](PolyBase& p) { return p.CalculateNonSimpleZs(); },
+         "MULTILINESTRING Z ((0 0 100, 10 0 101, 20 0 110), (20 0 110, 30 0 115))"},
         {"kept beside the heights of a surveyed line", "LINESTRING ZM (0 0 0 1000, 50 0 0 1050, 100 0 0 1100)",
          [](PolyBase& p) {
              return p.InterpolateAttributesFromCurve(Query<ICurve>(FromText("LINESTRING Z (0 1 30, 100 1 40)")).Get());

@@ -119,15 +119,25 @@ struct KnownValues {
     }
 };
 
-// Each part from its own heights: those of a contour line say nothing about the next one. Parts without any stay.
-void FillHeightsOfParts(const PolycurveView& view, std::span<double> zs, std::span<const double> distances,
-                        bool extrapolatesFromNeighbours) {
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const size_t start = view.PartStart(part), count = view.PartEnd(part) - start;
-        const std::span<double> own = zs.subspan(start, count);
-        const std::span<const double> along = distances.subspan(start, count);
+// Up to the next gap on the map, or the end of the ring.
+size_t EndOfRun(const PolycurveView& view, size_t start, double tolerance) {
+    size_t end = view.PartEnd(view.PartOfVertex(start));
+    while (!view.areas && end < view.points.size() && tolerance >= Distance(view.points[end - 1], view.points[end])) {
+        end = view.PartEnd(view.PartOfVertex(end));
+    }
+    return end;
+}
+
+// What runs on from part to part is filled from its own heights: those of a contour line say nothing about the next one.
+// Runs without any stay.
+void FillHeightsOfRuns(const PolycurveView& view, std::span<double> zs, std::span<const double> distances,
+                       bool extrapolatesFromNeighbours, double tolerance) {
+    for (size_t start = 0, end; start < zs.size(); start = end) {
+        end = EndOfRun(view, start, tolerance);
+        const std::span<double> own = zs.subspan(start, end - start);
+        const std::span<const double> along = distances.subspan(start, end - start);
         const auto [first, last] = KnownValues(own);
-        if (first == count) continue;
+        if (first == own.size()) continue;
         if (first == last) {
             std::ranges::fill(own, own[first]);
             continue;
@@ -160,7 +170,10 @@ HRESULT PolyBase::CalculateNonSimpleAttributesEx(VertexAttributeType type, VARIA
         const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
         const std::vector<double> distances = DistancesOfVertices(view, Measure::Plane, tolerances);
-        if (type == kVertexZ) FillHeightsOfParts(view, values, distances, extrapolateFromNeighbours != VARIANT_FALSE);
+        if (type == kVertexZ) {
+            FillHeightsOfRuns(view, values, distances, extrapolateFromNeighbours != VARIANT_FALSE,
+                              tolerances.XYInForceOr(0));
+        }
         const auto [first, last] = KnownValues(values);
         if (type != kVertexID) InterpolateGaps(values, distances, first, last);
         const bool lacksFirst = first > 0, lacksLast = last + 1 < values.size();

@@ -1,10 +1,12 @@
-#include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PartsAtJumps.h"
 
 #include <gtest/gtest.h>
 
+#include "math/polycurves/PolycurveData.h"
+
 namespace ZEPH {
 
-TEST(LooseSegments, PartsBeginWhereHeightsOrMeasuresJump) {
+TEST(PartsAtJumps, PartsBeginWhereHeightsOrMeasuresJump) {
     struct Vertex {
         double x, value;
     };

@@ -1,0 +1,91 @@
+#include "math/polycurves/CurvesAsArcs.h"
+
+#include <ranges>
+
+namespace ZEPH {
+
+// Circular arcs along the first half of a curve. Each starts as the curve does there.
+template <class Curve>
+static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double deviation, double tolerance) {
+    constexpr double kMiddle = 0.5, kLeast = 0x1p-12;
+    std::vector<CircularArcCore> arcs;
+    // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
+    // few tolerances.
+    constexpr double kClose = 3;     // tolerances
+    constexpr double kAlike = 0.01;  // radians
+    double clear = kMiddle;
+    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * tolerance) clear /= 2;
+    if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
+    WKSPoint from = curve.from;
+    for (double start = 0, step = kMiddle; start < kMiddle;) {
+        const double end = std::min(start + step, kMiddle);
+        const WKSPoint to = curve.PointAt(end);
+        CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to);
+        const auto isBeside = [&](double share) {
+            const WKSPoint p = curve.PointAt(start + share * (end - start));
+            return arc.Nearest(p, ExtendNowhere, {}).distance <= deviation;
+        };
+        const bool fits = arc.Length() < 2 * Distance(from, to) && isBeside(0.25) && isBeside(0.5) && isBeside(0.75);
+        if (!fits && step > kLeast) {
+            step /= 2;
+            continue;
+        }
+        if (!fits) arc = StraightArc(from, to);  // over a cusp
+        arcs.push_back(arc);
+        from = arc.to;
+        start = end;
+        step *= 2;
+    }
+    return arcs;
+}
+
+// By vertex: whether a curve that begins there lies within reach of an end of its part.
+static std::vector<bool> AreNearEnds(const PolycurveView& lines, double reach) {
+    std::vector<bool> areNear(lines.points.size());
+    for (size_t part = 0; part < lines.PartCount(); ++part) {
+        const size_t first = lines.PartStart(part), end = lines.PartEnd(part);
+        double way = 0;
+        for (size_t i = first; i + 1 < end && !(way > reach); ++i) {
+            areNear[i] = true;
+            way += Distance(lines.points[i], lines.points[i + 1]);
+        }
+        way = 0;
+        for (size_t i = end - 1; i > first && !(way > reach); --i) {
+            areNear[i - 1] = true;
+            way += Distance(lines.points[i - 1], lines.points[i]);
+        }
+    }
+    return areNear;
+}
+
+PolycurveData WithArcsNearEnds(const PolycurveView& lines, double reach, double deviation, double tolerance) {
+    const std::vector<bool> areNearEnds = AreNearEnds(lines, reach);
+    PolycurveData result;
+    for (const PolySegment& segment : Segments(lines)) {
+        if (segment.index == 0) {
+            result.StartPart();
+            result.Add(segment.from);
+        }
+        VisitCore(segment, Tolerances{}, [&](const auto& core) {
+            using Curve = std::decay_t<decltype(core)>;
+            if constexpr (std::is_same_v<Curve, BezierCore> || std::is_same_v<Curve, EllipticArcCore>) {
+                if (core.IsNoLongerThan(tolerance)) return result.Add(core.to);
+                if (!areNearEnds[segment.vertex]) return result.AddCurve(core);
+                Curve reversed = core;
+                reversed.Reverse();
+                for (const CircularArcCore& arc : ArcsToMiddle(core, deviation, tolerance)) result.AddCurve(arc);
+                std::vector<CircularArcCore> back = ArcsToMiddle(reversed, deviation, tolerance);
+                back.back().to = result.points.back();
+                for (CircularArcCore& arc : std::views::reverse(back)) {
+                    arc.Reverse();
+                    result.AddCurve(arc);
+                }
+            } else {
+                result.AddCurve(core);
+            }
+        });
+    }
+    return result;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,184 @@
+#include "math/polycurves/JoinedParts.h"
+
+#include <array>
+#include <cmath>
+#include <numeric>
+
+#include "math/lines/AttributeJumps.h"
+#include "math/search/PointIndex.h"
+#include "math/search/UnionFind.h"
+
+namespace ZEPH {
+
+namespace {
+
+// Part p has the ends 2p, where it starts, and 2p + 1.
+class PartJoiner {
+public:
+    PartJoiner(const PolycurveView& view, const Tolerances& tolerances)
+        : view_(view),
+          tolerances_(tolerances),
+          nodes_(2 * view.PartCount()),
+          next_(nodes_.size(), kNone),
+          far_(next_.size()),
+          isStart_(next_.size()) {
+        for (uint32_t end = 0; end < far_.size(); ++end) {
+            far_[end] = end ^ 1;
+            isStart_[end] = !(end & 1);
+        }
+    }
+
+    PolycurveData Run() {
+        std::vector<uint32_t> ends(next_.size());
+        std::iota(ends.begin(), ends.end(), 0);
+        std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
+        FindNodes(ends);
+        std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return nodes_[end]; });
+        std::vector<std::array<uint32_t, 2>> pairs;
+        for (size_t first = 0, last; first < ends.size(); first = last) {
+            for (last = first + 1; last < ends.size() && nodes_[ends[last]] == nodes_[ends[first]];) ++last;
+            AddPairs(std::span(ends).subspan(first, last - first), pairs);
+        }
+        const std::vector<bool> meetOthers = MeetOthers(pairs);
+        for (size_t i = 0; i < pairs.size(); ++i) {
+            if (!meetOthers[i]) Join(pairs[i][0], pairs[i][1]);
+        }
+        PolycurveData joined{.attributes = view_.Attributes(), .areas = view_.areas};
+        joined.points.reserve(view_.points.size());
+        for (uint32_t end = 0; end < next_.size(); ++end) {
+            if (next_[end] == kNone && isStart_[end] && view_.SegmentCountOfPart(end / 2) > 0) Write(end, joined);
+        }
+        return joined;
+    }
+
+private:
+    static constexpr uint32_t kNone = UINT32_MAX;
+
+    size_t VertexAt(uint32_t end) const { return end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2); }
+
+    // Ends within the tolerance of each other are one node. Sorts them by position.
+    void FindNodes(std::vector<uint32_t>& ends) {
+        const auto pointAt = [&](uint32_t end) { return view_.points[VertexAt(end)]; };
+        std::ranges::stable_sort(ends, LexicographicLess, pointAt);
+        std::vector<WKSPoint> points;  // each once
+        for (const uint32_t end : ends) {
+            if (points.empty() || points.back() != pointAt(end)) points.push_back(pointAt(end));
+            nodes_[end] = static_cast<uint32_t>(points.size()) - 1;
+        }
+        const PointIndex index(points);
+        const double reach = std::fmax(tolerances_.xy, 0);
+        UnionFind nodes(points.size());
+        for (uint32_t i = 0; i < points.size(); ++i) {
+            for (const uint32_t near : index.Within(reach, points[i])) {
+                if (near < i) nodes.Join(i, near);
+            }
+        }
+        for (const uint32_t end : ends) nodes_[end] = nodes.Of(nodes_[end]);
+    }
+
+    // Of the ends at one node, those that are alike, where they are two.
+    void AddPairs(std::span<const uint32_t> ends, std::vector<std::array<uint32_t, 2>>& pairs) const {
+        struct Alike {
+            std::array<uint32_t, 2> firstTwo;
+            size_t count;
+        };
+        std::vector<Alike> kinds;
+        for (const uint32_t end : ends) {
+            const auto kind = std::ranges::find_if(kinds, [&](const Alike& k) { return AreAlike(k.firstTwo[0], end); });
+            if (kind == kinds.end()) kinds.push_back({{end, kNone}, 1});
+            else if (++kind->count == 2) kind->firstTwo[1] = end;
+        }
+        for (const Alike& kind : kinds) {
+            if (kind.count == 2) pairs.push_back(kind.firstTwo);
+        }
+    }
+
+    // By pair of ends: whether anything else has a vertex within the tolerance. That is a third one that meets them, as a
+    // river does where two others enter.
+    std::vector<bool> MeetOthers(const std::vector<std::array<uint32_t, 2>>& pairs) const {
+        std::vector<bool> meetOthers(pairs.size());
+        if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
+        const double reach = std::fmax(tolerances_.xy, 0);
+        std::vector<WKSPoint> points;
+        for (const auto& pair : pairs) points.push_back(view_.points[VertexAt(pair[0])]);
+        const PointIndex joints(points);
+        for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
+            for (const uint32_t pair : joints.Within(reach, view_.points[vertex])) {
+                const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
+                if (vertex == a || vertex == b) continue;
+                const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
+                if (!(jumps & kVertexZ)) meetOthers[pair] = true;
+            }
+        }
+        return meetOthers;
+    }
+
+    // The sides of an area may have been drawn one by one, and meet whatever their values.
+    bool AreAlike(uint32_t a, uint32_t b) const {
+        if (view_.areas) return true;
+        const VertexAttributeRecord of = view_.AttributesAt(VertexAt(a)), with = view_.AttributesAt(VertexAt(b));
+        const auto agree = [&](VertexAttributeType type) {
+            constexpr double kRounding = 1e-12;
+            const double value = ValueOf(of, type), other = ValueOf(with, type);
+            const double slack = std::fmax(tolerances_.ForAttribute(type), kRounding * std::abs(value));
+            return HasValue(value) == HasValue(other) && !(std::abs(value - other) > slack);
+        };
+        return of.id == with.id && agree(kVertexZ) && agree(kVertexM);
+    }
+
+    // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
+    // where both start here.
+    void Join(uint32_t first, uint32_t second) {
+        if (far_[first] == second) return;  // a closed part
+        next_[first] = second;
+        next_[second] = first;
+        const uint32_t a = far_[first], b = far_[second];
+        const bool runsFromB = isStart_[first] && !isStart_[second];
+        far_[a] = b;
+        far_[b] = a;
+        isStart_[a] = !runsFromB;
+        isStart_[b] = runsFromB;
+    }
+
+    void Write(uint32_t end, PolycurveData& joined) const {
+        PolycurveData part{.attributes = joined.attributes, .areas = joined.areas};
+        for (bool isFirst = true; end != kNone; end = next_[end ^ 1], isFirst = false) {
+            const size_t from = part.points.size();
+            if (end & 1) part.AppendReversedPart(view_, end / 2, tolerances_);
+            else part.AppendParts(view_, end / 2, end / 2 + 1);
+            if (!isFirst) RemoveDoubled(part, from);
+        }
+        joined.Append(part.View());
+    }
+
+    // The vertex at which a part begins that goes on with the one before.
+    static void RemoveDoubled(PolycurveData& part, size_t vertex) {
+        const auto remove = [&](auto& column) {
+            if (!column.empty()) column.erase(column.begin() + static_cast<std::ptrdiff_t>(vertex));
+        };
+        remove(part.points);
+        remove(part.zs);
+        remove(part.ms);
+        remove(part.ids);
+        part.partStarts.pop_back();
+        for (auto curve = part.curves.rbegin();
+             curve != part.curves.rend() && static_cast<size_t>(curve->start) >= vertex; ++curve) {
+            --curve->start;
+        }
+    }
+
+    const PolycurveView& view_;
+    const Tolerances& tolerances_;
+    std::vector<uint32_t> nodes_;  // by end
+    std::vector<uint32_t> next_;   // by end: the one that it is joined to
+    std::vector<uint32_t> far_;    // by outer end: the other one
+    std::vector<bool> isStart_;    // the joined part begins here
+};
+
+}  // namespace
+
+PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances) {
+    return PartJoiner(view, tolerances).Run();
+}
+
+}  // namespace ZEPH

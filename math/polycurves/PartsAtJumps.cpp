@@ -1,0 +1,105 @@
+#include "math/polycurves/PartsAtJumps.h"
+
+#include <cmath>
+#include <optional>
+
+#include "math/lines/AttributeJumps.h"
+
+namespace ZEPH {
+
+namespace {
+
+// Where a line stands upright, as down a shaft or where somebody waited.
+class UprightRows {
+public:
+    UprightRows(const PolycurveView& view, uint32_t types, const Tolerances& tolerances)
+        : view_(view), types_(types), tolerances_(tolerances) {}
+
+    // Whether short sides in a row are upright, from the first vertex to the last. A way of many short steps is not,
+    // whatever its heights. Neither is a short side on a slope, between longer ones that climb much alike.
+    bool Has(size_t part, size_t first, size_t last) {
+        double reach = 0;
+        for (size_t i = first + 1; i <= last; ++i) {
+            reach = std::fmax(reach, Distance(view_.points[first], view_.points[i]));
+        }
+        if (!(tolerances_.xy >= reach)) return false;
+        if (tolerances_.xy / 10 >= reach) return true;
+        return RisesOddly(part, first, last, kVertexZ) || RisesOddly(part, first, last, kVertexM);
+    }
+
+private:
+    // Whether values differ by more than ten tolerances of the way make out elsewhere in the part. Heights that differ by
+    // less than the tolerance lie as near to each other as positions may.
+    bool RisesOddly(size_t part, size_t first, size_t last, VertexAttributeType type) {
+        if (!(types_ & type)) return false;
+        double lowest = INFINITY, highest = -INFINITY;
+        for (size_t i = first; i <= last; ++i) {
+            const double value = ValueOf(view_.AttributesAt(i), type);
+            lowest = std::fmin(lowest, value);
+            highest = std::fmax(highest, value);
+        }
+        return highest - lowest > tolerances_.xy * (10 * MeanSlope(part, type) + (type == kVertexZ));
+    }
+
+    double MeanSlope(size_t part, VertexAttributeType type) {
+        if (part_ != part) {
+            part_ = part;
+            double length = 0, rise = 0, run = 0;
+            for (size_t i = view_.PartStart(part) + 1; i < view_.PartEnd(part); ++i) {
+                const double side = Distance(view_.points[i - 1], view_.points[i]);
+                if (!(side > tolerances_.xy)) continue;
+                const VertexAttributeRecord from = view_.AttributesAt(i - 1), to = view_.AttributesAt(i);
+                length += side;
+                if (HasValue(from.z) && HasValue(to.z)) rise += std::abs(to.z - from.z);
+                if (HasValue(from.m) && HasValue(to.m)) run += std::abs(to.m - from.m);
+            }
+            meanZ_ = length > 0 ? rise / length : 0;
+            meanM_ = length > 0 ? run / length : 0;
+        }
+        return type == kVertexZ ? meanZ_ : meanM_;
+    }
+
+    const PolycurveView& view_;
+    const uint32_t types_;
+    const Tolerances& tolerances_;
+    size_t part_ = SIZE_MAX;  // the one whose slopes are known
+    double meanZ_ = 0, meanM_ = 0;
+};
+
+// Whether the side that ends at a vertex jumps. What changes hardly more than it leads on is a slope, or a way with
+// measures, like any other.
+bool RisesSteeply(const PolycurveView& view, size_t vertex, uint32_t types, const Tolerances& tolerances) {
+    const VertexAttributeRecord from = view.AttributesAt(vertex - 1), to = view.AttributesAt(vertex);
+    const double most = 2 * Distance(view.points[vertex - 1], view.points[vertex]);
+    uint32_t jumps = JumpsBetween(from, to, tolerances) & types;
+    if (most >= std::fabs(to.z - from.z)) jumps &= ~kVertexZ;
+    if (most >= std::fabs(to.m - from.m)) jumps &= ~kVertexM;
+    return jumps != 0;
+}
+
+}  // namespace
+
+std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances) {
+    std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
+    if (!(view.Attributes() & types)) return starts;
+    UprightRows upright(view, types, tolerances);
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        std::optional<size_t> first;  // of short sides in a row
+        for (const PolySegment& segment : Segments(view, part, part + 1)) {
+            const bool isShort = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to);
+            if (isShort && !first) first = segment.vertex;
+            if (!first || (isShort && !segment.isLast)) continue;
+            const size_t last = segment.vertex + isShort;
+            if (upright.Has(part, *first, last)) {
+                for (size_t i = *first + 1; i <= last; ++i) {
+                    if (RisesSteeply(view, i, types, tolerances)) starts.push_back(static_cast<int32_t>(i));
+                }
+            }
+            first.reset();
+        }
+    }
+    std::ranges::sort(starts);
+    return starts;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,14 @@
+// Lines that stand upright, as down a shaft or where somebody waited: a place on one part has a single height and measure.
+
+#pragma once
+
+#include <vector>
+
+#include "math/polycurves/PolycurveView.h"
+
+namespace ZEPH {
+
+// Where the parts of a polyline begin if another one does wherever its heights or measures jump. `types` tells which count.
+std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances);
+
+}  // namespace ZEPH
