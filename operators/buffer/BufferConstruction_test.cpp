@@ -11,6 +11,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/buffer/BufferRun.h"
 #include "platform/os/ScratchFolder.h"
+#include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Areas.h"
@@ -70,6 +71,25 @@ TEST(BufferConstruction, RunsOverTheSameBag) {
         RequiredInterface<IGeometryCollection>(bag)->GeometryCount(&count);
         EXPECT_EQ(count, 4);
     }
+}
+
+// The zones of two layers: what the first one has left is not moved by the reference of the second.
+TEST(BufferConstruction, ABagKeepsItsReferenceForWhatItHolds) {
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr})),
+               globe =
+                   Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
+    const auto zones = BagOf({}), cables = BagOf({});
+    const auto add = [](IGeometry& bag, const char* text, ISpatialReference* reference) {
+        Check(bag.PutSpatialReference(reference));
+        Check(RequiredInterface<IGeometryCollection>(&bag)->AddGeometry(FromText(text, reference).Get(), nullptr,
+                                                                        nullptr));
+    };
+    add(*zones, "POINT (500000 5000000)", map.Get());
+    add(*cables, "POINT (15 45)", globe.Get());
+    Check(Create<BufferConstruction>()->ConstructBuffers(RequiredInterface<IEnumGeometry>(cables).Get(), 0.001,
+                                                         RequiredInterface<IGeometryCollection>(zones).Get()));
+    EXPECT_TRUE(SpatialReferencesEqual(SpatialReferenceOf(*zones).Get(), map.Get()));
+    EXPECT_NEAR(ExtentOf(zones.Get()).xMin, 500000, 100);
 }
 
 // Hands out lines and points in turn, and writes down in which order all comes and goes.

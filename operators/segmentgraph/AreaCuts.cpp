@@ -192,7 +192,7 @@ AreaSides SidesFrom(const TopologyJob& job, const topology::Shape& shape, const 
 
 enum class CutterPart : uint8_t { Stretch, Whole };
 
-// Nothing where a stretch of a cutter crosses itself: then the rest of it counts too.
+// Nothing where a stretch of a cutter crosses itself and does not divide the polygon clearly: then the rest of it counts too.
 std::optional<AreaSides> SidesOf(const PolycurveView& polygon, const PolycurveView& cutter, CutterPart part,
                                  topology::Kind kind, double tolerance, ISpatialReference* reference) {
     const bool isArea = kind == topology::Kind::Area;
@@ -212,13 +212,17 @@ std::optional<AreaSides> SidesOf(const PolycurveView& polygon, const PolycurveVi
         }
         return SidesFrom(job, graph.TakeFaces(labels), polygon);
     }
-    const std::vector<uint8_t> lines = CountLines(graph);
-    if (part == CutterPart::Stretch && std::ranges::find(lines, 3) != lines.end()) return std::nullopt;
     const topology::PathWalks walks(graph);
-    Division division = DivisionBy(DividingSides(graph, lines, walks, polygon.PartCount()), graph, isInside, tolerance);
+    const std::vector<uint8_t> lines = CountLines(graph);
+    const std::vector<uint32_t> all = SidesAlong(walks, polygon.PartCount());
+    const std::vector<uint32_t> dividing = DividingSides(graph, lines, walks, polygon.PartCount());
+    const bool isPart = part == CutterPart::Stretch;
+    if (isPart && dividing.size() < all.size()) return std::nullopt;
+    Division division = DivisionBy(dividing, graph, isInside, tolerance);
+    if (!division.isDivided && isPart && std::ranges::find(lines, 3) != lines.end()) return std::nullopt;
     if (!division.isDivided && !division.isContradictory) {
         // It may cross itself before the polygon and after it, or in a tangle of vertices on either border.
-        Division byAll = DivisionBy(SidesAlong(walks, polygon.PartCount()), graph, isInside, tolerance);
+        Division byAll = DivisionBy(all, graph, isInside, tolerance);
         if (byAll.isDivided) division = std::move(byAll);
     }
     if (!division.isDivided) {

@@ -46,6 +46,7 @@ TEST(Buffer, AreasWorkedByHand) {
         {"the outer side with round ends", bend, 1, {.side = Side::Right}, 20 + 0.75 * pi, 1},
         {"nothing sticks out of a triangle", "LINESTRING(0 0,40 0,0 30,0 0)", 1, {.side = Side::Left}, 114, 2},
         {"nor with more points", "LINESTRING(0 0,39 0,40 0,39.2 0.6,0 30,0 0)", 4, {.side = Side::Left}, 384, 2},
+        {"the inner side of a plan that it fills", "LINESTRING(4 4,10 4,10 0,0 0,0 8,4 8,4 4)", 7, {.side = Side::Right}, 56, 1},
         {"a dead end keeps both its sides", "LINESTRING(0 0,10 0,20 0,10 0,10 10)", 1, {.side = Side::Left, .ends = End::Flat},
          39 + 0.75 * pi, 1},
         {"also where both ways turn about its start", "LINESTRING(0 10,0 0,-10 0,0 0,0 -10)", 1,

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 #include "topology/buffer/OutlineWalk.h"
 
 namespace ZEPH::topology {
@@ -59,8 +61,17 @@ bool OutlineWalk::KeepSideOfDivider(const RawCurves& raw) {
     return true;
 }
 
+// Of a closed line whose inner side is narrower everywhere than the buffer. Its curve has turned inside out.
+static bool HasLeftInside(const RawCurves& raw) {
+    if (raw.divider == SIZE_MAX || raw.rings.size() < 2) return false;
+    const auto curve = std::span(raw.points).first(raw.divider), line = std::span(raw.points).subspan(raw.divider);
+    const bool isInside = RingArea(line) > 0;  // the side is on the right
+    return isInside && !Contains(EnvelopeOf(line), EnvelopeOf(curve));
+}
+
 bool OutlineWalk::FindOutline(const RawCurves& raw) {
     if (IsDividerCrossed(raw)) return KeepSideOfDivider(raw);
+    if (HasLeftInside(raw)) return false;
     for (Passage& passage : passages_) passage.isOutline = IsOutline(passage.after);
     return true;
 }
