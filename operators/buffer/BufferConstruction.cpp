@@ -65,7 +65,8 @@ public:
         const HRESULT result = inputs_->Next(geometry);
         if (Failed(result) || !*geometry) return result;
         if (next_ == 0 && Query<IGeometryBag>(outputs_)) {
-            Check(RequiredInterface<IGeometry>(outputs_)->PutSpatialReference(SpatialReferenceOf(**geometry).Get()));
+            const auto bag = RequiredInterface<IGeometry>(outputs_);  // what it holds already keeps its reference
+            if (IsEmptyGeometry(*bag)) Check(bag->PutSpatialReference(SpatialReferenceOf(**geometry).Get()));
         }
         const HRESULT found = distances_ ? distances_->GetElement(next_, distance) : S_OK;
         ++next_;
