@@ -68,16 +68,16 @@ HRESULT GeometryBag::Serialize(IXMLSerializeData* data) {
         for (const ComPtr<IGeometry>& member : members_) {
             if (!HasXmlForm(*member)) return Report<IXMLSerialize>(InvalidArgument(kWrongGeometryKind.text));
         }
-        const bool withReference = !IsSet(*data, kXmlNoSpatialReferenceOption);
+        const bool hasReference = reference_ && !IsSet(*data, kXmlNoSpatialReferenceOption);
         Check(data->PutTypeNamespace(kXmlNamespace));
         Check(data->PutTypeName(u"GeometryBagN"));
-        // The members need not repeat the reference.
-        if (withReference) Check(data->PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));
+        // The members need not repeat the reference. Without one of the bag, they bring their own.
+        if (hasReference) Check(data->PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));
         const auto array = NewObject<IGeometryArray>(CLSID_GeometryArray);
         if (!array) return E_FAIL;
         for (const ComPtr<IGeometry>& member : members_) Check(array->Add(member.Get()));
         Check(data->AddObject(u"ArrayOfGeometry", array.Get()));
-        return withReference && reference_ ? data->AddObject(kXmlSpatialReference, reference_.Get()) : S_OK;
+        return hasReference ? data->AddObject(kXmlSpatialReference, reference_.Get()) : S_OK;
     });
 }
 

@@ -168,6 +168,7 @@ static double WeightOf(IGeometry& member) {
 
 HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
     return GiveMade(centroid, [&] {
+        const auto reference = SpatialReferenceOf(*NewExtent());  // refuses members on different maps
         const GeometryDimension highest = HighestDimension();
         WKSPoint sum{0, 0};
         double weights = 0;
@@ -183,7 +184,7 @@ HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
             sum = sum + weight * PositionOf(center.Get());
             weights += weight;
         }
-        return NewPoint(weights != 0 ? 1 / weights * sum : kEmptyPoint, reference_.Get());
+        return NewPoint(weights != 0 ? 1 / weights * sum : kEmptyPoint, reference.Get());
     });
 }
 

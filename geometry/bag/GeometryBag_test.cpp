@@ -14,6 +14,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestReferences.h"
+#include "zeph/Xml.h"
 
 namespace ZEPH {
 
@@ -105,6 +106,16 @@ TEST(GeometryBag, BringsBackWhatAnotherBagHasProjected) {
     Check(day->AddGeometryCollection(wrecks.Get()));
     EXPECT_EQ(wrecks->Project(Reference(4258).Get()), S_OK);
     EXPECT_NEAR(PositionOf(Query<IPoint>(wrecks->All()[0]).Get()).x, 10, 1e-6);
+}
+
+TEST(GeometryBag, WithoutAReferenceLeavesMembersTheirsInXml) {
+    const auto bag = Create<GeometryBag>();
+    Check(bag->AddGeometry(FromText("POINT (10 53.5)", Reference(4258).Get()).Get(), nullptr, nullptr));
+    TextHolder text;
+    ComPtr<IUnknown> read;
+    ASSERT_EQ(WriteXml(bag->This(), u"Wrecks", nullptr, text.Receive()), S_OK);
+    ASSERT_EQ(ReadXml(text.Get(), read.Receive()), S_OK);
+    EXPECT_EQ(CodeOf(*Own<GeometryBag>(read)->All()[0]), 4258);
 }
 
 TEST(GeometryBag, AnswersAlikeWithAnIndex) {

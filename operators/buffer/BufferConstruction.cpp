@@ -65,11 +65,8 @@ public:
         const HRESULT result = inputs_->Next(geometry);
         if (Failed(result) || !*geometry) return result;
         if (next_ == 0 && Query<IGeometryBag>(outputs_)) {
-            // What the bag holds already would only get another label. There, the buffers are projected as they come in.
-            int32_t count = 0;
-            Check(outputs_->GeometryCount(&count));
-            const auto bag = RequiredInterface<IGeometry>(outputs_);
-            if (count == 0) Check(bag->PutSpatialReference(SpatialReferenceOf(**geometry).Get()));
+            const auto bag = RequiredInterface<IGeometry>(outputs_);  // what it holds already keeps its reference
+            if (IsEmptyGeometry(*bag)) Check(bag->PutSpatialReference(SpatialReferenceOf(**geometry).Get()));
         }
         const HRESULT found = distances_ ? distances_->GetElement(next_, distance) : S_OK;
         ++next_;

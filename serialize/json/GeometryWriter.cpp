@@ -76,8 +76,10 @@ static void WritePolycurve(JsonWriter& writer, IGeometry& geometry, const JsonSe
     WriteParts(writer, ViewOf(geometry), attributes, settings);
 }
 
-// What lies in a bag has the bag's spatial reference.
-static void WriteBag(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings, uint32_t attributes) {
+// What lies in a bag has the bag's spatial reference. Without one, all bring their own.
+static void WriteBag(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings, uint32_t attributes,
+                     bool skipsReference) {
+    skipsReference |= SpatialReferenceOf(geometry) != nullptr;
     const auto bag = RequiredInterface<IGeometryCollection>(&geometry);
     int32_t count = 0;
     Check(bag->GeometryCount(&count));
@@ -86,7 +88,7 @@ static void WriteBag(JsonWriter& writer, IGeometry& geometry, const JsonSettings
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<IGeometry> member;
         Check(bag->GetGeometry(i, member.Receive()));
-        WriteGeometry(writer, {}, *member, settings, true);
+        WriteGeometry(writer, {}, *member, settings, skipsReference);
     }
     writer.EndArray();
 }
@@ -105,7 +107,8 @@ void WriteGeometry(JsonWriter& writer, std::string_view name, IGeometry& geometr
         case GeometryTypeCode::Polyline:
         case GeometryTypeCode::Polygon: return write(WritePolycurve);
         case GeometryTypeCode::Envelope: return write(WriteEnvelope);
-        case GeometryTypeCode::GeometryBag: return write(WriteBag);
+        case GeometryTypeCode::GeometryBag:
+            return write([&](auto&&... written) { WriteBag(written..., skipsReference); });
         case GeometryTypeCode::MultiPatch: return WriteMultiPatch(writer, name, geometry, settings, skipsReference);
         default:
             throw FailedCall{PostError(kJsonConverter, IJSONSerializer::Id, E_INVALIDARG,

@@ -46,6 +46,7 @@ TEST(JsonConverter, GeometriesComeBack) {
         R"({"hasM":true,"paths":[],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
         R"({"geometries":[{"x":1,"y":2},{"geometries":[{"paths":[[[3,4],[5,6]]]}]}],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
         R"({"geometries":[]})",
+        R"({"geometries":[{"x":1,"y":2,"spatialReference":{"wkid":4326,"latestWkid":4326}}]})",
     };
     for (const char* const text : texts) EXPECT_EQ(Again(text), text);
 }
