@@ -4,6 +4,7 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/base/Rings.h"
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "serialize/gml/GmlText.h"
@@ -288,18 +289,21 @@ private:
         const std::string_view boundary =
             RequireElement({"exterior", "interior", "outerBoundaryIs", "innerBoundaryIs"});
         const bool isNew = boundary == "exterior" || boundary == "interior";
+        const bool isHole = boundary == "interior" || boundary == "innerBoundaryIs";
         Within([&] {
             RequireElement({"LinearRing"});
             Within([&] {
                 RequireElement({isNew ? "posList" : "coordinates"});
-                const std::vector<WKSPoint> ring = ReadList();
+                std::vector<WKSPoint> ring = ReadList();
                 if (ring.empty() || ring.front() != ring.back()) settings_.Fail(GmlFailure::WrongGeometry);
+                // Rings run the other way round there. Turned here, they keep their first vertex.
+                if ((RingArea(ring) > 0) == isHole) std::ranges::reverse(ring);
                 AddPart(data, ring);
             });
         });
     }
 
-    // Rings run the other way round there, and lines may hold all kinds of things.
+    // Areas and lines may hold all kinds of things.
     ComPtr<IGeometry> Simplified(PolycurveData data) {
         auto geometry = ComPtr<IGeometry>(NewPolycurve(std::move(data), reference_)->This());
         const auto operators = RequiredInterface<ITopologicalOperator2>(geometry);

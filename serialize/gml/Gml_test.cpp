@@ -89,7 +89,6 @@ TEST(Gml, BothWays) {
         const char* geometry;
         Numbers options;
         const char* text;
-        const char* read = nullptr;  // rings may start elsewhere once they are simplified
     } cases[] = {
         {CLSID_GMLPoint,
          "POINT (1 2)",
@@ -111,12 +110,11 @@ TEST(Gml, BothWays) {
          R"(<gml:MultiPolygon srsName="EPSG:4326"><gml:polygonMember><gml:Polygon><gml:outerBoundaryIs><gml:LinearRing>)"
          R"(<gml:coordinates>9,0 9,9 0,9 0,0 9,0</gml:coordinates></gml:LinearRing></gml:outerBoundaryIs><gml:innerBoundaryIs>)"
          R"(<gml:LinearRing><gml:coordinates>2,2 2,1 1,1 2,2</gml:coordinates></gml:LinearRing></gml:innerBoundaryIs>)"
-         R"(</gml:Polygon></gml:polygonMember></gml:MultiPolygon>)",
-         "POLYGON ((9 9, 9 0, 0 0, 0 9, 9 9), (2 1, 2 2, 1 1, 2 1))"},
+         R"(</gml:Polygon></gml:polygonMember></gml:MultiPolygon>)"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
-        EXPECT_EQ(Read(c.classId, c.text, c.options), c.read ? c.read : c.geometry);
+        EXPECT_EQ(Read(c.classId, c.text, c.options), c.geometry);
     }
 }
 
