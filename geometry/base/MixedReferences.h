@@ -4,6 +4,8 @@
 
 #pragma once
 
+#include <initializer_list>
+
 #include "runtime/GeometryAccess.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
@@ -13,6 +15,10 @@
 namespace ZEPH {
 
 class GeometryView;
+
+// What something made from these points counts in: its own reference, or while it has none, that of the first point with one.
+// Points may be null.
+ComPtr<ISpatialReference> ReferenceFor(ISpatialReference* own, std::initializer_list<IPoint*> points);
 
 WKSPoint PositionOf(IPoint* point, ISpatialReference* reference);
 WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference);

@@ -35,6 +35,15 @@ ComPtr<IEnvelope> EnvelopeIn(IEnvelope* envelope, ISpatialReference* reference) 
 }
 ComPtr<ISegment> SegmentIn(ISegment* segment, ISpatialReference* reference) { return GeometryIn(segment, reference); }
 
+ComPtr<ISpatialReference> ReferenceFor(ISpatialReference* own, std::initializer_list<IPoint*> points) {
+    ComPtr<ISpatialReference> reference(own);
+    for (IPoint* const point : points) {
+        if (reference) break;
+        if (point) reference = SpatialReferenceOf(*point);
+    }
+    return reference;
+}
+
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
     if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);

@@ -279,11 +279,12 @@ HRESULT EllipticArc::ConstructEnvelope(IEnvelope* envelope) {
 
 HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) {
     return AtBoundary([&] {
+        const auto reference = ReferenceFor(reference_.Get(), {from, to, third, fourth, fifth});
         IPoint* const given[] = {from, to, third, fourth, fifth};
         WKSPoint points[5];
         size_t count = 0;
         for (; count < 5 && given[count]; ++count) {
-            points[count] = PositionOf(given[count], reference_.Get());
+            points[count] = PositionOf(given[count], reference.Get());
             if (ZEPH::IsEmpty(points[count])) break;
         }
         if (count == 0) return SetEmpty();
@@ -300,7 +301,8 @@ HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* t
 HRESULT EllipticArc::ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise) {
     if (!from || !to) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {from, to});
+        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
         const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
         Take(QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy), from, to);
         return core_.IsEmpty() ? E_FAIL : S_OK;

@@ -181,7 +181,8 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
     if (!a || !b || !c || !quality) return E_POINTER;
     *quality = 0;
     return EmptyUnlessDone(*this, [&] {
-        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
+        const auto reference = ReferenceFor(reference_.Get(), {a, b, c});
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference.Get()); };
         const WKSPoint atA = at(a), atB = at(b), atC = at(c);
         const ToleranceScope tolerances(SpatialReferenceOf(*a).Get(), Distance(atA, atB) + Distance(atB, atC));
         const auto station = Resect(atA, angleAB, atB, angleBC, atC, tolerances.xy);
@@ -225,7 +226,8 @@ HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, do
     if (!a || !vertex || !c) return E_POINTER;
     const BisectorSide side = inside ? BisectorSide::Inside : BisectorSide::Right;
     return AtBoundary([&] {
-        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
+        const auto reference = ReferenceFor(reference_.Get(), {a, vertex, c});
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference.Get()); };
         return PutPositionIfAny(*this, PointOnBisector(at(a), at(vertex), at(c), distance, side, CurrentTolerances()));
     });
 }
@@ -260,7 +262,8 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
 HRESULT Point::ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) {
     if (!first || !second) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(first, reference_.Get()), q = PositionOf(second, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {first, second});
+        const WKSPoint p = PositionOf(first, reference.Get()), q = PositionOf(second, reference.Get());
         return PutPositionIfAny(*this, WhereDirectionsMeet(p, firstAngle, q, secondAngle));
     });
 }

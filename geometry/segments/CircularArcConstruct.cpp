@@ -55,7 +55,8 @@ HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL coun
                                      VARIANT_BOOL minor) {
     if (!from || !to) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {from, to});
+        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
         const double value = std::abs(measured.value), chord = Distance(p, q);
         if (measured.measure == CurveMeasure::Radius) {
             const ToleranceScope tolerances(reference_.Get(), value);
@@ -89,7 +90,8 @@ HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL co
                                    VARIANT_BOOL minor) {
     if (!center || !from) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint c = PositionOf(center, reference_.Get()), p = PositionOf(from, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {center, from});
+        const WKSPoint c = PositionOf(center, reference.Get()), p = PositionOf(from, reference.Get());
         const double radius = Distance(c, p);
         const ToleranceScope tolerances(reference_.Get(), radius, attributes_.from.presence);
         SetEmpty();
@@ -177,8 +179,9 @@ HRESULT CircularArc::PositionTowards(IPoint* from, double chordDirection, VARIAN
 HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) {
     if (!from || !middle || !to) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(from, reference_.Get()), m = PositionOf(middle, reference_.Get()),
-                       q = PositionOf(to, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {from, middle, to});
+        const WKSPoint p = PositionOf(from, reference.Get()), m = PositionOf(middle, reference.Get()),
+                       q = PositionOf(to, reference.Get());
         if (ZEPH::IsEmpty(m)) return Take({}, from, to);
         if (p != q) return Take(ArcThrough(p, m, q, CurrentTolerances()), from, to);
         // A full circle. Two points leave its centre open: it stays as far along as it was, or goes halfway.
@@ -195,7 +198,8 @@ HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, V
                                                      double height) {
     if (!from || !to) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
+        const auto reference = ReferenceFor(reference_.Get(), {from, to});
+        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
         if (p == q) {
             SetEmpty();
             return ReportUndefined();

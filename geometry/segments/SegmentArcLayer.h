@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/segments/SegmentObject.h"
 
 namespace ZEPH {
@@ -21,7 +22,8 @@ public:
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override {
         return !from || !to ? E_POINTER : AtBoundary([&] {
-            const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
+            const auto reference = ReferenceFor(reference_.Get(), {from, to});
+            const auto start = PointIn(from, reference.Get()), end = PointIn(to, reference.Get());
             const WKSPoint p = PositionOf(start.Get()), q = PositionOf(end.Get());
             if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return this->SetEmpty();
             return this->Self().Take(this->Self().Between(p, q), start.Get(), end.Get());

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "geometry/curves/BezierCurve.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/CircularArc.h"
@@ -128,6 +130,26 @@ TEST(SegmentProjection, PairsFromTwoMaps) {
         EXPECT_EQ(bend->Project(west.Get()), S_OK);
         EXPECT_LT(Distance(bend->Core().from, {500e3, 5600e3}) + Distance(bend->Core().to, {500090, 5600090}), 1e-3);
     }
+}
+
+// What is new counts in the reference of the first point.
+TEST(SegmentProjection, PointsFromTwoMaps) {
+    const auto west = Reference(32632);
+    const auto from = Create<Point>(WKSPoint{500e3, 5600e3}, west.Get()),
+               to = Create<Point>(WKSPoint{500100, 5600e3}, west.Get()),
+               top = Create<Point>(WKSPoint{500050, 5600050}, west.Get());
+    EXPECT_EQ(to->Project(Reference(4326).Get()), S_OK);
+    const auto line = Create<Line>();
+    const auto arc = Create<CircularArc>();
+    const auto crossing = Create<Point>();
+    EXPECT_EQ(line->PutCoords(from.Get(), to.Get()), S_OK);
+    EXPECT_EQ(arc->ConstructThroughThreePoints(from.Get(), top.Get(), to.Get(), VARIANT_FALSE), S_OK);
+    EXPECT_EQ(
+        crossing->ConstructAngleIntersection(from.Get(), 0.25 * std::numbers::pi, to.Get(), 0.75 * std::numbers::pi),
+        S_OK);
+    EXPECT_LT(Distance(line->Core().to, {500100, 5600e3}), 1e-3);
+    EXPECT_LT(Distance(arc->Core().center, {500050, 5600e3}), 1e-3);
+    EXPECT_LT(Distance(crossing->Position(), {500050, 5600050}), 1e-3);
 }
 
 TEST(SegmentProjection, ArcsSnapByTheirEnds) {
