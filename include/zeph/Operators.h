@@ -20,6 +20,7 @@ enum class ContainsMode : int32_t {
     Strict = 2,    // wholly in the interior; for polylines and polygons the same as Interior
 };
 
+// A bag is asked member by member: it is disjoint if all are, and all else holds if it holds for one of them.
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
@@ -97,6 +98,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     // lines and areas end at the XY domain of the spatial reference.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
+    // New corners within an area get their heights from the corners beside them, not from its slope.
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.
@@ -110,8 +112,9 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
     // Parts of a polyline that the cutter does not cross come out on the right, also if they change sides while following it.
+    // So does what a closed cutter surrounds in a polygon.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
-    virtual HRESULT Boundary(IGeometry** boundary) = 0;
+    virtual HRESULT Boundary(IGeometry** boundary) = 0;  // of a closed line, the point where it begins
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;
     virtual HRESULT QueryTzShape(void** shape) = 0;  // for the library's own use; may be null
 };

@@ -95,6 +95,7 @@ struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     virtual HRESULT ExtrapolateMs(Extrapolation direction, int32_t fromPart, int32_t fromVertex, int32_t toPart,
                                   int32_t toVertex) = 0;
     virtual HRESULT CalculateNonSimpleMs() = 0;
+    // A positive lateral offset lies on the right.
     virtual HRESULT GetPointsAtM(double m, double lateralOffset, IMultipoint** points) = 0;
     virtual HRESULT GetSubcurveBetweenMs(double fromM, double toM, IPolyline** subcurve) = 0;
 };
