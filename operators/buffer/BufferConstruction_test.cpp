@@ -336,6 +336,28 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     EXPECT_NEAR(Length(ViewOf(*zone)), quarter * (65 + 35) + 4 * 50, 2);
 }
 
+// Three quarters of ellipses, the middle one of which bends the other way.
+TEST(BufferConstruction, AFlatBufferHasNoGapsBesideNarrowEllipses) {
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
+    const WKSPoint corners[] = {{412000, 5712000}, {412054, 5712018}, {412100, 5712084}, {412190, 5712105}};
+    const auto way = FromText("LINESTRING EMPTY", map.Get());
+    for (int i = 0; i < 3; ++i) {
+        const auto arc = CreateObject<ISegment>(CLSID_EllipticArc);
+        Check(RequiredInterface<IConstructEllipticArc>(arc)->ConstructQuarterEllipse(
+            Create<Point>(corners[i]).Get(), Create<Point>(corners[i + 1]).Get(), ToVariantBool(i == 1)));
+        Check(RequiredInterface<ISegmentCollection>(way)->AddSegment(arc.Get(), nullptr, nullptr));
+    }
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(way.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 7, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    EXPECT_EQ(ViewOf(*zone).PartCount(), 1u);
+}
+
 // With steps of a centimetre and a tolerance of two.
 TEST(BufferConstruction, OnACoarseGrid) {
     const auto grid =

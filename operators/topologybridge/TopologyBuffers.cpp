@@ -10,6 +10,7 @@
 #include "math/polycurves/FlatBands.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
+#include "math/search/IndexedShape.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
@@ -354,6 +355,28 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
     return UnionOfBuffers(operands, {&distance, 1}, reference, style, progress);
 }
 
+// Strips beside the chords of a narrow bend spread like a fan beyond its centre, with gaps between. But whatever lies beside a line
+// belongs to its buffer, unless it is nearest to an end.
+static PolycurveData WithoutGapsBeside(const PolycurveView& line, double distance, double tolerance,
+                                       PolycurveData&& buffer) {
+    const PolycurveView rings = buffer.View();
+    const auto isHole = [&](size_t part) { return AreaOfPart(rings, part) < 0; };
+    if (rings.PartCount() < 2) return std::move(buffer);
+    const SegmentTree tree(line, {});
+    const IndexedShape segments(line, tree);
+    const auto isBeside = [&](const WKSPoint& p) {
+        const NearestElement nearest = FindNearest(segments, p, 0.99 * distance, {});
+        if (!nearest) return false;
+        const std::span<const WKSPoint> way = line.Part(line.PartOfVertex(nearest.element));
+        return Distance(nearest.point, way.front()) > tolerance && Distance(nearest.point, way.back()) > tolerance;
+    };
+    PolycurveData kept{.areas = true};
+    for (size_t part = 0; part < rings.PartCount(); ++part) {
+        if (!isHole(part) || !std::ranges::all_of(rings.Part(part), isBeside)) kept.AppendParts(rings, part, part + 1);
+    }
+    return kept;
+}
+
 // Of a line with curves. Strips beside the chords of a curve are only nearly square to it: at a distance of a hundred metres, a
 // flat end would be off by metres. So curves near the ends become circular arcs, which are followed themselves.
 static PolycurveData FlatBuffer(const topology::Operand& input, double distance, ISpatialReference* reference,
@@ -366,7 +389,10 @@ static PolycurveData FlatBuffer(const topology::Operand& input, double distance,
     const auto strips = [&](const PolycurveData& line) {
         return BufferOfPieces({line.View(), input.kind}, distance, reference, style, progress);
     };
-    if (parts.bands.empty()) return strips(lines);
+    const auto complete = [&](PolycurveData&& buffer) {
+        return WithoutGapsBeside(lines.View(), distance, tolerance, std::move(buffer));
+    };
+    if (parts.bands.empty()) return complete(strips(lines));
     const auto unite = [&](std::span<const PolycurveData> pieces) {
         std::vector<topology::Operand> areas;
         for (const PolycurveData& piece : pieces) areas.emplace_back(piece.View(), true);
@@ -375,7 +401,7 @@ static PolycurveData FlatBuffer(const topology::Operand& input, double distance,
     // The bands first, as they are small: the strips may have many vertices.
     std::vector<PolycurveData> pieces{unite(parts.bands)};
     for (const PolycurveData& line : parts.lines) pieces.push_back(strips(line));
-    return unite(pieces);
+    return complete(unite(pieces));
 }
 
 PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
