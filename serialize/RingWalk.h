@@ -4,7 +4,9 @@
 
 #include <vector>
 
+#include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
+#include "zeph/Operators.h"
 
 namespace ZEPH {
 
@@ -25,6 +27,19 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
         if (!view.Part(ring).empty()) rings.push_back({ring, groups.owners[ring] == ring, groups.areas[ring] > 0});
     }
     return rings;
+}
+
+// The polygon itself, or a simplified copy: as programs draw them, rings do not yet tell by their direction which of them
+// are holes.
+inline ComPtr<IGeometry> WithSortedRings(IGeometry& polygon) {
+    const auto operators = RequiredInterface<ITopologicalOperator>(&polygon);
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(operators->IsKnownSimple(&isSimple));
+    if (isSimple || ViewOf(polygon).PartCount() < 2) return ComPtr<IGeometry>(&polygon);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&polygon)->Clone(copy.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    return RequiredInterface<IGeometry>(copy);
 }
 
 }  // namespace ZEPH

@@ -14,6 +14,16 @@ namespace ZEPH {
 static constexpr Failure kMemberNotPersistent = GeneralFailure(462);
 static constexpr int16_t kStreamVersion = 1;
 
+// The member itself, or a copy where the bag has it. All are stored under the bag's reference.
+ComPtr<IGeometry> GeometryBag::StoredForm(const ComPtr<IGeometry>& member) const {
+    if (HasStayed(*member)) return member;
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(member)->Clone(copy.Receive()));
+    auto moved = RequiredInterface<IGeometry>(copy);
+    Check(moved->Project(reference_.Get()));
+    return moved;
+}
+
 // IPersistStream
 
 HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
@@ -26,7 +36,7 @@ HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
         Write(*stream, version);
         Write(*stream, static_cast<int32_t>(members_.size()));
         SaveObject(*stream, nullptr);  // readers may find an extent here, and need none
-        for (const ComPtr<IGeometry>& member : members_) SaveObject(*stream, member.Get(), true);
+        for (const ComPtr<IGeometry>& member : members_) SaveObject(*stream, StoredForm(member).Get(), true);
         SaveObject(*stream, reference_.Get(), clearDirty != 0);
         Write(*stream, static_cast<uint8_t>(allowsIndexing_));
         return S_OK;
@@ -75,7 +85,7 @@ HRESULT GeometryBag::Serialize(IXMLSerializeData* data) {
         if (hasReference) Check(data->PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));
         const auto array = NewObject<IGeometryArray>(CLSID_GeometryArray);
         if (!array) return E_FAIL;
-        for (const ComPtr<IGeometry>& member : members_) Check(array->Add(member.Get()));
+        for (const ComPtr<IGeometry>& member : members_) Check(array->Add(StoredForm(member).Get()));
         Check(data->AddObject(u"ArrayOfGeometry", array.Get()));
         return hasReference ? data->AddObject(kXmlSpatialReference, reference_.Get()) : S_OK;
     });
@@ -155,6 +165,7 @@ HRESULT GeometryBag::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
             ComPtr<IGeometry> member;
             Check(GiveGeometryFromWkb(buffer + read, &one, member.Receive()));
             read += one;
+            if (reference_) Check(member->PutSpatialReference(reference_.Get()));  // WKB tells none
             members.push_back(std::move(member));
         }
         members_ = std::move(members);

@@ -102,6 +102,11 @@ HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
 
 // IGeometry5
 
+bool GeometryBag::HasStayed(IGeometry& member) const {
+    const auto own = SpatialReferenceOf(member);
+    return !own || !reference_ || SpatialReferencesEqual(own.Get(), reference_.Get(), kLongitudeRange);
+}
+
 HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                                VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
     if (hint == ProjectionHintTrial) return S_OK;
@@ -111,12 +116,8 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
             return PutSpatialReference(target);
         }
         const bool force = hint & ProjectionHintForce;
-        // Another bag that shares a member may have taken it to another map.
         const auto haveStayed = [&] {
-            return std::ranges::all_of(members_, [&](const ComPtr<IGeometry>& member) {
-                const auto own = SpatialReferenceOf(*member);
-                return !own || !reference_ || SpatialReferencesEqual(own.Get(), reference_.Get(), kLongitudeRange);
-            });
+            return std::ranges::all_of(members_, [this](const auto& member) { return HasStayed(*member); });
         };
         const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
         if (isSame && !force && haveStayed()) return S_OK;

@@ -233,6 +233,9 @@ private:
         return ForEach<I>(std::forward<Work>(work));
     }
 
+    bool HasStayed(IGeometry& member) const;  // another bag that shares it may have taken it to another map
+    ComPtr<IGeometry> StoredForm(const ComPtr<IGeometry>& member) const;
+
     // What brings the bag and its members back to how they are now.
     std::function<void()> Undo();
     // Either all members change or none.

@@ -108,6 +108,26 @@ TEST(GeometryBag, BringsBackWhatAnotherBagHasProjected) {
     EXPECT_NEAR(PositionOf(Query<IPoint>(wrecks->All()[0]).Get()).x, 10, 1e-6);
 }
 
+TEST(GeometryBag, BringsMembersBackUnderItsOwnReference) {
+    const auto bag = Create<GeometryBag>(), loaded = Create<GeometryBag>(), fromWkb = Create<GeometryBag>();
+    const auto map = Query<ISpatialReference>(Reference(25832));
+    Check(bag->PutSpatialReference(map.Get()));
+    const auto wreck = FromText("POINT (565000 5934000)", map.Get());
+    Check(bag->AddGeometry(wreck.Get(), nullptr, nullptr));
+    uint32_t size = 0, read = 0;
+    Check(bag->QueryWkbSize(&size));
+    std::vector<uint8_t> wkb(size);
+    Check(bag->WriteWkb(&size, wkb.data()));
+    Check(fromWkb->PutSpatialReference(map.Get()));
+    EXPECT_EQ(fromWkb->ReadWkb(&read, wkb.data()), S_OK);
+    EXPECT_EQ(CodeOf(*fromWkb->All()[0]), 25832);
+
+    Check(wreck->Project(Reference(4258).Get()));  // by somebody who shares it
+    ASSERT_EQ(LoadRecord(*loaded, RecordOf(*bag)), S_OK);
+    EXPECT_EQ(CodeOf(*loaded->All()[0]), 25832);
+    EXPECT_NEAR(ExtentOf(loaded->All()[0].Get()).xMin, 565000, 1e-3);
+}
+
 TEST(GeometryBag, WithoutAReferenceLeavesMembersTheirsInXml) {
     const auto bag = Create<GeometryBag>();
     Check(bag->AddGeometry(FromText("POINT (10 53.5)", Reference(4258).Get()).Get(), nullptr, nullptr));

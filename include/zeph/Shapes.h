@@ -74,8 +74,8 @@ struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
     virtual HRESULT QueryWkbSize(uint32_t* size) = 0;  // lines and areas must be known to be simple: call Simplify
-    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;            // room for QueryWkbSize bytes
-    virtual HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) = 0;  // a bag: put its reference afterwards
+    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;  // room for QueryWkbSize bytes
+    virtual HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) = 0;
 };
 
 // No segment has a binary form of its own.

@@ -177,9 +177,9 @@ std::string GmlOf(IGeometry& geometry, const GmlSettings& settings) {
         }
         default: break;
     }
-    const bool hasCurves = ViewOf(geometry).HasCurves();
-    const auto lines = hasCurves ? WithoutCurves(geometry, reference.Get()) : ComPtr<IGeometry>(&geometry);
-    return writer.WriteParts(ViewOf(*lines));
+    if (ViewOf(geometry).HasCurves()) return writer.WriteParts(ViewOf(*WithoutCurves(geometry, reference.Get())));
+    const bool isArea = GeometryTypeOf(geometry) == GeometryTypeCode::Polygon;
+    return writer.WriteParts(ViewOf(isArea ? *WithSortedRings(geometry) : geometry));
 }
 
 void WriteGmlEnvelope(IXMLWriter& writer, IGeometry& geometry, const GmlSettings& settings) {

@@ -226,13 +226,8 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
             content.WriteMultipoint(*RequiredInterface<IPointCollection>(&geometry));
             break;
         case GeometryTypeCode::Envelope: content.WriteEnvelope(*RequiredInterface<IEnvelope>(&geometry)); break;
-        case GeometryTypeCode::Polyline:
-        case GeometryTypeCode::Polygon: {
-            const GeometryView view = ViewOf(geometry);
-            if (view.areas) content.WritePolygon(view);
-            else content.WritePolyline(view);
-            break;
-        }
+        case GeometryTypeCode::Polyline: content.WritePolyline(ViewOf(geometry)); break;
+        case GeometryTypeCode::Polygon: content.WritePolygon(ViewOf(*WithSortedRings(geometry))); break;
         default:
             throw FailedCall{PostError(kJsonConverter, IGeoJSONConverterGeometry::Id, E_NOTIMPL,
                                        u"GeoJSON is written of points, multipoints, polylines, polygons and envelopes, "

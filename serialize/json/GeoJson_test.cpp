@@ -51,6 +51,18 @@ TEST(GeoJson, Geometries) {
     }
 }
 
+// Two fields that run different ways, and a lake that runs as its park does.
+TEST(GeoJson, RingsThatAProgramHasDrawnKeepTheirLand) {
+    for (const char* const rings : {"POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (20 0, 29 0, 29 9, 20 9, 20 0))",
+                                    "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (1 1, 1 2, 2 2, 2 1, 1 1))"}) {
+        const auto drawn = FromText(rings), simple = FromText(rings);
+        Query<ITopologicalOperator2>(drawn)->PutIsKnownSimple(VARIANT_FALSE);
+        Query<ITopologicalOperator2>(simple)->PutIsKnownSimple(VARIANT_FALSE);
+        Query<ITopologicalOperator>(simple)->Simplify();
+        EXPECT_EQ(Write(drawn), Write(simple));
+    }
+}
+
 TEST(GeoJson, LeavesOutPartsAndVerticesWithoutCoordinates) {
     for (const auto& [text, part] :
          {std::pair{"LINESTRING (0 0, 1 2)", CLSID_Path}, std::pair{"POLYGON ((0 0, 0 1, 1 1, 0 0))", CLSID_Ring}}) {
