@@ -234,6 +234,45 @@ TEST(MixedReferences, ExtentsAndVectorsInDegreesAreTakenForWhatTheyAre) {
     EXPECT_NEAR(ExtentOf(RequiredInterface<IGeometry>(body).Get()).xMax, 88.8, 0.1);
 }
 
+// Whoever moves a part, a point or a segment moves it in the whole. But one that is projected lies where it lay.
+TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
+    using Fetch = ComPtr<IGeometry> (*)(IGeometry&);
+    static constexpr struct {
+        const char* name;
+        Fetch fetch;
+    } kFetches[] = {
+        {"part",
+         [](IGeometry& whole) { return Query<IGeometryCollection>(&whole) ? PartOf(ComPtr(&whole)) : nullptr; }},
+        {"segment",
+         [](IGeometry& whole) {
+             ComPtr<ISegment> segment;
+             const auto segments = Query<ISegmentCollection>(&whole);
+             if (segments) Check(segments->GetSegment(0, segment.Receive()));
+             return Query<IGeometry>(segment);
+         }},
+    };
+    const auto globe = Reference(kGlobe);
+    for (const auto& [name, fetch] : kFetches) {
+        for (const Sample& sample : SamplesOfAllClasses()) {
+            for (const double metres : {0, 5}) {
+                SCOPED_TRACE(testing::Message() << name << " of a " << sample.name << " moved by " << metres);
+                if (Query<IGeometryBag>(sample.geometry)) continue;  // its members may have other references
+                const auto whole = CopyOf(*sample.geometry), twin = CopyOf(*sample.geometry);
+                const auto part = fetch(*whole), twinPart = fetch(*twin);
+                if (!part) continue;
+                for (const auto& moved : {part, twinPart})
+                    Check(RequiredInterface<ITransform2D>(moved)->Move(metres, 0));
+                Check(part->Project(globe.Get()));
+                for (const auto& changed : {whole, twin}) {  // surfaces look at their parts only then
+                    if (const auto parts = Query<IGeometryCollection>(changed)) Check(parts->GeometriesChanged());
+                }
+                EXPECT_NEAR(SumOf(*whole), SumOf(*twin), 1e-5);
+                EXPECT_EQ(SpatialReferenceOf(*part), globe);
+            }
+        }
+    }
+}
+
 TEST(MixedReferences, WindowsAndCuttersInDegreesAreRefused) {
     const auto window = Create<Envelope>(WKSEnvelope{14, 45, 16, 46}, Reference(kGlobe).Get());
     const auto cutter = FromText("LINESTRING (14 45, 16 46)", Reference(kGlobe).Get());

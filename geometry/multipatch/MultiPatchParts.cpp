@@ -10,6 +10,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
@@ -95,6 +96,16 @@ static VertexArrays VerticesIn(IGeometry& part) {
     vertices.ms.assign(view.ms.begin(), view.ms.end());
     vertices.ids.assign(view.ids.begin(), view.ids.end());
     return vertices;
+}
+
+// A part that a caller has projected lies where it lay.
+static VertexArrays VerticesIn(IGeometry& part, ISpatialReference* reference) {
+    if (SpatialReferencesEqual(SpatialReferenceOf(part).Get(), reference)) return VerticesIn(part);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&part)->Clone(copy.Receive()));
+    const auto back = RequiredInterface<IGeometry>(copy);
+    Check(back->Project(reference));
+    return VerticesIn(*back);
 }
 
 static void Append(VertexArrays& all, VertexArrays some) { all.Replace(all.Count(), 0, std::move(some)); }
@@ -293,8 +304,8 @@ HRESULT MultiPatch::GeometriesChanged() {
         VertexArrays vertices;
         std::vector<size_t> counts;
         for (size_t part = 0; part < columns_.PartCount(); ++part) {
-            VertexArrays some =
-                objects_[part] ? VerticesIn(*objects_[part]) : SliceOf(Vertices(), VerticesOfPart(part));
+            VertexArrays some = objects_[part] ? VerticesIn(*objects_[part], reference_.Get())
+                                               : SliceOf(Vertices(), VerticesOfPart(part));
             counts.push_back(some.Count());
             Append(vertices, std::move(some));
         }

@@ -134,8 +134,9 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
 }
 
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
-    reference_ = Query<ISpatialReference2>(reference);
     return AtBoundary([&] {
+        NoticeChanges();  // what callers have done to their segments lies in the reference until now
+        reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
         return S_OK;
     });

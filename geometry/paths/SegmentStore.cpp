@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/curves/BezierCurve.h"
 #include "geometry/curves/EllipticArc.h"
 #include "geometry/points/Point.h"
@@ -268,11 +269,24 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
 
 bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
+    // A segment that a caller has projected lies where it lay. The path goes on with one of its own: that which it knows, if
+    // the projection is all that has been done.
+    const auto takeOutProjected = [this](HeldSegment& held) {
+        ComPtr<ISegment> here = SegmentIn(held.object.Get(), reference_.Get());
+        if (here == held.object) return false;
+        ComPtr<ISegment> known = NewSegment(ShapeInArrays(held.index), reference_.Get(), Values(held.index));
+        const auto image = SegmentIn(known.Get(), SpatialReferenceOf(*held.object).Get());
+        VARIANT_BOOL hasStayed = VARIANT_FALSE;
+        Check(RequiredInterface<IClone>(image)->IsEqual(RequiredInterface<IClone>(held.object).Get(), &hasStayed));
+        held = Held(held.index, hasStayed ? std::move(known) : std::move(here));
+        return hasStayed != VARIANT_FALSE;
+    };
     std::vector<News> news;
     bool isAnyLetGo = false;
-    for (const HeldSegment& held : objects_.Within(first, end)) {
+    for (HeldSegment& held : objects_.Within(first, end)) {
+        const bool isAsRead = IsAsRead(held) || takeOutProjected(held);
         isAnyLetGo |= !IsHeldByOthers(held);
-        if (IsAsRead(held)) continue;
+        if (isAsRead) continue;
         news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
     }
     if (news.empty()) return isAnyLetGo;

@@ -1,7 +1,10 @@
 #include "geometry/points/PointStore.h"
 
-#include "geometry/points/Point.h"
 #include "geometry/base/Splice.h"
+#include "geometry/base/VertexTransform.h"
+#include "geometry/points/Point.h"
+#include "math/base/Points.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -25,10 +28,27 @@ VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
     return vertices;
 }
 
+// Of a point that a caller has projected, and that is back: it is empty where the other reference had no room for it, and the
+// way has rounded it.
+static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, ISpatialReference* reference) {
+    return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
+}
+
+// A point that a caller has projected lies where it lay: the vertex goes on without it.
+static void Read(VertexArrays& vertices, size_t i, ComPtr<IPoint>& point, ISpatialReference* reference) {
+    const WKSPoint before = vertices.positions[i];
+    const ComPtr<IPoint> here = PositionOf(point.Get()) == before ? point : PointIn(point.Get(), reference);
+    if (here == point) return CopyInto(vertices, i, point.Get());
+    point = nullptr;
+    const WKSPoint back = PositionOf(here.Get());
+    if (!IsEmpty(back)) CopyInto(vertices, i, here.Get());
+    if (HasOnlyBeenProjected(back, before, reference)) vertices.positions[i] = before;
+}
+
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
     if (objects_.empty()) return vertices_;
     for (size_t i = first; i < first + count; ++i) {
-        if (objects_[i]) CopyInto(vertices_, i, objects_[i].Get());
+        if (objects_[i]) Read(vertices_, i, objects_[i], reference_.Get());
     }
     return vertices_;
 }
@@ -68,6 +88,7 @@ static void AssignPoint(IPoint& target, IPoint& source) {
 
 void PointStore::QueryPoint(size_t i, IPoint* point) {
     if (!point) throw FailedCall{E_POINTER};
+    Vertices(i, 1);
     if (IPoint* const stored = ObjectAt(i)) return AssignPoint(*point, *stored);
     Point* const own = Own<Point>(point);  // walks over many points then make no object for each
     if (own) own->Become(vertices_.positions[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
@@ -80,6 +101,7 @@ ComPtr<Point> PointStore::CopyOf(size_t i) {
 }
 
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
+    Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) return point;
     ComPtr<IPoint> point = CopyOf(i);
     objects_.resize(Count());
@@ -105,8 +127,14 @@ void PointStore::PutAwareness(uint32_t mask) {
 }
 
 void PointStore::ShareReference() {
-    for (const auto& point : objects_) {
-        if (point) Check(point->PutSpatialReference(reference_.Get()));
+    for (size_t i = 0; i < objects_.size(); ++i) {
+        ComPtr<IPoint>& point = objects_[i];
+        if (!point) continue;
+        const WKSPoint before = vertices_.positions[i];
+        const auto here = PositionOf(point.Get()) == before ? point : PointIn(point.Get(), reference_.Get());
+        const bool isTakenOut = here != point && HasOnlyBeenProjected(PositionOf(here.Get()), before, reference_.Get());
+        if (isTakenOut) point = nullptr;
+        else Check(point->PutSpatialReference(reference_.Get()));
     }
 }
 
@@ -153,16 +181,21 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     if (inserted.empty()) return Replace(first, removed, VertexArrays());
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
-    for (const auto& point : inserted) Adopt(*point);
+    std::vector<WKSPoint> positions;
+    for (const auto& point : inserted) {
+        Adopt(*point);
+        positions.push_back(PositionOf(point.Get()));
+    }
     objects_.resize(Count());
     MakeRoom(objects_, count);
-    vertices_.Replace(first, removed, VertexArrays(std::vector<WKSPoint>(inserted.size(), kEmptyPoint)));
+    vertices_.Replace(first, removed, VertexArrays(std::move(positions)));
     Splice(objects_, first, removed, std::move(inserted));
     ForgetSummaries();
 }
 
 void PointStore::Update(size_t i, IPoint& source) {
     ForgetSummaries();
+    Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) {
         if (point == &source) return;
         AssignPoint(*point, source);
@@ -175,18 +208,21 @@ void PointStore::Update(size_t i, IPoint& source) {
 }
 
 void PointStore::PutX(size_t i, double x) {
+    Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) Check(point->PutX(x));
     else vertices_.positions[i].x = x;
     ForgetSummaries();
 }
 
 void PointStore::PutY(size_t i, double y) {
+    Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) Check(point->PutY(y));
     else vertices_.positions[i].y = y;
     ForgetSummaries();
 }
 
 void PointStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) Check(point->PutVertexAttribute(type, value));
     else vertices_.PutAttribute(i, type, value);
     ForgetSummaries();

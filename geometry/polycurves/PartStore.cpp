@@ -6,6 +6,7 @@
 #include "math/attributes/MeasureIndex.h"
 #include "math/base/Numbers.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -123,15 +124,30 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
+// A path that a caller has projected lies where it lay: the polycurve goes on with a copy, brought back.
+static bool IsElsewhere(const auto* part, ISpatialReference* reference) {
+    return part && !SpatialReferencesEqual(part->object->Reference(), reference);
+}
+static ComPtr<PathBase> CopyIn(PathBase& path, ISpatialReference* reference) {
+    const auto copy = NewPart({.areas = path.IsRing()}, nullptr, 0);
+    Check(copy->Assign(&path));
+    Check(copy->Project(reference));
+    return copy;
+}
+
 // Of what callers have done to the parts that they hold, or to single segments of these.
 void PartStore::TakeNotice(Look look) {
     const bool looksDeep = look == Look::AtSegments;  // also when callers have got their first segment only now
     const std::span<HeldPart> all = parts_.All();
     const std::span<const HeldPart> some = looksDeep && hasOpenParts_ ? all : PartsWithNews();
     if (some.empty()) return;
-    bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size();
+    bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), isAnyTakenOut = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
+            if (IsElsewhere(&part, reference_.Get())) {
+                part.object = CopyIn(*part.object, reference_.Get());
+                isAnyTakenOut = true;
+            }
             if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
             Accept(part);
         }
@@ -139,7 +155,8 @@ void PartStore::TakeNotice(Look look) {
         if (!hasTwins_) part.object->placeHint = part.index;  // others may have been removed before it
     }
     hasOpenParts_ = hasOpenParts;
-    seenChanges_ = PathBase::Changes();  // parts have told of what callers did to their segments only when asked
+    seenChanges_ = PathBase::Changes();      // parts have told of what callers did to their segments only when asked
+    if (isAnyTakenOut && IsAlone()) Read();  // the view was that of the object
 }
 
 bool PartStore::IsHeldByOthers(const HeldPart& part) {
@@ -493,6 +510,7 @@ size_t PartStore::SegmentCountOfPart(size_t part) const noexcept {
 }
 
 SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
+    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
     if (const HeldPart* const held = parts_.Find(part)) {
         return held->object->ValueOfSegment(0, static_cast<int32_t>(segment));
     }
@@ -547,6 +565,7 @@ PartStore::Position PartStore::LocateSegment(size_t segment) {
 
 VertexRecord PartStore::VertexAt(size_t vertex) {
     const auto [part, index] = LocateVertex(vertex);
+    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
     if (const HeldPart* const held = parts_.Find(part)) return held->object->Store().VertexAt(index);
     const size_t i = view_.PartStart(RunOf(part)) + index;
     const VertexAttributeRecord values = isBorrowed_ ? view_.AttributesAt(i) : data_.View().AttributesAt(i);
@@ -593,6 +612,7 @@ std::optional<size_t> PartStore::Find(PathBase& part) {
 ComPtr<PathBase> PartStore::PartAt(size_t part) {
     firstEdited_ = std::min(firstEdited_, static_cast<uint32_t>(part));
     endEdited_ = std::max(endEdited_, static_cast<uint32_t>(part) + 1);
+    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
     const HeldPart* const held = parts_.Find(part);
     return held ? held->object : MakeObject(part);
 }

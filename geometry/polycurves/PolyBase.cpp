@@ -44,8 +44,9 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
 HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };
     const bool isWider = reference_ && reference && toleranceOf(reference) > toleranceOf(reference_.Get());
-    reference_ = Query<ISpatialReference2>(reference);
     return Done([&] {
+        store_.BeginEdit();  // what callers have done to their parts lies in the reference until now
+        reference_ = Query<ISpatialReference2>(reference);
         if (isWider && store_.GetSimplicity() == Simplicity::Known) store_.PutSimplicity(Simplicity::Assumed);
         store_.ShareReference();
     });
