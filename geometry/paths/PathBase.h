@@ -113,6 +113,11 @@ public:
         return revision_;
     }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
+    // Polycurves that share the path go on without it when a caller has projected it, as it has not moved. The path itself if it
+    // is in this reference, else a copy there: an exact one of what it was, unless it has changed since the projection.
+    ComPtr<PathBase> In(ISpatialReference* reference);
+    // Whether it has been projected since this revision, and nothing else.
+    bool IsOnlyProjectedSince(uint64_t revision) { return CurrentOrigin().path && origin_.revision == revision; }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
     static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }
@@ -370,9 +375,20 @@ private:
     static inline std::atomic<uint64_t> changes_ = 0;
     static inline std::atomic<size_t> placeOfLastChange_ = SIZE_MAX;
 
+    // What a part of a polycurve was before it was projected, until it changes.
+    struct Origin {
+        ComPtr<PathBase> path;
+        uint64_t revision;
+    };
+    const Origin& CurrentOrigin() {
+        NoticeChanges();
+        return origin_;
+    }
+
     const bool isRing_;
     bool isWatched_ = false;  // somebody relies on being told of the next change
     uint64_t revision_ = 0;
+    Origin origin_{};
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };

@@ -9,6 +9,7 @@
 #include "geometry/segments/SegmentTransform.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
@@ -30,14 +31,29 @@ void PathBase::UpdateInReference(Edit&& edit) {
     Update(std::move(data), ends);
 }
 
+ComPtr<PathBase> PathBase::In(ISpatialReference* reference) {
+    if (SpatialReferencesEqual(reference_.Get(), reference)) return ComPtr<PathBase>(this);
+    const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
+    copy->TakeFrom(*(CurrentOrigin().path ? origin_.path.Get() : this)->AsGeometry());
+    Check(copy->Project(reference));
+    return copy;
+}
+
 HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
+            const bool isPart = placeHint != SIZE_MAX;
+            Origin origin = CurrentOrigin();
+            if (isPart && !origin.path) {
+                origin = {NewPart({.areas = isRing_}, nullptr, 0), revision_};
+                origin.path->TakeFrom(*AsGeometry());
+            }
             UpdateInReference([&](PolycurveData& data) {
                 ProjectPath(data, *reference_, *target);
                 return ComPtr<ISpatialReference>(target);
             });
+            origin_ = std::move(origin);
         }
         return S_OK;
     });

@@ -36,9 +36,13 @@ static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, I
 
 // A point that a caller has projected lies where it lay: the vertex goes on without it.
 static void Read(VertexArrays& vertices, size_t i, ComPtr<IPoint>& point, ISpatialReference* reference) {
-    const WKSPoint before = vertices.positions[i];
-    const ComPtr<IPoint> here = PositionOf(point.Get()) == before ? point : PointIn(point.Get(), reference);
-    if (here == point) return CopyInto(vertices, i, point.Get());
+    const WKSPoint before = vertices.positions[i], now = PositionOf(point.Get());
+    const auto here = now == before ? nullptr : PointIn(point.Get(), reference);
+    if (!here || here == point) {
+        vertices.PutAttributes(i, AttributesOf(point.Get()));
+        vertices.positions[i] = now;
+        return;
+    }
     point = nullptr;
     const WKSPoint back = PositionOf(here.Get());
     if (!IsEmpty(back)) CopyInto(vertices, i, here.Get());

@@ -124,15 +124,9 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
-// A path that a caller has projected lies where it lay: the polycurve goes on with a copy, brought back.
+// A path that a caller has projected lies where it lay: the polycurve goes on with what it was.
 static bool IsElsewhere(const auto* part, ISpatialReference* reference) {
     return part && !SpatialReferencesEqual(part->object->Reference(), reference);
-}
-static ComPtr<PathBase> CopyIn(PathBase& path, ISpatialReference* reference) {
-    const auto copy = NewPart({.areas = path.IsRing()}, nullptr, 0);
-    Check(copy->Assign(&path));
-    Check(copy->Project(reference));
-    return copy;
 }
 
 // Of what callers have done to the parts that they hold, or to single segments of these.
@@ -144,12 +138,15 @@ void PartStore::TakeNotice(Look look) {
     bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), isAnyTakenOut = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
-            if (IsElsewhere(&part, reference_.Get())) {
-                part.object = CopyIn(*part.object, reference_.Get());
-                isAnyTakenOut = true;
+            const ComPtr<PathBase> before = std::exchange(part.object, part.object->In(reference_.Get()));
+            const bool isTakenOut = part.object != before;
+            isAnyTakenOut |= isTakenOut;
+            if (isTakenOut && before->IsOnlyProjectedSince(part.revision)) {
+                part.revision = part.object->LastRevision();
+            } else {
+                if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
+                Accept(part);
             }
-            if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
-            Accept(part);
         }
         hasOpenParts |= part.object->Store().HasObjects();
         if (!hasTwins_) part.object->placeHint = part.index;  // others may have been removed before it
