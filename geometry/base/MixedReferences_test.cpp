@@ -273,6 +273,25 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
     }
 }
 
+// Curves have no exact way back from degrees.
+TEST(MixedReferences, ACircleStaysOneWhenItsRingIsProjected) {
+    const auto circle = NewGeometry(CLSID_Polygon, Reference(kZone).Get());
+    Check(RequiredInterface<ISegmentCollection>(circle)->SetCircle(Create<Point>(kCorner).Get(), 1000));
+    const auto operations = RequiredInterface<ITopologicalOperator>(circle);
+    Check(operations->Simplify());
+    const auto areaOf = [](const auto& polygon) {
+        double area = 0;
+        Check(RequiredInterface<IArea>(polygon)->GetArea(&area));
+        return area;
+    };
+    const double before = areaOf(circle);
+    Check(PartOf(circle)->Project(Reference(kGlobe).Get()));
+    EXPECT_EQ(areaOf(circle), before);
+    VARIANT_BOOL isKnownSimple = VARIANT_FALSE;
+    Check(operations->IsKnownSimple(&isKnownSimple));
+    EXPECT_TRUE(isKnownSimple);
+}
+
 TEST(MixedReferences, WindowsAndCuttersInDegreesAreRefused) {
     const auto window = Create<Envelope>(WKSEnvelope{14, 45, 16, 46}, Reference(kGlobe).Get());
     const auto cutter = FromText("LINESTRING (14 45, 16 46)", Reference(kGlobe).Get());
