@@ -2,6 +2,7 @@
 //
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
 // caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection.
+// Whoever projects one takes it out: the collection stays where it was.
 // Bags and multipatches project what is added to them; all others take its coordinates as they are, be they of another
 // spatial reference. Let go of a long line's segments before you ask it: held ones slow every answer.
 // `before` and `after` name a neighbour's index; at most one of them is given, the other is null or VT_ERROR.
@@ -159,7 +160,7 @@ struct IGeometryCollection : Interface<IGeometryCollection> {
     virtual HRESULT AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) = 0;
     virtual HRESULT AddGeometries(int32_t count, IGeometry* const* geometries) = 0;
-    // Both then hold the same parts, so that projecting one changes the other: pass a clone to keep them apart.
+    // Both then hold the same parts, so that moving one moves the other: pass a clone to keep them apart.
     virtual HRESULT AddGeometryCollection(IGeometryCollection* geometries) = 0;
     virtual HRESULT InsertGeometries(int32_t index, int32_t count, IGeometry* const* geometries) = 0;
     virtual HRESULT InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) = 0;
