@@ -125,7 +125,7 @@ HRESULT GeometryBag::QueryWkbSize(uint32_t* size) {
         uint64_t total = kWkbHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
             uint32_t one = 0;
-            Check(RequiredInterface<IWkb>(member)->QueryWkbSize(&one));
+            Check(RequiredInterface<IWkb>(StoredForm(member))->QueryWkbSize(&one));
             total += one;
         }
         return total > UINT32_MAX ? E_FAIL : Give(size, static_cast<uint32_t>(total));
@@ -144,7 +144,7 @@ HRESULT GeometryBag::WriteWkb(uint32_t* size, uint8_t* buffer) {
         uint32_t written = kWkbHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
             uint32_t one = *size - written;
-            Check(RequiredInterface<IWkb>(member)->WriteWkb(&one, buffer + written));
+            Check(RequiredInterface<IWkb>(StoredForm(member))->WriteWkb(&one, buffer + written));
             written += one;
         }
         return Give(size, written);

@@ -123,6 +123,10 @@ TEST(GeometryBag, BringsMembersBackUnderItsOwnReference) {
     EXPECT_EQ(CodeOf(*fromWkb->All()[0]), 25832);
 
     Check(wreck->Project(Reference(4258).Get()));  // by somebody who shares it
+    std::vector<uint8_t> shared(size);
+    ASSERT_EQ(bag->WriteWkb(&size, shared.data()), S_OK);
+    Check(fromWkb->ReadWkb(&read, shared.data()));
+    EXPECT_NEAR(ExtentOf(fromWkb->All()[0].Get()).xMin, 565000, 1e-3);
     ASSERT_EQ(LoadRecord(*loaded, RecordOf(*bag)), S_OK);
     EXPECT_EQ(CodeOf(*loaded->All()[0]), 25832);
     EXPECT_NEAR(ExtentOf(loaded->All()[0].Get()).xMin, 565000, 1e-3);
