@@ -6,6 +6,7 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Operators.h"
+#include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
 
@@ -38,13 +39,25 @@ WKSEnvelope OverlayOperand::Extent() const {
     return RectOf(envelope.Get());
 }
 
+bool OverlayOperand::IsLineWithJumps() const {
+    if (!Is(GeometryTypeCode::Polyline) || !(awareness & (kVertexZ | kVertexM))) return false;
+    const GeometryView line = ViewOf(*geometry);
+    return PartStartsWithJumps(line, awareness, ToleranceScope(geometry, awareness)).size() > line.PartCount();
+}
+
 ComPtr<IGeometry> OverlayOperand::Copy() const {
+    const bool isLine = Is(GeometryTypeCode::Polyline), isArea = Is(GeometryTypeCode::Polygon);
+    // The geometry remembers the answer, for whoever takes away many things one by one.
+    VARIANT_BOOL isSimple = VARIANT_TRUE;
+    if (isArea || (isLine && !IsLineWithJumps())) {
+        Check(RequiredInterface<ITopologicalOperator>(geometry)->IsSimple(&isSimple));
+    }
     ComPtr<IClone> clone;
     Check(RequiredInterface<IClone>(geometry)->Clone(clone.Receive()));
     auto copy = RequiredInterface<IGeometry>(clone);
-    if (Is(GeometryTypeCode::Polygon) && !IsTrulySimple()) {
-        Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
-    }
+    if (isSimple) return copy;
+    Check(isLine ? RequiredInterface<IPolyline4>(copy)->SimplifyEx(VARIANT_TRUE)  // also where it has measures
+                 : RequiredInterface<ITopologicalOperator>(copy)->Simplify());
     return copy;
 }
 

@@ -137,6 +137,8 @@ TEST(Overlays, OfTwoGeometries) {
          "LINESTRING Z (0 0 0, 6e-06 0 5, 1.2e-05 0 10)"},
         {"a well that stays within its field", Intersection, "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)", square, kAny,
          "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)"},
+        {"a drop beside one", Difference, "LINESTRING Z (-5 5 9, -5 20 9, -5 20 4, 30 20 4)", square, kAny,
+         "LINESTRING Z (-5 5 9, -5 20 9, -5 20 4, 30 20 4)"},
         {"a street along the border of a town", Intersection, square, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0, 8 -5)",
          kCurves, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0)"},
         {"plain streets and one with heights", Union, "LINESTRING (0 0, 1 1)", "LINESTRING Z (5 0 5, 6 0 6)", kAny,
@@ -340,6 +342,17 @@ TEST(Overlays, AreasMayRunTheWrongWay) {
     for (const char* const nowhere : {far, "POLYGON EMPTY"}) {
         Check(drawn(PolyBase::Simplicity::Unknown)->Difference(Simple(nowhere).Get(), whole.Receive()));
         EXPECT_EQ(Area(ViewOf(*whole)), 16) << nowhere;
+    }
+}
+
+TEST(Overlays, AWayThereAndBackCountsOnceWhereverTheOtherLies) {
+    for (const char* const other :
+         {"POLYGON ((-5 8, -5 15, 5 15, -5 8))", "POLYGON ((90 0, 90 9, 99 9, 90 0))", "POLYGON EMPTY"}) {
+        const auto route = FromText("LINESTRING M (0 0 0, 0 9 9, 0 0 18)");
+        Check(RequiredInterface<IPolyline>(route)->SimplifyNonPlanar());
+        ComPtr<IGeometry> rest;
+        Check(RequiredInterface<ITopologicalOperator>(route)->Difference(Simple(other).Get(), rest.Receive()));
+        EXPECT_EQ(ToText(rest), "LINESTRING M (0 0 0, 0 9 9)") << other;
     }
 }
 
