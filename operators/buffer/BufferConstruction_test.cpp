@@ -137,6 +137,15 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(run(1), GEOMETRY_E_NO_SPATIAL_REFERENCE);
 }
 
+// Else the buffers before the failure would be there twice after another try.
+TEST(BufferConstruction, ARunThatFailsLeavesNothingBehind) {
+    const auto inputs = BagOf({"POINT (0 0)", "POLYGON ((0 0, 0 9, 9 nan, 9 0, 0 0))"}), outputs = BagOf({});
+    EXPECT_LT(Create<BufferConstruction>()->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1,
+                                                             RequiredInterface<IGeometryCollection>(outputs).Get()),
+              0);
+    EXPECT_TRUE(IsEmptyGeometry(*outputs));
+}
+
 // And comes back: no line can follow a geodesic to nowhere.
 TEST(BufferConstruction, RefusesVerticesWithoutCoordinatesOnTheGlobe) {
     const auto globe =
