@@ -345,6 +345,25 @@ TEST(Overlays, AreasMayRunTheWrongWay) {
     }
 }
 
+// A path through a park joins two ponds. With a third one, which touches both, it cuts off a piece of the park.
+TEST(Overlays, WhatTouchesInFarPlacesCounts) {
+    ComPtr<ISpatialReference> metres;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(3035, metres.Receive()));
+    const auto park = FromText(
+                   "POLYGON ((0 0, 0 60, 60 60, 60 0, 0 0), (10 10, 20 10, 20 20, 15 24, 10 20, 10 10), "
+                   "(30 10, 40 10, 40 20, 35 24, 30 20, 30 10), (15 24, 25 30, 35 24, 25 40, 15 24), "
+                   "(1 50, 2 50, 2 51, 1 50), (3 50, 4 50, 4 51, 3 50), (5 50, 6 50, 6 51, 5 50), "
+                   "(7 50, 8 50, 8 51, 7 50), (9 50, 10 50, 10 51, 9 50))",
+                   metres.Get()),
+               path = FromText("POLYGON ((15 12, 15 18, 35 18, 35 12, 15 12))", metres.Get());
+    ComPtr<IGeometry> rest;
+    for (const auto& area : {park, path}) Check(RequiredInterface<ITopologicalOperator>(area)->Simplify());
+    Check(RequiredInterface<ITopologicalOperator>(park)->Difference(path.Get(), rest.Receive()));
+    EXPECT_NE(ToText(rest).find("((20 18, 20 20, 15 24, 25 30, 35 24, 30 20, 30 18, 20 18))"), std::string::npos)
+        << ToText(rest);
+}
+
 TEST(Overlays, AWayThereAndBackCountsOnceWhereverTheOtherLies) {
     for (const char* const other :
          {"POLYGON ((-5 8, -5 15, 5 15, -5 8))", "POLYGON ((90 0, 90 9, 99 9, 90 0))", "POLYGON EMPTY"}) {
