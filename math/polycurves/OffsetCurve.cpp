@@ -2,6 +2,7 @@
 
 #include "math/curves/CircularArcConstructions.h"
 #include "math/lines/VertexAttributes.h"
+#include "math/polycurves/PartsAtJumps.h"
 
 namespace ZEPH {
 
@@ -11,6 +12,7 @@ namespace {
 struct Piece {
     LineOrArc source, parallel;
     VertexAttributeRecord valuesAtFrom, valuesAtTo;
+    uint32_t vertex;            // where its segment starts, or the one that it is a line of
     bool hasCollapsed = false;  // an arc whose parallel would lie beyond its centre
     // Where a line stands for the end of a curve, that of the curve.
     std::optional<WKSPoint> directionAtFrom{}, directionAtTo{};
@@ -81,12 +83,13 @@ public:
           side_(style.distance > 0 ? 1 : -1),
           deviation_(HasValue(style.deviation) ? style.deviation : 0.01 * reach_),
           links_(links),
+          jumps_(JumpsOf(view, tolerances, tolerance_)),
           result_{.attributes = view.Attributes(), .areas = view.areas} {}
 
     PolycurveData Run() {
         for (size_t part = 0; part < view_.PartCount(); ++part) {
             ReadPart(part);
-            if (!pieces_.empty()) OffsetPart(IsClosed(part));
+            if (!pieces_.empty()) OffsetPart(part, IsClosed(part));
         }
         return std::move(result_);
     }
@@ -95,6 +98,17 @@ public:
 
 private:
     // The source
+
+    static std::vector<int32_t> JumpsOf(const PolycurveView& view, Tolerances tolerances, double xyTolerance) {
+        tolerances.xy = xyTolerance;
+        return PartStartsWithJumps(view, kVertexZ | kVertexM, tolerances);
+    }
+    // The vertices at which heights or measures jump, from behind one vertex up to another of the same part.
+    std::span<const int32_t> JumpsAfter(size_t vertex, size_t last) const {
+        const auto first = std::ranges::upper_bound(jumps_, static_cast<int32_t>(vertex));
+        const auto end = std::ranges::upper_bound(jumps_, static_cast<int32_t>(last));
+        return first < end ? std::span(first, end) : std::span<const int32_t>();
+    }
 
     bool IsClosed(size_t part) const {
         const std::span<const WKSPoint> points = view_.Part(part);
@@ -105,6 +119,7 @@ private:
         pieces_.clear();
         for (const PolySegment& segment : Segments(view_, part, part + 1)) {
             const SegmentAttributeBlock ends = AttributesOf(view_, segment);
+            vertex_ = segment.vertex;
             VisitCore(segment, tolerances_, [&](const auto& core) {
                 using Core = std::decay_t<decltype(core)>;
                 if constexpr (std::is_same_v<Core, LineCore>) {
@@ -153,19 +168,19 @@ private:
 
     void AddPiece(const LineCore& line, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(line.Length() > tolerance_)) return;
-        pieces_.push_back({line, ParallelOf(line, style_.distance), from, to});
+        pieces_.push_back({line, ParallelOf(line, style_.distance), from, to, vertex_});
     }
     void AddPiece(const CircularArcCore& arc, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(arc.Length() > tolerance_)) return;
         if (RadiusOfParallel(arc, style_.distance) > tolerance_) {
-            pieces_.push_back({arc, ParallelOf(arc, style_.distance), from, to});
+            pieces_.push_back({arc, ParallelOf(arc, style_.distance), from, to, vertex_});
             return;
         }
         hasAllSegments_ = false;
         if (links_) {
             const LineCore ends{arc.from + style_.distance * RightNormal(arc.DirectionAt(0)),
                                 arc.to + style_.distance * RightNormal(arc.DirectionAt(1))};
-            pieces_.push_back({arc, ends, from, to, true});
+            pieces_.push_back({arc, ends, from, to, vertex_, true});
         }
     }
 
@@ -345,17 +360,21 @@ private:
 
     // The result
 
-    void OffsetPart(bool isClosed) {
+    void OffsetPart(size_t part, bool isClosed) {
+        const size_t first = view_.PartStart(part), last = view_.PartEnd(part) - 1;
         result_.StartPart();
         SegmentPosition start{0, FromOf(pieces_.front().parallel)};
         if (isClosed) start = JoinPieces(pieces_.back(), pieces_.back().parallel, pieces_.front()).start;
-        result_.Add(start.point, pieces_.front().valuesAtFrom);
+        const std::span<const int32_t> jumpsAtStart = JumpsAfter(first, pieces_.front().vertex);
+        result_.Add(start.point, jumpsAtStart.empty() ? pieces_.front().valuesAtFrom : view_.AttributesAt(first));
+        AddJumps(jumpsAtStart);
         for (size_t i = 0; i < pieces_.size(); ++i) {
             const Piece& piece = pieces_[i];
             const LineOrArc rest = Between(piece, start, {1, ToOf(piece.parallel)});
             const bool isLast = i + 1 == pieces_.size();
             if (isLast && !isClosed) {
                 AddParallel(piece, start, {1, ToOf(piece.parallel)});
+                AddJumps(JumpsAfter(piece.vertex + 1, last));
                 break;
             }
             const Piece& next = pieces_[isLast ? 0 : i + 1];
@@ -369,11 +388,21 @@ private:
                                         next.LeadsOnAt(0) && std::abs(Cross(before, after)) < 1e-12 &&
                                         Dot(before, after) > 0;
             if (!runsStraightOn) AddParallel(piece, start, join.end);
-            for (int step = 0; step < join.count; ++step) AddStep(join.steps[step], piece.valuesAtTo);
+            const std::span<const int32_t> jumps = JumpsAfter(piece.vertex + 1, isLast ? last : next.vertex);
+            for (int step = 0; step < join.count; ++step) {
+                const bool isNext = step + 1 == join.count && jumps.empty() && !isLast;
+                AddStep(join.steps[step], isNext ? next.valuesAtFrom : piece.valuesAtTo);
+            }
+            AddJumps(jumps);
             start = join.start;
         }
         if (isClosed) result_.ClosePart();
         if (result_.points.size() < static_cast<size_t>(result_.partStarts.back()) + 2) result_.DropLastPart();
+    }
+
+    // Two vertices at one place, as the source has them.
+    void AddJumps(std::span<const int32_t> jumps) {
+        for (const int32_t vertex : jumps) result_.Add(result_.points.back(), view_.AttributesAt(vertex));
     }
 
     // The last corner was found once before, as the first one. Rounding must not leave a segment between the two.
@@ -420,8 +449,10 @@ private:
     const double tolerance_, reach_, side_;
     const double deviation_;  // of lines from curves
     std::vector<size_t>* const links_;
+    const std::vector<int32_t> jumps_;  // the vertices at which parts start, or heights or measures jump
     PolycurveData result_;
     std::vector<Piece> pieces_;  // of the present part
+    uint32_t vertex_ = 0;        // where the segment starts that is read
     bool hasAllSegments_ = true;
 };
 
