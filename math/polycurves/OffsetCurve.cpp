@@ -72,9 +72,8 @@ double RoundingOf(const PolycurveView& view) {
 
 class Offsetter {
 public:
-    // With `links`, it is a sweep.
-    Offsetter(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
-              std::vector<size_t>* links)
+    // With `sweep`, it is one, whose links and jumps are noted there.
+    Offsetter(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances, Sweep* sweep)
         : view_(view),
           style_(style),
           tolerances_(tolerances),
@@ -82,7 +81,7 @@ public:
           reach_(std::abs(style.distance)),
           side_(style.distance > 0 ? 1 : -1),
           deviation_(HasValue(style.deviation) ? style.deviation : 0.01 * reach_),
-          links_(links),
+          sweep_(sweep),
           jumps_(JumpsOf(view, tolerances, tolerance_)),
           result_{.attributes = view.Attributes(), .areas = view.areas} {}
 
@@ -177,7 +176,7 @@ private:
             return;
         }
         hasAllSegments_ = false;
-        if (links_) {
+        if (sweep_) {
             const LineCore ends{arc.from + style_.distance * RightNormal(arc.DirectionAt(0)),
                                 arc.to + style_.distance * RightNormal(arc.DirectionAt(1))};
             pieces_.push_back({arc, ends, from, to, vertex_, true});
@@ -341,12 +340,12 @@ private:
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
-            const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
+            const bool isTrimmed = !sweep_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
             auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt;
             if (!intersection && isTrimmed && !isGap) intersection = MeetInMitre(a, parallel, b);
             if (intersection) return JoinAt(*intersection);
             hasAllSegments_ = false;
-            if (!links_) return joinBy({{start}});
+            if (!sweep_) return joinBy({{start}});
             const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
             return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
         }
@@ -402,7 +401,10 @@ private:
 
     // Two vertices at one place, as the source has them.
     void AddJumps(std::span<const int32_t> jumps) {
-        for (const int32_t vertex : jumps) result_.Add(result_.points.back(), view_.AttributesAt(vertex));
+        for (const int32_t vertex : jumps) {
+            if (sweep_) sweep_->jumps.push_back(result_.points.size());
+            result_.Add(result_.points.back(), view_.AttributesAt(vertex));
+        }
     }
 
     // The last corner was found once before, as the first one. Rounding must not leave a segment between the two.
@@ -432,7 +434,7 @@ private:
     void AddStep(const Step& step, const VertexAttributeRecord& values) {
         const WKSPoint from = result_.points.back();
         if (step.to == from) return;
-        if (step.isLink) links_->push_back(result_.points.size() - 1);
+        if (step.isLink) sweep_->links.push_back(result_.points.size() - 1);
         if (!HasValue(step.center.x)) return result_.Add(step.to, values);
         AddArc(ArcAbout(step.center, from, step.to, style_.distance > 0, true), step.to, values);
     }
@@ -448,7 +450,7 @@ private:
     const Tolerances& tolerances_;
     const double tolerance_, reach_, side_;
     const double deviation_;  // of lines from curves
-    std::vector<size_t>* const links_;
+    Sweep* const sweep_;
     const std::vector<int32_t> jumps_;  // the vertices at which parts start, or heights or measures jump
     PolycurveData result_;
     std::vector<Piece> pieces_;  // of the present part
@@ -471,7 +473,7 @@ std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, co
 
 Sweep SweepOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances) {
     Sweep sweep;
-    sweep.outline = Offsetter(view, style, tolerances, &sweep.links).Run();
+    sweep.outline = Offsetter(view, style, tolerances, &sweep).Run();
     return sweep;
 }
 
