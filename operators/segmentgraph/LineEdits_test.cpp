@@ -240,6 +240,8 @@ TEST(LineEdits, ExtendsFreeEnds) {
         {"not where parts meet", "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", wall,
          "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", 0, S_FALSE},
         {"not at this end", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 5 0)", ExtendNotAtTo, S_FALSE},
+        {"a track that ends with a wait", "LINESTRING M (0 0 0, 5 0 5, 5 0 9)", wall,
+         "LINESTRING M (0 0 0, 5 0 5, 5 0 9, 10 0 9)", ExtendKeepEndAttributes},
         {"by a segment hardly longer than the tolerance", "LINESTRING (0 0, 4 0, 5.03125 0)", wall,
          "LINESTRING (0 0, 4 0, 5.03125 0, 10 0)", 0, S_OK, 1},
     };
