@@ -94,10 +94,6 @@ void PointStore::ForgetSummaries() {
     summary_.reset();
 }
 
-void PointStore::PutExtent(const WKSEnvelope& extent) {
-    if (Count() > 0) extent_ = extent;
-}
-
 void PointStore::QueryEnvelope(IEnvelope& envelope) {
     EnvelopeAttributeBlock ranges;
     if (awareness_) ranges = Summary().ranges;

@@ -36,7 +36,6 @@ public:
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     void ForgetSummaries();
-    void PutExtent(const WKSEnvelope& extent);  // known from elsewhere; without points there is none
 
     void QueryEnvelope(IEnvelope& envelope);
 

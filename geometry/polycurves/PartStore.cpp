@@ -813,12 +813,6 @@ const MeasureIndex& PartStore::Measures() {
     return *measures_;
 }
 
-void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
-    AttributeSummary summary = Summarize(view_);
-    summary.ranges = ranges;
-    summary_ = std::make_unique<const AttributeSummary>(summary);
-}
-
 double PartStore::Length(Measure measure) {
     const PolycurveView& view = View();
     return distances_.Length(view, measure, CurrentTolerances());

@@ -158,9 +158,6 @@ public:
     std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
     // What stands as an area for a polygon whose rings are not closed.
     std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
-    // Known from elsewhere.
-    void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
-    void PutRanges(const EnvelopeAttributeBlock& ranges);
 
     // Without vertices it is always simple; with segments that do not meet, never.
     bool IsMarkedSimple();
