@@ -158,6 +158,8 @@ public:
     std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
     // What stands as an area for a polygon whose rings are not closed.
     std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
+    // The simple form of what is not simple.
+    std::unique_ptr<const Companion>& Simple() { return GetCompanions().simple; }
 
     // Without vertices it is always simple; with segments that do not meet, never.
     bool IsMarkedSimple();
@@ -207,7 +209,7 @@ private:
     void Show();  // the arrays, through the view
     void CountAll();
     struct Companions {
-        std::unique_ptr<const Companion> inSpace, closed;
+        std::unique_ptr<const Companion> inSpace, closed, simple;
     };
     Companions& GetCompanions() {
         if (!companions_) companions_ = std::make_unique<Companions>();

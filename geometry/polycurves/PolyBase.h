@@ -156,6 +156,8 @@ public:
     // Itself, or where callers have left out the last vertex of a ring, a copy with closed rings: areas end there all the same.
     // It lives until the polycurve is changed.
     PolyBase& AsArea();
+    // Itself, or its simple form in the plane, also where it is aware of measures. It lives as long.
+    PolyBase& AsSimple();
 
     // The polycurve becomes this, and keeps its spatial reference. Its awareness is that of the data.
     using Simplicity = ZEPH::Simplicity;

@@ -1,12 +1,12 @@
 #include "operators/topological/Operands.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PartsAtJumps.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Operators.h"
-#include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
 
@@ -46,18 +46,12 @@ bool OverlayOperand::IsLineWithJumps() const {
 }
 
 ComPtr<IGeometry> OverlayOperand::Copy() const {
-    const bool isLine = Is(GeometryTypeCode::Polyline), isArea = Is(GeometryTypeCode::Polygon);
-    // The geometry remembers the answer, for whoever takes away many things one by one.
-    VARIANT_BOOL isSimple = VARIANT_TRUE;
-    if (isArea || (isLine && !IsLineWithJumps())) {
-        Check(RequiredInterface<ITopologicalOperator>(geometry)->IsSimple(&isSimple));
-    }
+    PolyBase* const own = OwnPolycurve(geometry);
+    IGeometry* const source = own && !IsLineWithJumps() ? own->AsSimple().This() : geometry;
     ComPtr<IClone> clone;
-    Check(RequiredInterface<IClone>(geometry)->Clone(clone.Receive()));
-    auto copy = RequiredInterface<IGeometry>(clone);
-    if (isSimple) return copy;
-    Check(isLine ? RequiredInterface<IPolyline4>(copy)->SimplifyEx(VARIANT_TRUE)  // also where it has measures
-                 : RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    Check(RequiredInterface<IClone>(source)->Clone(clone.Receive()));
+    const auto copy = RequiredInterface<IGeometry>(clone);
+    if (!own && Is(GeometryTypeCode::Polygon)) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
     return copy;
 }
 
