@@ -364,7 +364,10 @@ void PartStore::TakeFrom(PartStore& other) {
     SparseList<HeldPart> parts;  // of which the arrays do not tell all
     for (const HeldPart& part : known.parts_.All()) {
         SegmentStore& segments = part.object->Store();
-        if (part.isRead && !segments.HasLooseEnds()) continue;
+        if (!segments.HasLooseEnds()) {  // its arrays are all there is, so the object itself will do to read them
+            if (!part.isRead) parts.Add(part);
+            continue;
+        }
         const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
         copy->Store().TakeFrom(segments);
         copy->placeHint = part.index;
@@ -378,10 +381,14 @@ void PartStore::TakeFrom(PartStore& other) {
     Show();
     parts_ = std::move(parts);
     firstRuns_ = std::move(firstRuns);
-    arrays_ = known.arrays_;
     pointCount_ = known.pointCount_;
     segmentCount_ = known.segmentCount_;
     hasOpenParts_ = false;
+    const auto hasNoMore = [](const HeldPart& part) { return !part.object->Store().HasLooseEnds(); };
+    if (!IsAlone() || hasNoMore(parts_.All()[0])) {
+        if (!std::ranges::all_of(parts_.All(), &HeldPart::isRead)) ReadAnew();
+        parts_.EraseIf(hasNoMore);
+    }
     View();
     extent_ = known.extent_;
     summary_ = std::move(summary);
