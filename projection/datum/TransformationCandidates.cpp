@@ -124,6 +124,13 @@ Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
 }
 
+// Names of areas begin with it: "Germany - onshore".
+std::string_view CountryOf(const Transformation& t) {
+    const int area = Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea);
+    const std::string_view name = Table::Of(TableFile::Areas).Find(area).Text(1);
+    return name.substr(0, name.find(" - "));
+}
+
 bool IsSuperseded(const Transformation& t) {
     return !std::ranges::all_of(SupersessionsOf(t.code), &Supersession::isOfSystem);
 }

@@ -142,6 +142,7 @@ TEST(Heights, TakeTheGridForTheirPlace) {
         {"and in Oregon", 4267, 5702, 4269, 6360, {-120, 45}, 100 + 3937 / 1200., ""},
         {"and in New York", 4267, 5702, 4269, 6360, {-75, 42}, 100, "vertcone.gtx"},
         {"by a geoid and an offset", 4326, 4979, 4326, 7651, {144.65, -6.9}, 100 - 77.45 - 0.87, ""},
+        {"by a geoid and two offsets", 4258, 4937, 4258, 5783, {9, 50}, 100, "GCG2016.gtx"},
         {"a geoid for Alaska", 6318, 6319, 6318, 5703, {-150, 62}, 100, "g2012ba0.bin"},
         {"and one for its map", 6318, 6319, 6393, 5703, {-150, 62}, 100, "g2012ba0.bin"},
     };
