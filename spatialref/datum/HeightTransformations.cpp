@@ -114,8 +114,8 @@ void AppendIn(const projection::GeogCS& system, Chain& chain, const projection::
 }
 
 // The way with all that lies between the geographic systems. Positions end where they end without heights. They run through
-// the steps between heights in that one of both systems that is nearer to these: each detour over another ellipsoid costs
-// some centimetres.
+// the steps between heights in that one of both systems that is nearer to these: heights lose some centimetres over each
+// other ellipsoid.
 Chain WithPositions(const projection::HeightWay& way, const projection::GeogCS& start, const projection::GeogCS& end,
                     const Chain& over) {
     const size_t up = way.toEllipsoid, count = way.steps.size();
