@@ -109,10 +109,6 @@ std::vector<Stretch> StretchesFrom(const HeightEnd& end, int surface) {
     return found;
 }
 
-Step Reversed(const Step& step) {
-    return {step.transformation, step.direction == Direction::Forward ? Direction::Reverse : Direction::Forward};
-}
-
 }  // namespace
 
 std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to) {

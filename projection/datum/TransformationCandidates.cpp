@@ -96,6 +96,10 @@ struct Ranked {
 
 }  // namespace
 
+Step Reversed(const Step& step) {
+    return {step.transformation, step.direction == Direction::Forward ? Direction::Reverse : Direction::Forward};
+}
+
 Region RegionOf(const GeogCS& system, const WKSEnvelope& box) {
     const double degrees = ValueOf(system.unit).factor * 180 / std::numbers::pi;
     const double meridian = ValueOf(system.primeMeridian).longitude;

@@ -15,6 +15,7 @@ struct Step {
     Direction direction;
 };
 using Chain = std::vector<Step>;
+Step Reversed(const Step& step);
 
 // A rectangle on the globe in degrees from Greenwich; across the 180th meridian, west is greater than east.
 struct Region {

@@ -93,9 +93,7 @@ void Append(Chain& chain, const Chain& more) {
 
 Chain Reversed(Chain chain) {
     std::ranges::reverse(chain);
-    for (auto& [transformation, direction] : chain) {
-        direction = direction == Direction::Forward ? Direction::Reverse : Direction::Forward;
-    }
+    for (projection::Step& step : chain) step = Reversed(step);
     return chain;
 }
 
