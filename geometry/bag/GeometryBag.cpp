@@ -1,6 +1,7 @@
 #include "geometry/bag/GeometryBag.h"
 
 #include "geometry/base/ElementRange.h"
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/systems/Comparison.h"
 
@@ -37,7 +38,7 @@ bool GeometryBag::Holds(IUnknown* object) const {
     return Own<GeometryBag>(object) && Reaches(object, self.Get());
 }
 
-// New members come into the bag's spatial reference if it has one, and share its permission to build indexes.
+// New members come into the bag's spatial reference if it has one, or none does. They share its permission to build indexes.
 void GeometryBag::Insert(size_t position, Members added) {
     for (const ComPtr<IGeometry>& member : added) {
         if (!member) throw FailedCall{E_POINTER};
@@ -45,8 +46,8 @@ void GeometryBag::Insert(size_t position, Members added) {
     }
     const size_t count = members_.size() + added.size();
     if (count > members_.capacity()) members_.reserve(std::max(count, 2 * members_.capacity()));
+    if (reference_) BringInto(reference_.Get(), added);
     for (const ComPtr<IGeometry>& member : added) {
-        if (reference_) member->Project(reference_.Get());  // those that cannot be projected come in as they are
         if (const auto index = Query<ISpatialIndex>(member)) index->PutAllowIndexing(ToVariantBool(allowsIndexing_));
     }
     members_.insert(members_.begin() + static_cast<ptrdiff_t>(position), std::make_move_iterator(added.begin()),
@@ -118,7 +119,11 @@ GeometryBag::Members GeometryBag::MembersOf(IGeometryCollection& source) {
     int32_t count = 0;
     Check(source.GeometryCount(&count));
     Members members(static_cast<size_t>(std::max(count, 0)));
-    for (int32_t i = 0; i < count; ++i) Check(source.GetGeometry(i, members[static_cast<size_t>(i)].Receive()));
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry>& member = members[static_cast<size_t>(i)];
+        Check(source.GetGeometry(i, member.Receive()));
+        if (!member) throw FailedCall{E_POINTER};  // collections of callers may have gaps
+    }
     return members;
 }
 

@@ -256,7 +256,7 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
         {"AddSegment",
          [](IGeometry& whole, IGeometry& source) {
              ComPtr<ISegment> segment;
-             Check(RequiredInterface<ISegmentCollection>(&source)->GetSegment(1, segment.Receive()));
+             Check(RequiredInterface<ISegmentCollection>(CopyOf(source))->GetSegment(1, segment.Receive()));
              Check(RequiredInterface<ISegmentCollection>(&whole)->AddSegment(segment.Get(), nullptr, nullptr));
              EXPECT_EQ(SpatialReferenceOf(*segment), SpatialReferenceOf(whole));
          }},
@@ -312,6 +312,24 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
             }
         }
         EXPECT_GT(answers, 0) << name;
+    }
+}
+
+TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
+    const auto globe = Reference(kGlobe);
+    for (const GUID& classId : {CLSID_Polygon, CLSID_MultiPatch, CLSID_GeometryBag}) {
+        const auto whole = NewGeometry(classId, Reference(kZone).Get());
+        const auto good = CopyOf(*PartOf(FromText("POLYGON ((15 45, 15 46, 16 46, 15 45))", globe.Get())));
+        const auto bad = CopyOf(*good);
+        Check(bad->PutSpatialReference(CreateObject<ISpatialReference>(CLSID_ProjectedCoordinateSystem).Get()));
+        IGeometry* const parts[] = {good.Get(), bad.Get()};
+        const auto collection = RequiredInterface<IGeometryCollection>(whole);
+        EXPECT_TRUE(Failed(collection->AddGeometries(2, parts)));
+        int32_t count = -1;
+        Check(collection->GeometryCount(&count));
+        EXPECT_EQ(count, 0);
+        EXPECT_EQ(SpatialReferenceOf(*good), globe);
+        EXPECT_EQ(ExtentOf(good.Get()), (WKSEnvelope{15, 45, 16, 46}));
     }
 }
 

@@ -179,9 +179,14 @@ size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatial
 
 void BringInto(ISpatialReference* reference, VertexArrays& vertices, ISpatialReference* from) {
     if (!from || !reference || from == reference) return;
-    if (NeedsProjection(*from, *reference, nullptr, ProjectionHintDefault)) {
-        ProjectVertices(vertices, *from, *reference, {});
+    if (!NeedsProjection(*from, *reference, nullptr, ProjectionHintDefault)) return;
+    const std::vector<WKSPoint> before = vertices.positions;
+    ProjectVertices(vertices, *from, *reference, {});
+    std::vector<int32_t> kept;
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (IsEmpty(before[i]) || !IsEmpty(vertices.positions[i])) kept.push_back(static_cast<int32_t>(i));
     }
+    if (kept.size() < before.size()) vertices = vertices.Pick(kept);
 }
 
 TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction) {

@@ -199,7 +199,9 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
             isCopy && GeometryTypeOf(*input) == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
         if (!isFootprint) return S_OK;
         Check(input->PutSpatialReference(reference_.Get()));
-        return PutFootprint(input.Get());
+        Check(RequiredInterface<IAttributeAwareness>(input)->DropAttributeBlock());
+        footprint_ = input;
+        return S_OK;
     });
 }
 

@@ -261,8 +261,10 @@ HRESULT MultiPatch::PutFootprint(IGeometry* polygon) {
         if (GeometryTypeOf(*polygon) != GeometryTypeCode::Polygon) {
             throw FailedCall{Report<IMultiPatch>(kWrongGeometryKind)};
         }
-        Check(RequiredInterface<IAttributeAwareness>(polygon)->DropAttributeBlock());
-        footprint_ = ComPtr<IGeometry>(polygon);
+        ComPtr<IClone> copy;  // which moves with the surface, and has no heights
+        Check(RequiredInterface<IClone>(polygon)->Clone(copy.Receive()));
+        Check(RequiredInterface<IAttributeAwareness>(copy)->DropAttributeBlock());
+        footprint_ = RequiredInterface<IGeometry>(copy);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "geometry/multipatch/SurfacePatch.h"
 
 #include "platform/xml/XmlNames.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/formats/XmlLayer.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -118,7 +119,9 @@ HRESULT SurfacePatch<Kind>::Deserialize(IXMLSerializeData* data) {
         const auto nested = FindNested(*data, u"PointArray", u"ArrayOfPoint");
         const auto array = Query<IPointArray>(nested.value_or(nullptr));
         if (!array) throw FailedCall{this->template Report<IXMLSerialize>(kNoPointArray)};
-        this->store_.Replace(this->store_.Count(), 0, VerticesIn(*array));
+        const auto points = PointsOf(*array);
+        const AdoptedReference adopted(this->reference_, this->store_.Count() == 0, points);
+        this->store_.Replace(this->store_.Count(), 0, VerticesOf(points, this->reference_.Get()));
     });
 }
 

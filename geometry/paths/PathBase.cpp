@@ -181,6 +181,7 @@ void PathBase::TakeFrom(IGeometry& source) {
         for (int32_t i = 0; i < count; ++i) {
             ComPtr<ISegment> segment;
             Check(segments->GetSegment(i, segment.Receive()));
+            if (!segment) throw FailedCall{E_POINTER};
             const auto shape = ReadSegment(segment.Get());
             if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
             const SegmentAttributeBlock values = AttributesOf(segment.Get());

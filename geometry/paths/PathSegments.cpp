@@ -89,6 +89,7 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     std::vector<ComPtr<ISegment>> held;
     held.reserve(found.size());
     for (ISegment* const segment : found) held.push_back(ComPtr<ISegment>::Adopt(segment));
+    if (std::ranges::count(held, nullptr) > 0) throw FailedCall{E_POINTER};  // collections of callers may have gaps
     const auto theirs = SpatialReferenceOf(*RequiredInterface<IGeometry>(&segments));
     if (!Holds(segments, target) && SpatialReferencesEqual(theirs.Get(), target.Reference())) return held;
     for (auto& segment : held) {
@@ -99,11 +100,26 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     return held;
 }
 
+// A segment that another path holds, beside the caller and those who put it in, cannot lie on two maps: a copy comes.
+static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* reference) {
+    constexpr uint32_t kOfCallers = 2;
+    for (ComPtr<ISegment>& segment : segments) {
+        const auto own = SpatialReferenceOf(*segment);
+        if (own.Get() == reference) continue;
+        segment->AddRef();
+        if (segment->Release() <= kOfCallers || SpatialReferencesEqual(own.Get(), reference)) continue;
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
+        segment = RequiredInterface<ISegment>(copy);
+    }
+    BringInto(reference, segments);
+}
+
 void PathBase::ReplaceAllBy(std::vector<ComPtr<ISegment>> segments, Owner owner) {
     const AdoptedReference adopted(reference_, true, segments);
-    BringInto(reference_.Get(), segments);
-    if (segments.empty()) store_.Clear();
-    else store_.ReplaceSegments(0, store_.SegmentCount(), std::move(segments), owner);
+    BringIn(segments, reference_.Get());
+    store_.Clear();  // first: they may be the path's own, and say what it would take for an edit
+    store_.ReplaceSegments(0, 0, std::move(segments), owner);
 }
 
 // A single vertex stays as the start of the path, and a line leads from it to the first segment.
@@ -111,7 +127,7 @@ void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<
     const ElementRange range = RangeToReplace(index, removeCount, store_.SegmentCount());
     const bool hasStart = store_.PointCount() == 1;
     const AdoptedReference adopted(reference_, range.count == store_.SegmentCount() && !hasStart, segments);
-    BringInto(reference_.Get(), segments);
+    BringIn(segments, reference_.Get());
     if (hasStart && !segments.empty()) {
         WKSPoint start;
         VertexAttributeRecord values;
@@ -143,7 +159,7 @@ HRESULT PathBase::SetSegments(int32_t count, ISegment* const* segments) {
 HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         const size_t position = PositionToAdd(before, after, store_.SegmentCount());
-        ReplaceBy(static_cast<int32_t>(position), 0, {segment}, Owner::Caller);
+        ReplaceBy(static_cast<int32_t>(position), 0, SegmentsFrom(1, &segment), Owner::Caller);
     });
 }
 

@@ -176,7 +176,7 @@ void Multipoint::ReadElements(IXMLSerializeData& data) {
     if (const auto nested = FindNested(data, u"PointArray", u"ArrayOfPoint")) {
         const auto array = Query<IPointArray>(*nested);
         if (!array) throw FailedCall{Report<IXMLSerialize>(kNoPointArray)};
-        store_.Assign(VerticesIn(*array));
+        store_.Assign(VerticesOf(PointsOf(*array)));
     }
 }
 

@@ -26,7 +26,11 @@ std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection) {
     int32_t count = 0;
     Check(collection.PointCount(&count));
     std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
-    for (int32_t i = 0; i < count; ++i) Check(collection.GetPoint(i, points[static_cast<size_t>(i)].Receive()));
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IPoint>& point = points[static_cast<size_t>(i)];
+        Check(collection.GetPoint(i, point.Receive()));
+        if (!point) throw FailedCall{E_POINTER};  // collections of callers may have gaps
+    }
     return points;
 }
 
@@ -60,7 +64,7 @@ ComPtr<IPointArray> PointArrayOf(PointStore& store) {
     return points;
 }
 
-VertexArrays VerticesIn(IPointArray& array) {
+std::vector<ComPtr<IPoint>> PointsOf(IPointArray& array) {
     int32_t count = 0;
     Check(array.Count(&count));
     std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
@@ -68,7 +72,7 @@ VertexArrays VerticesIn(IPointArray& array) {
         Check(array.Element(i++, point.Receive()));
         if (!point) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
     }
-    return VerticesOf(points);
+    return points;
 }
 
 }  // namespace ZEPH

@@ -26,7 +26,7 @@ VertexArrays VerticesIn(IPointCollection& collection);
 
 // Points as XML has them.
 ComPtr<IPointArray> PointArrayOf(PointStore& store);
-VertexArrays VerticesIn(IPointArray& array);
+std::vector<ComPtr<IPoint>> PointsOf(IPointArray& array);
 
 // What the store, and what finds elements in it, answer without words.
 inline constexpr Failure kPointFailures[] = {

@@ -46,7 +46,9 @@ VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points, ISpatialReferenc
 VertexRecord VertexOf(IPoint& point, ISpatialReference* reference) {
     if (SpatialReferenceOf(point).Get() == reference) return VertexOf(point);
     const ComPtr<IPoint> held(&point);
-    return VerticesOf({&held, 1}, reference)[0];
+    const VertexArrays here = VerticesOf({&held, 1}, reference);
+    if (here.Count() == 0) throw FailedCall{GEOMETRY_E_EMPTY};
+    return here[0];
 }
 
 // Of a point that a caller has projected, and that is back: it is empty where the other reference had no room for it, and the

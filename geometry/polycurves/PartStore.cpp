@@ -721,6 +721,13 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
 
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
+    // A part of another polycurve cannot lie on two maps: a copy comes.
+    for (ComPtr<PathBase>& part : inserted) {
+        if (part->placeHint == SIZE_MAX || SpatialReferencesEqual(part->Reference(), reference_.Get())) continue;
+        ComPtr<IClone> copy;
+        Check(part->Clone(copy.Receive()));
+        part = ComPtr<PathBase>(OwnPath(copy.Get()));
+    }
     BringInto(reference_.Get(), inserted);
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
@@ -741,8 +748,16 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     }
     ReplaceByEmpty(data_, first, removed, inserted.size());
     parts_.Replace(first, removed, inserted.size());
+    if (inserted.size() > 1 && !hasTwins_) {  // all at once: to look for each among thousands takes long
+        std::vector<const PathBase*> objects;
+        for (const HeldPart& part : parts_.All()) objects.push_back(part.object.Get());
+        for (const auto& part : inserted) objects.push_back(part.Get());
+        std::ranges::sort(objects);
+        hasTwins_ = std::ranges::adjacent_find(objects) != objects.end();
+    }
+    const bool isAlone = inserted.size() == 1;
     for (size_t i = 0; i < inserted.size(); ++i) {
-        hasTwins_ = hasTwins_ || (inserted[i]->placeHint != SIZE_MAX && Find(*inserted[i]));
+        hasTwins_ = hasTwins_ || (isAlone && inserted[i]->placeHint != SIZE_MAX && Find(*inserted[i]));
         inserted[i]->placeHint = first + i;
         Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false}));
         arrays_ = Arrays::OldCounts;  // also of a part that was the only one

@@ -10,6 +10,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
+#include "spatialref/systems/TestReferences.h"
 #include "transform/ProjectiveTransformation2D.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -166,6 +167,36 @@ TEST(PolyBase, PartsAndSegmentsAreShared) {
     polyline->Move(1, 1);
     EXPECT_EQ(ToText(copy), "MULTILINESTRING ((0 0, 1 8), (5 0, 6 0, 7 7))");
     EXPECT_EQ(ToText(part), "LINESTRING (6 1, 7 1, 8 8)");
+}
+
+TEST(PolyBase, ItsOwnSegmentsComeBackTurnedRound) {
+    for (const bool isPath : {false, true}) {
+        const auto line = Made("LINESTRING (0 0, 0 10, 10 10, 20 0)");
+        ComPtr<IGeometry> part;
+        Check(line->GetGeometry(0, part.Receive()));
+        const auto segments = isPath ? Query<ISegmentCollection>(part) : Query<ISegmentCollection>(line->This());
+        ComPtr<ISegment> turned[3];
+        for (int32_t i = 0; i < 3; ++i) Check(segments->GetSegment(2 - i, turned[i].Receive()));
+        for (const auto& segment : turned) Check(segment->ReverseOrientation());
+        ISegment* const all[] = {turned[0].Get(), turned[1].Get(), turned[2].Get()};
+        EXPECT_EQ(segments->SetSegments(3, all), S_OK);
+        EXPECT_EQ(ToText(line), "LINESTRING (20 0, 10 10, 0 10, 0 0)") << isPath;
+    }
+}
+
+// Neither can a part or segment that another line holds lie on both maps.
+TEST(PolyBase, ARoadStaysWhenItsPartsAreEditedOnAnotherMap) {
+    const auto road = Made("LINESTRING (412000 5712000, 412050 5712050)", Reference(25832).Get());
+    const auto degrees = Made("LINESTRING EMPTY", Reference(4258).Get());
+    const std::string before = ToText(road);
+    ComPtr<IGeometry> part;
+    ComPtr<ISegment> segment;
+    Check(road->GetGeometry(0, part.Receive()));
+    Check(road->GetSegment(0, segment.Receive()));
+    EXPECT_EQ(degrees->AddGeometry(part.Get(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(degrees->AddSegment(segment.Get(), nullptr, nullptr), S_OK);
+    EXPECT_EQ(degrees->Move(1, 0), S_OK);
+    EXPECT_EQ(ToText(road), before);
 }
 
 TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {

@@ -66,10 +66,15 @@ HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
         return store_.EditLastPart([&](PathBase& part) { return part.AddSegments(count, segments); });
     });
 }
+// They may be the polycurve's own, changed for their new places: what that would do to their neighbours now does not count.
 HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
-    return !segments ? E_POINTER : EditParts<ISegmentCollection>([&] {
-        return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegments(count, segments); });
-    });
+    if (!segments) return E_POINTER;
+    const auto set = [&](PathBase& part) { return part.SetSegments(count, segments); };
+    if (store_.PartCount() != 1) return EditParts<ISegmentCollection>([&] { return store_.EditOnlyPart(set); });
+    isEditForm_ = true;
+    const HRESULT result = AtBoundary([&] { return set(*store_.PartAt(0)); });
+    store_.EndEdit(PolycurveChange::Anything);
+    return Explain<ISegmentCollection>(result);
 }
 
 // Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.

@@ -6,6 +6,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/MixedReferences.h"
+#include "geometry/base/VertexTransform.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "platform/com/PlainObject.h"
@@ -86,41 +87,51 @@ void ProjectHeights(const WKSPoint (&ends)[2], double (&heights)[2], ISpatialRef
     ProjectPositions(*from, *to, {}, positions, heights);
 }
 
-// A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does.
-static void BringInto(ISpatialReference* reference, IGeometry& thing) {
-    const auto segment = Query<ISegment>(&thing);
-    const auto own = SpatialReferenceOf(thing);
-    const bool hasMap = Query<IProjectedCoordinateSystem>(own) || Query<IProjectedCoordinateSystem>(reference);
-    if (!segment || hasMap || IsEmptyGeometry(thing) || !ChangesCoordinates(own.Get(), reference)) {
-        return Check(thing.Project(reference));
-    }
+// A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does,
+// but one that has no place there stays as it was.
+static void BringInto(ISpatialReference* reference, ISegment& segment, ISpatialReference* own) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&segment)->Clone(copy.Receive()));
+    const auto image = RequiredInterface<ISegment>(copy);
     WKSPoint ends[2];
     double heights[2];
-    Check(segment->QueryFromWKSPoint(&ends[0]));
-    Check(segment->QueryToWKSPoint(&ends[1]));
-    Check(segment->QueryAttributeValues(kVertexZ, &heights[0], &heights[1]));
-    ProjectHeights(ends, heights, own.Get(), reference);
-    const HRESULT result = ProjectSegment(*RequiredInterface<ITransform2D>(segment), own.Get(), reference);
-    Check(result);
-    if (result == S_FALSE) Check(thing.SetEmpty());
-    else if (AttributeAwareness(&thing) & kVertexZ) {
-        Check(segment->PutAttributeValues(kVertexZ, heights[0], heights[1]));
-    }
-    Check(thing.PutSpatialReference(reference));
+    Check(segment.QueryFromWKSPoint(&ends[0]));
+    Check(segment.QueryToWKSPoint(&ends[1]));
+    Check(segment.QueryAttributeValues(kVertexZ, &heights[0], &heights[1]));
+    ProjectHeights(ends, heights, own, reference);
+    const HRESULT result = ProjectSegment(*RequiredInterface<ITransform2D>(image), own, reference);
+    Check(result == S_FALSE ? GEOMETRY_E_EMPTY : result);
+    if (AttributeAwareness(&segment) & kVertexZ) Check(image->PutAttributeValues(kVertexZ, heights[0], heights[1]));
+    Check(image->PutSpatialReference(reference));
+    Check(RequiredInterface<IClone>(&segment)->Assign(copy.Get()));
+}
+
+static void BringInto(ISpatialReference* reference, IGeometry& thing, ISpatialReference* own) {
+    const auto segment = Query<ISegment>(&thing);
+    if (segment && !IsEmptyGeometry(thing)) return BringInto(reference, *segment, own);
+    const HRESULT result = thing.Project(reference);
+    if (result != E_NOTIMPL) Check(result);  // rays and spheres, which only bags take, stay where they are
 }
 
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things) {
-    if (things.size() == 1) return BringInto(reference, *things[0]);  // which stays as it was when that fails
-    std::vector<ComPtr<IClone>> before;
+    std::vector<std::pair<ComPtr<IClone>, ComPtr<IClone>>> moved;  // and what they were
+    ComPtr<ISpatialReference> here(reference);  // or another object that is equal, which mostly all of them share
     try {
         for (IGeometry* const thing : things) {
-            ComPtr<IClone> copy;
-            Check(RequiredInterface<IClone>(thing)->Clone(copy.Receive()));
-            before.push_back(std::move(copy));
-            BringInto(reference, *thing);
+            const auto own = SpatialReferenceOf(*thing);
+            if (own != here && own && reference && NeedsProjection(*own, *reference, nullptr, ProjectionHintDefault)) {
+                const auto clone = things.size() > 1 ? Query<IClone>(thing) : nullptr;
+                ComPtr<IClone> copy;
+                if (clone) Check(clone->Clone(copy.Receive()));
+                if (clone) moved.emplace_back(clone, std::move(copy));
+                BringInto(reference, *thing, own.Get());
+            } else {
+                here = own;
+                Check(thing->PutSpatialReference(reference));
+            }
         }
     } catch (...) {
-        for (size_t i = 0; i < before.size(); ++i) Check(RequiredInterface<IClone>(things[i])->Assign(before[i].Get()));
+        for (const auto& [thing, before] : moved) Check(thing->Assign(before.Get()));
         throw;
     }
 }

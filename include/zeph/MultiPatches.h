@@ -55,7 +55,7 @@ struct IMultiPatch2 : Interface<IMultiPatch2, IMultiPatch> {
 
     virtual HRESULT GetEnvelopeFootprint(IGeometry** rectangle) = 0;
     virtual HRESULT InvalidateFootprint() = 0;
-    virtual HRESULT PutFootprint(IGeometry* polygon) = 0;  // it loses its vertex attributes
+    virtual HRESULT PutFootprint(IGeometry* polygon) = 0;
 };
 
 // For a part or vertex that does not exist, the answer is 0.
