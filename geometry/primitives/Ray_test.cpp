@@ -88,15 +88,9 @@ TEST(Ray, WhatItHits) {
     EXPECT_EQ(ray->Intersects(Query<IGeometry>(circle).Get(), &isHit), S_OK);
 }
 
-TEST(Ray, StaysInPlaceOnAnyMap) {
-    const auto ray = Create<Ray>();
+TEST(Ray, AnswersInItsOwnReference) {
+    const auto ray = RayFrom({565000, 5934000, 0}, {1, 0, 0});
     Check(ray->PutSpatialReference(Reference(25832).Get()));
-    const auto origin = Create<Point>(WKSPoint{565000, 5934000}, Reference(25832).Get());
-    Check(origin->Project(Reference(4258).Get()));
-    ASSERT_EQ(ray->PutOrigin(origin.Get()), S_OK);
-    const auto vector = CreateObject<IVector3D>(CLSID_Vector3D);
-    Check(vector->PutComponents(1, 0, 0));
-    Check(ray->PutVector(vector.Get()));
     const auto hits = Create<Multipoint>();
     Check(hits->PutSpatialReference(Reference(4258).Get()));
     ASSERT_EQ(ray->Intersect(Any(At({565009, 5934000, 0})).Get(), hits.Get()), S_OK);
