@@ -8,6 +8,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
+#include "spatialref/datum/CopyForCaller.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -55,7 +56,7 @@ ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReferenc
     if (vertical) return HeightTransformationBetween(from, to, direction);
     const DatumStep step = StepBetween(SystemsBelow(from, to));
     direction = step.direction;
-    return step.transformation;
+    return CopyForCaller(step.transformation);
 }
 
 }  // namespace
