@@ -460,10 +460,11 @@ HRESULT MultiPatch::Load(IStream* stream) {
         Require(size >= 0);
         std::vector<uint8_t> bytes = ReadMany<uint8_t>(*stream, static_cast<uint64_t>(size));
         if (version == 1) bytes = FromFirstVersion(std::move(bytes));
+        const auto reference = LoadObject<ISpatialReference>(*stream);
         Check(version == 1
                   ? ReadFirstShape(bytes)
                   : ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(bytes.size()), bytes.data(), nullptr));
-        Check(PutSpatialReference(LoadObject<ISpatialReference>(*stream).Get()));
+        Check(PutSpatialReference(reference.Get()));
     });
 }
 

@@ -58,7 +58,7 @@ static std::array<WKSPoint, 3> LongestLine(const PolycurveView& view, double max
 HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                             VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
     return AtBoundary([&]() -> HRESULT {
-        const ComPtr<ISpatialReference> source(reference_);
+        const auto source = SpatialReferenceOf(*This());
         const bool isTrial = hint == ProjectionHintTrial, isForced = !isTrial && hint & ProjectionHintForce;
         const auto assign = [&] { return isTrial ? S_OK : PutSpatialReference(target); };
         if (hint == ProjectionHintEmpty) {

@@ -72,8 +72,7 @@ HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOO
                 geographic ? RunningForward({step.direction, geographic}).Detach() : ComPtr(copy).Detach();
             return S_OK;
         }
-        TransformDirection direction{};
-        const auto found = HeightTransformationBetween(from, to, direction);
+        const auto [direction, found] = HeightTransformationBetween(from, to);
         if (!found) {  // units and zero levels change all the same
             HeightChain chain;
             chain.PutSystems(from, to);
