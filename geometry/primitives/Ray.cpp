@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "transform/Vector3D.h"

@@ -1,5 +1,6 @@
 #include "geometry/primitives/Sphere.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
