@@ -116,6 +116,8 @@ static void TransformOnOtherMap(std::span<WKSPoint> positions, std::span<double>
     std::ranges::copy(theirHeights, heights.begin());
 }
 
+static bool IsEmptyPosition(const WKSPoint& p) { return IsEmpty(p); }
+
 ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,
                                              ISpatialReference* reference, TransformDirection direction,
                                              ITransformation& transformation) {
@@ -135,6 +137,10 @@ ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std:
         const auto theirHeights = heights.first(std::min(heights.size(), some.size()));
         if (dimension == 2) TransformInPlane(some, theirHeights, direction, transformation);
         if (dimension == 3) TransformInSpace(some, theirHeights, direction, transformation);
+        // Without a reference, a change of datum takes coordinates for degrees. Of those of a map, nothing would be left.
+        const bool isLost = !reference && ends.source && std::ranges::all_of(some, IsEmptyPosition) &&
+                            !std::ranges::all_of(positions, IsEmptyPosition);
+        if (isLost) throw FailedCall{GEOMETRY_E_UNDEFINED_TRANSFORMATION};
     });
     return std::move(ends.target);
 }

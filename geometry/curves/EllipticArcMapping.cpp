@@ -121,14 +121,23 @@ PieRecord PieOf(const EllipticArcCore& arc, bool isUpright, ITransformation* dis
     return record;
 }
 
-// The direction of the major axis on the screen; none when the ellipse is a dot there.
-std::optional<WKSPoint> AxisOnDevice(const EllipticArcCore& arc, ITransformation* display) {
-    if (!display) return arc.axis;
-    const WKSPoint radius[] = {arc.ellipse.center, arc.ellipse.center + WKSPoint{arc.ellipse.semiMajor, 0}};
-    DevicePoint image[2];
-    PutOnDevice(display, radius, image);
-    if (image[0] == image[1]) return std::nullopt;
-    return Rotate(arc.axis, Angle({1.0 * image[1].x - image[0].x, 1.0 * image[1].y - image[0].y}));
+// How an ellipse stands on the screen. Where the display skews it, its axes become others, and it counts as turned.
+enum class Stance : uint8_t { Level, Upright, Turned };
+Stance StanceOnDevice(const EllipticArcCore& arc, ITransformation* display, double slack) {
+    const Ellipse& ellipse = arc.ellipse;
+    WKSPoint major = arc.axis, minor = LeftNormal(arc.axis);
+    if (display) {
+        constexpr double kRounding = 1e-6;
+        slack = std::fmax(slack, kRounding);
+        const WKSPoint ends[] = {ellipse.center, ellipse.center + ellipse.semiMajor * major,
+                                 ellipse.center + ellipse.semiMajor * minor};
+        WKSPoint images[3];
+        Check(display->TransformCoordinates(TransformDirection::Forward, 3, &ends[0].x, &images[0].x));
+        major = Unit(images[1] - images[0]);
+        minor = Unit(images[2] - images[0]);
+    }
+    if (slack >= std::abs(major.y) && slack >= std::abs(minor.x)) return Stance::Level;
+    return slack >= std::abs(major.x) && slack >= std::abs(minor.y) ? Stance::Upright : Stance::Turned;
 }
 
 }  // namespace
@@ -145,13 +154,14 @@ HRESULT EllipticArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint3
             const auto line = LinesAlong<2>(core_, display);
             return line.points[0] == line.points[1] ? S_OK : GiveDrawing(line, size, *buffer);
         }
-        const auto axis = AxisOnDevice(core_, display);
-        if (!axis) return S_OK;
-        const double slack = tolerance / core_.ellipse.semiMajor;
-        const bool isLevel = slack >= std::abs(axis->y), isUpright = slack >= std::abs(axis->x);
-        if (!isLevel && !isUpright) return GiveDrawing(LinesAlong<65>(core_, display), size, *buffer);
+        const WKSPoint radius[] = {core_.ellipse.center, core_.ellipse.center + core_.ellipse.semiMajor * core_.axis};
+        DevicePoint onDevice[2];
+        PutOnDevice(display, radius, onDevice);
+        if (display && onDevice[0] == onDevice[1]) return S_OK;  // a dot
+        const Stance stance = StanceOnDevice(core_, display, tolerance / core_.ellipse.semiMajor);
+        if (stance == Stance::Turned) return GiveDrawing(LinesAlong<65>(core_, display), size, *buffer);
+        const PieRecord pie = PieOf(core_, stance == Stance::Upright, display);
         // Ends on one pixel would be drawn as the whole ellipse.
-        const PieRecord pie = PieOf(core_, isUpright, display);
         return core_.IsMinor() && pie.points[2] == pie.points[3] ? S_OK : GiveDrawing(pie, size, *buffer);
     });
 }

@@ -1,10 +1,13 @@
 #include "geometry/drawing/DrawingRecords.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "geometry/drawing/TrapezoidDicer.h"
 #include "geometry/formats/ShapeBytes.h"
 #include "geometry/segments/AnySegment.h"
+#include "math/base/Points.h"
+#include "math/curves/EllipticArcFitting.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
@@ -121,6 +124,18 @@ std::vector<DevicePoint> OnDevice(ITransformation* display, std::span<const WKSP
 
 using Kind = DrawingRecords::Kind;
 
+// Whether the circle comes out as an ellipse. The display may be a caller's own.
+static bool IsStretched(const CircularArcCore& arc, ITransformation& display) {
+    constexpr double kRounding = 1e-6;
+    const WKSPoint ends[] = {arc.center, arc.center + WKSPoint{arc.radius, 0}, arc.center + WKSPoint{0, arc.radius}};
+    WKSPoint images[3];
+    Check(display.TransformCoordinates(TransformDirection::Forward, 3, &ends[0].x, &images[0].x));
+    const WKSPoint alongX = images[1] - images[0], alongY = images[2] - images[0];
+    const double rounding = kRounding * SquaredLength(alongX);
+    return std::abs(Dot(alongX, alongY)) > rounding ||
+           std::abs(SquaredLength(alongX) - SquaredLength(alongY)) > rounding;
+}
+
 // Straight runs, and between them the curves, each as its own class draws it.
 static void PutCurvedPart(DrawingRecords& records, const PolycurveView& view, size_t part, ITransformation* display) {
     std::vector<WKSPoint> run;
@@ -136,7 +151,11 @@ static void PutCurvedPart(DrawingRecords& records, const PolycurveView& view, si
             continue;
         }
         finishRun();
-        const auto curve = Query<IWin32Shape>(NewSegment(CoreOf(segment, tolerances), nullptr));
+        AnySegment shape = CoreOf(segment, tolerances);
+        const auto* const arc = std::get_if<CircularArcCore>(&shape);
+        const bool isRound = arc && arc->form == CircularArcCore::Form::Arc;
+        if (isRound && display && IsStretched(*arc, *display)) shape = EllipticArcOf(*arc);
+        const auto curve = Query<IWin32Shape>(NewSegment(shape, nullptr));
         if (!curve) throw FailedCall{E_NOINTERFACE};
         uint8_t record[1024];  // the longest one, of an elliptic arc, takes 552
         uint8_t* buffer = record;

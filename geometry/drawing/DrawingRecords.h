@@ -1,4 +1,4 @@
-// Lines and areas as records of integer points, for drawing.
+// Points, lines and areas as records of integer points, for drawing.
 
 #pragma once
 
@@ -22,6 +22,7 @@ public:
         EndPath = 5,
         Beziers = 8,  // the end of each curve is the start of the next
         MoveTo = 11,
+        Points = 12,
         End = 13,
         Trapezoids = 14,
     };

@@ -5,9 +5,8 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/base/Outlines.h"
-#include "math/base/Numbers.h"
+#include "geometry/segments/CurveDrawing.h"
 #include "platform/foundation/Persistence.h"
-#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
@@ -135,16 +134,11 @@ HRESULT Envelope::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 // IWin32Shape: a record of the rectangle, and one that ends the list
 
 static std::array<int32_t, 4> SidesOnDevice(const WKSEnvelope& rectangle, ITransformation* display) {
-    const double corners[] = {rectangle.xMin, rectangle.yMin, rectangle.xMax, rectangle.yMax};
-    std::array<int32_t, 4> sides;
-    if (!display) {
-        std::ranges::transform(corners, sides.begin(), ToInt32);
-        return sides;
-    }
-    RequirePlane(*display);
-    Check(display->TransformToDevicePoints(TransformDirection::Forward, 2, corners, sides.data()));
-    const auto [x0, y0, x1, y1] = sides;  // a display may well mirror
-    return {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
+    const WKSPoint corners[] = {{rectangle.xMin, rectangle.yMin}, {rectangle.xMax, rectangle.yMax}};
+    DevicePoint images[2];
+    PutOnDevice(display, corners, images);
+    const auto& [a, b] = images;  // a display may well mirror
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
 HRESULT Envelope::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer, VARIANT_BOOL,

@@ -1,14 +1,11 @@
 // A multipoint as bytes, as XML and on a screen.
 
-#include <cmath>
-
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/base/Outlines.h"
+#include "geometry/drawing/DrawingRecords.h"
 #include "geometry/points/Point.h"
 #include "geometry/formats/VertexBytes.h"
-#include "math/base/Numbers.h"
-#include "transform/CoordinateArrays.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -109,40 +106,16 @@ HRESULT Multipoint::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 
 // IWin32Shape: a record of all points, and one that ends the list
 
-// x and y of each point in turn.
-static std::vector<int32_t> OnDevice(std::span<const WKSPoint> positions, ITransformation* display) {
-    std::vector<int32_t> device(2 * positions.size());
-    if (display) {
-        RequirePlane(*display);
-        const auto count = static_cast<int32_t>(positions.size());
-        Check(
-            display->TransformToDevicePoints(TransformDirection::Forward, count, &positions.data()->x, device.data()));
-        return device;
-    }
-    for (size_t i = 0; i < positions.size(); ++i) {
-        device[2 * i] = ToInt32(std::round(positions[i].x));
-        device[2 * i + 1] = ToInt32(std::round(positions[i].y));
-    }
-    return device;
-}
-
 HRESULT Multipoint::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
                                     VARIANT_BOOL, VARIANT_BOOL*) {
-    static constexpr uint32_t kPoints = 12, kEnd = 13;
     if (!size || !buffer) return E_POINTER;
-    *size = 0;
-    if (store_.Count() == 0) return S_OK;
+    if (store_.Count() == 0) return Give(size, 0u);
     if (!*buffer) return E_INVALIDARG;
-    const uint64_t counted = 8 + 8 * uint64_t{store_.Count()};  // without the end
-    if (counted > UINT32_MAX) return E_FAIL;
     return Done([&] {
-        const std::vector<int32_t> device = OnDevice(store_.Vertices().positions, display);
-        ByteWriter writer(*buffer);
-        writer.Put(kPoints);
-        writer.Put(static_cast<uint32_t>(store_.Count()));
-        for (const int32_t coordinate : device) writer.Put(coordinate);
-        writer.Put(kEnd);
-        *size = static_cast<uint32_t>(counted);
+        DrawingRecords records;
+        records.PutCounted(DrawingRecords::Kind::Points, OnDevice(display, store_.Vertices().positions));
+        records.Put(DrawingRecords::Kind::End);
+        records.Give(size, buffer);
     });
 }
 

@@ -2,7 +2,9 @@
 
 #include "geometry/points/Multipoint.h"
 #include "geometry/formats/TestBytes.h"
+#include "geometry/formats/TestGeometries.h"
 #include "runtime/LiveObjects.h"
+#include "zeph/Automation.h"
 
 namespace ZEPH {
 
@@ -86,6 +88,23 @@ TEST(MultipointFormats, EmptyPointsShowNoAttributes) {
     const auto multipoint = MultipointOf({{kNoValue, 5, 7, 0, 3}, {1, 2, 9, 0, 4}}, kVertexZ | kVertexID);
     EXPECT_EQ(ShapeOf(*multipoint),
               Bytes(0x90000035, 1., 2., 1., 2., 2, kEmptyPoint, 1., 2., 7., 9., kNoData, 9., 0, 4));
+}
+
+TEST(MultipointFormats, DrawingsNeverLeaveTheirBuffer) {
+    const auto points = Query<IWin32Shape>(FromText("MULTIPOINT (1 2, 3 4)"));
+    std::array<int32_t, 8> room{};
+    for (const size_t words : {7, 6}) {
+        uint8_t* const given = reinterpret_cast<uint8_t*>(room.data());
+        uint8_t* drawing = given;
+        auto size = static_cast<uint32_t>(4 * words);
+        ASSERT_EQ(points->QueryWin32Shape(nullptr, nullptr, &size, &drawing, VARIANT_FALSE, nullptr), S_OK);
+        std::array<int32_t, 7> drawn;
+        ASSERT_EQ(size, sizeof drawn);
+        std::memcpy(drawn.data(), drawing, sizeof drawn);
+        EXPECT_EQ(drawn, (std::array{12, 2, 1, 2, 3, 4, 13}));
+        EXPECT_EQ(drawing == given, words == 7);
+        if (drawing != given) CoTaskMemFree(drawing);
+    }
 }
 
 TEST(MultipointFormats, WellKnownBinaryInBothByteOrders) {

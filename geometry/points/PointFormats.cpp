@@ -2,9 +2,8 @@
 
 #include "geometry/base/Outlines.h"
 #include "geometry/points/Point.h"
+#include "geometry/segments/CurveDrawing.h"
 #include "math/base/Envelopes.h"
-#include "math/base/Numbers.h"
-#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
@@ -98,13 +97,9 @@ HRESULT Point::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* s
     if (empty_) return S_OK;
     if (!*buffer) return E_POINTER;
     return AtBoundary([&] {
-        int32_t device[] = {ToInt32(position_.x), ToInt32(position_.y)};
-        if (display) {
-            RequirePlane(*display);
-            Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &position_.x, device));
-        }
-        std::memcpy(*buffer, device, sizeof device);
-        return Give(size, sizeof device);
+        DevicePoint point;
+        PutOnDevice(display, {&position_, 1}, &point);
+        return GiveDrawing(point, size, *buffer);
     });
 }
 

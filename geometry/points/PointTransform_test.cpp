@@ -120,6 +120,11 @@ TEST(PointTransform, ADatumTransformationTakesThePointAlong) {
     EXPECT_EQ(utm->Position(), geographic->Position());
     EXPECT_EQ(geographic->Transform(TransformDirection::Reverse, toWgs84.Get()), S_OK);
     ExpectAt(*geographic, {before.x, before.y, kNoValue}, 1e-11);
+
+    const auto withoutReference = Create<Point>(WKSPoint{500000, 5600000});  // which are no degrees
+    EXPECT_EQ(withoutReference->Transform(TransformDirection::Forward, toWgs84.Get()),
+              GEOMETRY_E_UNDEFINED_TRANSFORMATION);
+    EXPECT_EQ(withoutReference->Position(), (WKSPoint{500000, 5600000}));
 }
 
 TEST(PointTransform, KeepsToLongitudesThatCountFromZero) {

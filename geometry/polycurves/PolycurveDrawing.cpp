@@ -6,13 +6,21 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
 // What shows of the geometry; null when nothing does. Lines end a little outside of the clip, so that nobody sees them end.
-static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
-    if (!clip) return ComPtr<PolyBase>(&polycurve);
-    const WKSEnvelope window = ExtentOf(clip), extent = polycurve.Extent();
+static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clipOnAnyMap) {
+    if (!clipOnAnyMap) return ComPtr<PolyBase>(&polycurve);
+    ComPtr<IGeometry> clip(clipOnAnyMap);
+    if (!SpatialReferencesMatch(polycurve.This(), clipOnAnyMap)) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(clipOnAnyMap)->Clone(copy.Receive()));
+        clip = RequiredInterface<IGeometry>(copy);
+        Check(clip->Project(polycurve.Reference()));
+    }
+    const WKSEnvelope window = ExtentOf(clip.Get()), extent = polycurve.Extent();
     if (IsEmpty(window) || IsEmpty(extent)) return ComPtr<PolyBase>(&polycurve);
     const WKSEnvelope wider = Expanded(window, 0.05 * Width(window), 0.05 * Height(window));
     if (!Intersects(wider, extent)) return nullptr;
@@ -29,7 +37,7 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
     if (isPolygon) {
         ComPtr<IGeometry> common;
         const auto dimension = polycurve.IsPolygon() ? GeometryDimension::Areas : GeometryDimension::Curves;
-        Check(shown->Intersect(clip, dimension, common.Receive()));
+        Check(shown->Intersect(clip.Get(), dimension, common.Receive()));
         return ComPtr<PolyBase>(OwnPolycurve(common.Get()));
     }
     const auto envelope = Create<Envelope>();

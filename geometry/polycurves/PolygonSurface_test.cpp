@@ -3,10 +3,13 @@
 #include "geometry/formats/TestGeometries.h"
 #include "zeph/Areas.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Library.h"
 #include "zeph/Operators.h"
 #include "zeph/Rays.h"
+#include "zeph/Segments.h"
 #include "zeph/Shapes.h"
+#include "zeph/Transformations.h"
 #include "zeph/Vectors.h"
 
 namespace ZEPH {
@@ -118,6 +121,37 @@ TEST(PolycurveDrawing, Records) {
         words.resize(size / 4);
         EXPECT_EQ(words, c.words);
     }
+}
+
+static std::vector<int32_t> DrawnOn(ITransformation* display, IGeometry& geometry, IGeometry* clip) {
+    std::vector<int32_t> words(64);
+    auto* buffer = reinterpret_cast<uint8_t*>(words.data());
+    uint32_t size = 256;
+    EXPECT_EQ(Query<IWin32Shape>(&geometry)->QueryWin32Shape(display, clip, &size, &buffer, VARIANT_FALSE, nullptr),
+              S_OK);
+    words.resize(size / 4);
+    return words;
+}
+
+TEST(PolycurveDrawing, CirclesBecomeEllipsesWithTheirDisplay) {
+    const auto pond = CreateObject<ISegmentCollection>(CLSID_Polygon);
+    Check(pond->SetCircle(Query<IPoint>(FromText("POINT (500 500)")).Get(), 50));
+    const auto display = CreateObject<IAffineTransformation2D>(CLSID_AffineTransformation2D);
+    Check(display->Scale(2, 1));
+    const std::vector<int32_t> words = DrawnOn(display.Get(), *Query<IGeometry>(pond), nullptr);
+    for (const int32_t side : {900, 1100, 450, 550}) { EXPECT_NE(std::ranges::find(words, side), words.end()) << side; }
+}
+
+TEST(PolycurveDrawing, WindowsMayComeFromAnotherMap) {
+    const auto road = FromText("LINESTRING (564000 5934000, 566000 5934000)", Reference(25832).Get());
+    const auto window = FromText(
+        "POLYGON ((564900 5933900, 564900 5934100, 565100 5934100, 565100 5933900, "
+        "564900 5933900))",
+        Reference(25832).Get());
+    const std::vector<int32_t> words = DrawnOn(nullptr, *road, window.Get());
+    ASSERT_EQ(window->Project(Reference(25833).Get()), S_OK);
+    EXPECT_FALSE(words.empty());
+    EXPECT_EQ(DrawnOn(nullptr, *road, window.Get()), words);
 }
 
 TEST(PolycurveDrawing, AreasAsTheCallerWantsThem) {

@@ -5,6 +5,8 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Library.h"
 #include "zeph/Vectors.h"
 
@@ -84,6 +86,15 @@ TEST(Ray, WhatItHits) {
     const auto circle = CreateObject<ISegmentCollection>(CLSID_Polyline);
     circle->SetCircle(At({8, 0, 0}).Get(), 3);
     EXPECT_EQ(ray->Intersects(Query<IGeometry>(circle).Get(), &isHit), S_OK);
+}
+
+TEST(Ray, AnswersInItsOwnReference) {
+    const auto ray = RayFrom({565000, 5934000, 0}, {1, 0, 0});
+    Check(ray->PutSpatialReference(Reference(25832).Get()));
+    const auto hits = Create<Multipoint>();
+    Check(hits->PutSpatialReference(Reference(4258).Get()));
+    ASSERT_EQ(ray->Intersect(Any(At({565009, 5934000, 0})).Get(), hits.Get()), S_OK);
+    EXPECT_TRUE(SpatialReferencesMatch(Any(hits).Get(), Any(ray).Get()));
 }
 
 TEST(Ray, PlanesCopiesAndDirections) {

@@ -8,6 +8,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
+#include "spatialref/datum/CopyForCaller.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -53,7 +54,7 @@ ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReferenc
                                        TransformDirection& direction) {
     const DatumStep step = vertical ? HeightTransformationBetween(from, to) : StepBetween(SystemsBelow(from, to));
     direction = step.direction;
-    return step.transformation;
+    return CopyForCaller(step.transformation);
 }
 
 }  // namespace

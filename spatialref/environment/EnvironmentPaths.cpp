@@ -12,6 +12,7 @@
 #include "platform/base/Text.h"
 #include "platform/foundation/Containers.h"
 #include "spatialref/datum/CompositeGeoTransformation.h"
+#include "spatialref/datum/CopyForCaller.h"
 #include "spatialref/datum/DatumStep.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/datum/HeightTransformations.h"
@@ -65,9 +66,10 @@ HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOO
         if (!start.geographic || !end.geographic) return E_INVALIDARG;
         if (!vertical) {
             const DatumStep step = StepBetween(SystemsBelow(from, to));
-            const auto geographic = Query<IGeoTransformation>(step.transformation);
-            *transformation = geographic ? RunningForward({step.direction, geographic}).Detach()
-                                         : ComPtr(step.transformation).Detach();
+            const auto copy = CopyForCaller(step.transformation);
+            const auto geographic = Query<IGeoTransformation>(copy);
+            *transformation =
+                geographic ? RunningForward({step.direction, geographic}).Detach() : ComPtr(copy).Detach();
             return S_OK;
         }
         const auto [direction, found] = HeightTransformationBetween(from, to);

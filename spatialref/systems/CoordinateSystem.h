@@ -20,6 +20,7 @@
 #include "spatialref/systems/SystemRecord.h"
 #include "spatialref/components/Units.h"
 #include "spatialref/components/VerticalCoordinateSystem.h"
+#include "zeph/CoordinateSystems.h"
 #include "zeph/GeometryInternals.h"
 
 namespace ZEPH {
@@ -115,7 +116,8 @@ public:
     }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
         return AtBoundary([&] {
-            const Class* theirs = Own<Class>(other);
+            ComPtr<Class> standIn;
+            const Class* theirs = ToCompare(other, standIn);
             return AnswerOptional(equal, theirs && HasSystemOf(*theirs) && HasHeightsOf(*theirs));
         });
     }
@@ -124,14 +126,16 @@ public:
 
     HRESULT IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) override {
         return AtBoundary([&] {
-            const Class* theirs = Own<Class>(other);
+            ComPtr<Class> standIn;
+            const Class* theirs = ToCompare(other, standIn);
             return AnswerOptional(same, theirs && HasSystemOf(*theirs));
         });
     }
     HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical,
                                      VARIANT_BOOL* same) override {
         return AtBoundary([&] {
-            const Class* theirs = Own<Class>(other);
+            ComPtr<Class> standIn;
+            const Class* theirs = ToCompare(other, standIn);
             if (!theirs || !HasSystemOf(*theirs)) return AnswerOptional(same, false);
             return AnswerOptional(same, (!compareVertical || HasHeightsOf(*theirs)) && Self().HasLongitudesOf(*theirs));
         });
@@ -337,6 +341,20 @@ private:
         if (!heights_) return nullptr;
         if (const auto* own = Own<VerticalCoordinateSystem>(heights_)) return Create<VerticalCoordinateSystem>(*own);
         return Create<VerticalCoordinateSystem>(DefinitionOf<VerticalCoordinateSystem>(heights_.Get()));
+    }
+
+    // The other reference when it is of this class. For one of a program's own, a stand-in with what it tells of itself;
+    // null when that is no system of this kind.
+    static const Class* ToCompare(IUnknown* other, ComPtr<Class>& standIn) {
+        if (const Class* own = Own<Class>(other)) return own;
+        const projection::SystemPair systems = SystemsOf(other);
+        if (!projection::As<System>(systems.horizontal)) return nullptr;
+        standIn = Create<Class>();
+        standIn->Put(systems);
+        if (const auto geographic = Query<IGeographicCoordinateSystem2>(other)) {
+            geographic->GetLeftLongitude(VARIANT_FALSE, &standIn->longitudes_.left);
+        }
+        return standIn.Get();
     }
 
     bool HasSystemOf(const Class& other) const {

@@ -190,6 +190,50 @@ TEST(ProjectedCoordinateSystem, KeepsWhatWasSetOnItsGeographicSide) {
     EXPECT_NE(sideOf(copy), sideOf(map));
 }
 
+namespace {
+
+// A program's own reference for a map: it tells no more than the text that defines it.
+class OwnReference final : public IUnknown {
+public:
+    explicit OwnReference(ISpatialReference* map) {
+        Check(CoCreateInstance(CLSID_ProjectedCoordinateSystem, this, IUnknown::Id, Out(inner_)));
+        uint32_t read = 0;
+        Check(Query<IZEPHSpatialReference>(inner_)->ImportText(ToUtf16(ExportedText(map)).c_str(), &read));
+    }
+
+    HRESULT QueryInterface(const GUID& id, void** object) override {
+        *object = nullptr;
+        if (id == ISpatialReference::Id || id == IClone::Id || id == IZEPHSpatialReference::Id) {
+            return inner_->QueryInterface(id, object);
+        }
+        if (id != IUnknown::Id) return E_NOINTERFACE;
+        *object = this;
+        return S_OK;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+private:
+    static void** Out(ComPtr<IUnknown>& object) { return reinterpret_cast<void**>(object.Receive()); }
+
+    ComPtr<IUnknown> inner_;
+};
+
+}  // namespace
+
+TEST(ProjectedCoordinateSystem, IsTheMapOfAProgramsOwnReferenceToo) {
+    const auto utm = Projected(32632);
+    for (const int code : {32632, 32633}) {
+        OwnReference own(Query<ISpatialReference>(Projected(code)).Get());
+        const auto reference = Query<ISpatialReference>(&own);
+        const HRESULT expected = code == 32632 ? S_OK : S_FALSE;
+        EXPECT_EQ(utm->IsEqual(Query<IClone>(&own).Get(), nullptr), expected) << code;
+        EXPECT_EQ(utm->IsSameCoordinateSystem(reference.Get(), nullptr), expected) << code;
+        EXPECT_EQ(utm->IsSameCoordinateSystemEx(reference.Get(), VARIANT_TRUE, nullptr), expected) << code;
+        EXPECT_EQ(Geographic(4326)->IsSameCoordinateSystem(reference.Get(), nullptr), S_FALSE);
+    }
+}
+
 TEST(ProjectedCoordinateSystem, AnswersWithoutADefinition) {
     const auto empty = Create<ProjectedCoordinateSystem>();
     WKSEnvelope horizon{};
