@@ -315,6 +315,20 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
     }
 }
 
+TEST(MixedReferences, PointsThatTheMapCannotShowStayOut) {
+    const auto globe = Reference(kGlobe);
+    for (const GUID& classId : {CLSID_Multipoint, CLSID_Path, CLSID_Polyline}) {
+        const auto whole = RequiredInterface<IPointCollection>(NewGeometry(classId, Reference(3857).Get()));
+        const auto a = Create<Point>(WKSPoint{8, 50}, globe.Get()), pole = Create<Point>(WKSPoint{9, 90}, globe.Get()),
+                   b = Create<Point>(WKSPoint{10, 51}, globe.Get());
+        IPoint* const points[] = {a.Get(), pole.Get(), b.Get()};
+        EXPECT_EQ(whole->AddPoints(3, points), S_OK);
+        int32_t count = 0;
+        Check(whole->PointCount(&count));
+        EXPECT_EQ(count, 2);
+    }
+}
+
 TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
     const auto globe = Reference(kGlobe);
     for (const GUID& classId : {CLSID_Polygon, CLSID_MultiPatch, CLSID_GeometryBag}) {

@@ -200,12 +200,23 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     ForgetSummaries();
 }
 
+// Brings them into the reference, and leaves out those that have no place there.
+static void BringIn(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
+    const auto isHere = [&](const auto& point) { return SpatialReferenceOf(*point).Get() == reference; };
+    if (std::ranges::all_of(points, isHere)) return;
+    std::vector<bool> hadPlace;
+    for (const auto& point : points) hadPlace.push_back(!IsEmpty(PositionOf(point.Get())));
+    BringInto(reference, points);
+    size_t i = 0;
+    std::erase_if(points, [&](const auto& point) { return hadPlace[i++] && IsEmpty(PositionOf(point.Get())); });
+}
+
 void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted) {
+    const AdoptedReference adopted(reference_, removed == Count(), inserted);
+    BringIn(inserted, reference_.Get());
     if (inserted.empty()) return Replace(first, removed, VertexArrays());
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
-    const AdoptedReference adopted(reference_, removed == Count(), inserted);
-    BringInto(reference_.Get(), inserted);
     std::vector<WKSPoint> positions;
     for (const auto& point : inserted) {
         Adopt(*point);

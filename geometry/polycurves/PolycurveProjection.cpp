@@ -109,9 +109,6 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         };
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
-        // Within a wider tolerance, lines may be one that were two before. Degrees and metres do not compare.
-        const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };
-        if (isMap(source.Get()) && isMap(target) && toleranceOf(target) > toleranceOf(source.Get())) keepsForm = false;
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
         store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
                              : simplicity == Simplicity::Unknown             ? Simplicity::Known
