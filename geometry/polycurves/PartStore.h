@@ -154,12 +154,12 @@ public:
     struct Companion {
         virtual ~Companion() = default;
     };
+    // The simple form of what is not simple.
+    std::unique_ptr<const Companion>& Simple() { return GetCompanions().simple; }
     // What questions in space have made of the parts: triangles of a polygon without curves, lines in the place of curves.
     std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
     // What stands as an area for a polygon whose rings are not closed.
     std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
-    // The simple form of what is not simple.
-    std::unique_ptr<const Companion>& Simple() { return GetCompanions().simple; }
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
