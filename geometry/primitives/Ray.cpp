@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "transform/Vector3D.h"
@@ -25,10 +26,14 @@ WKSEnvelopeZ Ray::Box() const {
 
 HRESULT Ray::PutOrigin(IPoint* origin) {
     if (!origin) return E_POINTER;
-    const WKSPointZ position = PositionZOf(origin);
-    empty_ = ZEPH::IsEmpty(position);
-    if (!empty_) line_.origin = position;
-    return S_OK;
+    return AtBoundary([&] {
+        const auto reference = ReferenceFor(reference_.Get(), {origin});
+        const WKSPointZ position = PositionZOf(origin, reference.Get());
+        empty_ = ZEPH::IsEmpty(position);
+        if (empty_) return S_OK;
+        line_.origin = position;
+        return PutSpatialReference(reference.Get());
+    });
 }
 
 HRESULT Ray::QueryVector(IVector3D* direction) {

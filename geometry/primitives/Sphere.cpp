@@ -1,5 +1,6 @@
 #include "geometry/primitives/Sphere.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
@@ -18,15 +19,18 @@ WKSEnvelopeZ Sphere::Box() const {
 
 HRESULT Sphere::PutCenter(IPoint* center) {
     if (!center) return E_POINTER;
-    const WKSPointZ position = PositionZOf(center);
-    if (ZEPH::IsEmpty(position) || !HasValue(position.z)) {
-        empty_ = true;
-        return S_FALSE;
-    }
-    if (empty_) radius_ = 0;
-    center_ = position;
-    empty_ = false;
-    return S_OK;
+    return AtBoundary([&] {
+        const auto reference = ReferenceFor(reference_.Get(), {center});
+        const WKSPointZ position = PositionZOf(center, reference.Get());
+        if (ZEPH::IsEmpty(position) || !HasValue(position.z)) {
+            empty_ = true;
+            return S_FALSE;
+        }
+        if (empty_) radius_ = 0;
+        center_ = position;
+        empty_ = false;
+        return PutSpatialReference(reference.Get());
+    });
 }
 
 HRESULT Sphere::PutRadius(double radius) {

@@ -2,6 +2,7 @@
 
 #include "math/curves/CircularArcConstructions.h"
 #include "math/lines/VertexAttributes.h"
+#include "math/polycurves/PartsAtJumps.h"
 
 namespace ZEPH {
 
@@ -11,6 +12,7 @@ namespace {
 struct Piece {
     LineOrArc source, parallel;
     VertexAttributeRecord valuesAtFrom, valuesAtTo;
+    uint32_t vertex;            // where its segment starts, or the one that it is a line of
     bool hasCollapsed = false;  // an arc whose parallel would lie beyond its centre
     // Where a line stands for the end of a curve, that of the curve.
     std::optional<WKSPoint> directionAtFrom{}, directionAtTo{};
@@ -70,9 +72,8 @@ double RoundingOf(const PolycurveView& view) {
 
 class Offsetter {
 public:
-    // With `links`, it is a sweep.
-    Offsetter(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
-              std::vector<size_t>* links)
+    // With `sweep`, it is one, whose links and jumps are noted there.
+    Offsetter(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances, Sweep* sweep)
         : view_(view),
           style_(style),
           tolerances_(tolerances),
@@ -80,13 +81,14 @@ public:
           reach_(std::abs(style.distance)),
           side_(style.distance > 0 ? 1 : -1),
           deviation_(HasValue(style.deviation) ? style.deviation : 0.01 * reach_),
-          links_(links),
+          sweep_(sweep),
+          jumps_(JumpsOf(view, tolerances, tolerance_)),
           result_{.attributes = view.Attributes(), .areas = view.areas} {}
 
     PolycurveData Run() {
         for (size_t part = 0; part < view_.PartCount(); ++part) {
             ReadPart(part);
-            if (!pieces_.empty()) OffsetPart(IsClosed(part));
+            if (!pieces_.empty()) OffsetPart(part, IsClosed(part));
         }
         return std::move(result_);
     }
@@ -95,6 +97,17 @@ public:
 
 private:
     // The source
+
+    static std::vector<int32_t> JumpsOf(const PolycurveView& view, Tolerances tolerances, double xyTolerance) {
+        tolerances.xy = xyTolerance;
+        return PartStartsWithJumps(view, kVertexZ | kVertexM, tolerances);
+    }
+    // The vertices at which heights or measures jump, from behind one vertex up to another of the same part.
+    std::span<const int32_t> JumpsAfter(size_t vertex, size_t last) const {
+        const auto first = std::ranges::upper_bound(jumps_, static_cast<int32_t>(vertex));
+        const auto end = std::ranges::upper_bound(jumps_, static_cast<int32_t>(last));
+        return first < end ? std::span(first, end) : std::span<const int32_t>();
+    }
 
     bool IsClosed(size_t part) const {
         const std::span<const WKSPoint> points = view_.Part(part);
@@ -105,6 +118,7 @@ private:
         pieces_.clear();
         for (const PolySegment& segment : Segments(view_, part, part + 1)) {
             const SegmentAttributeBlock ends = AttributesOf(view_, segment);
+            vertex_ = segment.vertex;
             VisitCore(segment, tolerances_, [&](const auto& core) {
                 using Core = std::decay_t<decltype(core)>;
                 if constexpr (std::is_same_v<Core, LineCore>) {
@@ -153,19 +167,19 @@ private:
 
     void AddPiece(const LineCore& line, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(line.Length() > tolerance_)) return;
-        pieces_.push_back({line, ParallelOf(line, style_.distance), from, to});
+        pieces_.push_back({line, ParallelOf(line, style_.distance), from, to, vertex_});
     }
     void AddPiece(const CircularArcCore& arc, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(arc.Length() > tolerance_)) return;
         if (RadiusOfParallel(arc, style_.distance) > tolerance_) {
-            pieces_.push_back({arc, ParallelOf(arc, style_.distance), from, to});
+            pieces_.push_back({arc, ParallelOf(arc, style_.distance), from, to, vertex_});
             return;
         }
         hasAllSegments_ = false;
-        if (links_) {
+        if (sweep_) {
             const LineCore ends{arc.from + style_.distance * RightNormal(arc.DirectionAt(0)),
                                 arc.to + style_.distance * RightNormal(arc.DirectionAt(1))};
-            pieces_.push_back({arc, ends, from, to, true});
+            pieces_.push_back({arc, ends, from, to, vertex_, true});
         }
     }
 
@@ -326,12 +340,12 @@ private:
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
-            const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
+            const bool isTrimmed = !sweep_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
             auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt;
             if (!intersection && isTrimmed && !isGap) intersection = MeetInMitre(a, parallel, b);
             if (intersection) return JoinAt(*intersection);
             hasAllSegments_ = false;
-            if (!links_) return joinBy({{start}});
+            if (!sweep_) return joinBy({{start}});
             const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
             return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
         }
@@ -345,17 +359,21 @@ private:
 
     // The result
 
-    void OffsetPart(bool isClosed) {
+    void OffsetPart(size_t part, bool isClosed) {
+        const size_t first = view_.PartStart(part), last = view_.PartEnd(part) - 1;
         result_.StartPart();
         SegmentPosition start{0, FromOf(pieces_.front().parallel)};
         if (isClosed) start = JoinPieces(pieces_.back(), pieces_.back().parallel, pieces_.front()).start;
-        result_.Add(start.point, pieces_.front().valuesAtFrom);
+        const std::span<const int32_t> jumpsAtStart = JumpsAfter(first, pieces_.front().vertex);
+        result_.Add(start.point, jumpsAtStart.empty() ? pieces_.front().valuesAtFrom : view_.AttributesAt(first));
+        AddJumps(jumpsAtStart);
         for (size_t i = 0; i < pieces_.size(); ++i) {
             const Piece& piece = pieces_[i];
             const LineOrArc rest = Between(piece, start, {1, ToOf(piece.parallel)});
             const bool isLast = i + 1 == pieces_.size();
             if (isLast && !isClosed) {
                 AddParallel(piece, start, {1, ToOf(piece.parallel)});
+                AddJumps(JumpsAfter(piece.vertex + 1, last));
                 break;
             }
             const Piece& next = pieces_[isLast ? 0 : i + 1];
@@ -369,11 +387,24 @@ private:
                                         next.LeadsOnAt(0) && std::abs(Cross(before, after)) < 1e-12 &&
                                         Dot(before, after) > 0;
             if (!runsStraightOn) AddParallel(piece, start, join.end);
-            for (int step = 0; step < join.count; ++step) AddStep(join.steps[step], piece.valuesAtTo);
+            const std::span<const int32_t> jumps = JumpsAfter(piece.vertex + 1, isLast ? last : next.vertex);
+            for (int step = 0; step < join.count; ++step) {
+                const bool isNext = step + 1 == join.count && jumps.empty() && !isLast;
+                AddStep(join.steps[step], isNext ? next.valuesAtFrom : piece.valuesAtTo);
+            }
+            AddJumps(jumps);
             start = join.start;
         }
         if (isClosed) result_.ClosePart();
         if (result_.points.size() < static_cast<size_t>(result_.partStarts.back()) + 2) result_.DropLastPart();
+    }
+
+    // Two vertices at one place, as the source has them.
+    void AddJumps(std::span<const int32_t> jumps) {
+        for (const int32_t vertex : jumps) {
+            if (sweep_) sweep_->jumps.push_back(result_.points.size());
+            result_.Add(result_.points.back(), view_.AttributesAt(vertex));
+        }
     }
 
     // The last corner was found once before, as the first one. Rounding must not leave a segment between the two.
@@ -403,7 +434,7 @@ private:
     void AddStep(const Step& step, const VertexAttributeRecord& values) {
         const WKSPoint from = result_.points.back();
         if (step.to == from) return;
-        if (step.isLink) links_->push_back(result_.points.size() - 1);
+        if (step.isLink) sweep_->links.push_back(result_.points.size() - 1);
         if (!HasValue(step.center.x)) return result_.Add(step.to, values);
         AddArc(ArcAbout(step.center, from, step.to, style_.distance > 0, true), step.to, values);
     }
@@ -419,9 +450,11 @@ private:
     const Tolerances& tolerances_;
     const double tolerance_, reach_, side_;
     const double deviation_;  // of lines from curves
-    std::vector<size_t>* const links_;
+    Sweep* const sweep_;
+    const std::vector<int32_t> jumps_;  // the vertices at which parts start, or heights or measures jump
     PolycurveData result_;
     std::vector<Piece> pieces_;  // of the present part
+    uint32_t vertex_ = 0;        // where the segment starts that is read
     bool hasAllSegments_ = true;
 };
 
@@ -440,7 +473,7 @@ std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, co
 
 Sweep SweepOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances) {
     Sweep sweep;
-    sweep.outline = Offsetter(view, style, tolerances, &sweep.links).Run();
+    sweep.outline = Offsetter(view, style, tolerances, &sweep).Run();
     return sweep;
 }
 

@@ -59,6 +59,7 @@ std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, co
 struct Sweep {
     PolycurveData outline;
     std::vector<size_t> links{};  // the vertices from which a line leads to or from a corner of the source
+    std::vector<size_t> jumps{};  // those that lie where the one before does, with another height or measure
 };
 Sweep SweepOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances);
 

@@ -40,14 +40,6 @@ static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveVi
     return around;
 }
 
-// By vertex of the surroundings, which begin with the outline of the sweep: whether a parallel starts there.
-static std::vector<bool> ParallelsOf(const Sweep& sweep, const PolycurveData& surroundings) {
-    std::vector<bool> parallels(surroundings.points.size());
-    std::fill_n(parallels.begin(), sweep.outline.points.size() - 1, true);
-    for (const size_t link : sweep.links) parallels[link] = false;
-    return parallels;
-}
-
 // What the segments of a source sweep over, as rings that turn alike and may overlap.
 class Swept {
 public:
@@ -55,22 +47,31 @@ public:
         : style_(style), tolerances_(tolerances), rings_{.attributes = attributes, .areas = true} {}
 
     void Add(const PolycurveView& way) {
+        // The surroundings begin with the outline of the sweep.
         const Sweep sweep = SweepOf(way, style_, tolerances_);
         if (sweep.outline.IsEmpty()) return;
         const PolycurveData around = SurroundingsOf(way, sweep.outline.View(), style_, tolerances_);
         rings_.Append(around.View());
-        const std::vector<bool> parallels = ParallelsOf(sweep, around);
-        isParallel_.insert(isParallel_.end(), parallels.begin(), parallels.end());
+        std::vector<uint32_t> parallels(around.points.size());
+        for (size_t vertex = 0, jump = 0; vertex + 1 < sweep.outline.points.size(); ++vertex) {
+            if (jump < sweep.jumps.size() && sweep.jumps[jump] == vertex) ++floors_, ++jump;
+            parallels[vertex] = floors_;
+        }
+        for (const size_t link : sweep.links) parallels[link] = 0;
+        floorOfParallel_.insert(floorOfParallel_.end(), parallels.begin(), parallels.end());
     }
 
     PolycurveView Rings() const { return rings_.View(); }
-    bool IsParallel(size_t vertex) const { return isParallel_[vertex]; }
+    // By the vertex at which a parallel starts, from 1 on; another floor begins wherever the heights or measures of the source
+    // jump. 0 where none starts.
+    uint32_t FloorOfParallel(size_t vertex) const { return floorOfParallel_[vertex]; }
 
 private:
     const OffsetStyle& style_;
     const Tolerances& tolerances_;
     PolycurveData rings_;
-    std::vector<bool> isParallel_;
+    std::vector<uint32_t> floorOfParallel_;
+    uint32_t floors_ = 1;
 };
 
 static constexpr size_t kFewSegments = 200;  // are noded as they are
@@ -214,8 +215,12 @@ private:
 // Where a loop has gone, two stretches go on from each other.
 class Chains {
 public:
-    explicit Chains(const PolycurveData& stretches)
-        : view_(stretches.View()), isDone_(view_.PartCount()), result_{.attributes = stretches.attributes} {
+    // From one floor to another, heights or measures jump.
+    Chains(const PolycurveData& stretches, std::span<const uint32_t> floors)
+        : view_(stretches.View()),
+          floors_(floors),
+          isDone_(view_.PartCount()),
+          result_{.attributes = stretches.attributes} {
         for (size_t part = 0; part < view_.PartCount(); ++part) {
             starts_.push_back({view_.Part(part).front(), part});
             ends_.push_back({view_.Part(part).back(), part});
@@ -231,9 +236,13 @@ public:
                 if (isDone_[first] || (!takesAny && FindAt(ends_, view_.Part(first).front(), first))) continue;
                 result_.AppendParts(view_, first, first + 1);
                 isDone_[first] = true;
+                size_t last = first;
                 while (const auto next = FindAt(starts_, result_.points.back(), first)) {
+                    if (floors_[*next] != floors_[last])
+                        result_.Add(result_.points.back(), view_.AttributesAt(view_.PartStart(*next)));
                     ContinueWith(result_, view_.PartView(*next));
                     isDone_[*next] = true;
+                    last = *next;
                 }
             }
         }
@@ -253,6 +262,7 @@ private:
     }
 
     const PolycurveView view_;
+    const std::span<const uint32_t> floors_;
     std::vector<End> starts_, ends_;  // sorted
     std::vector<bool> isDone_;
     PolycurveData result_;
@@ -316,32 +326,37 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     const topology::Operand operands[] = {topology::Operand(rings), topology::Operand(inner)};
     const TopologyJob job(reference, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
     const topology::Arrangement arrangement = Noded(job, topology::Sources::All);
-    const auto isParallel = [&](const topology::SourceLine& source) {
-        return source.path < rings.PartCount() &&
-               swept.IsParallel(job.Shape(0).SegmentOf(rings, source.path, source.line));
+    const auto floorOf = [&](const topology::SourceLine& source) {
+        return source.path < rings.PartCount()
+                   ? swept.FloorOfParallel(job.Shape(0).SegmentOf(rings, source.path, source.line))
+                   : 0;
     };
     // What has been swept over lies between the source and its offset. Among short segments, an edge that comes from several
     // of them may follow one that leads back.
-    enum : uint32_t { kGone, kOnwards, kBackwards };
+    constexpr uint32_t kGone = 0, kBackwards = 1, kFloor = 2;
     std::vector<topology::SourceLine> sources;
     const auto wayOf = [&](const topology::EdgeView& edge) {
         const bool isLeftCovered = IsCovered(edge.left);
         if (isLeftCovered == IsCovered(edge.right)) return kGone;
         arrangement.SourcesOf(edge.edge, sources);
-        if (std::ranges::none_of(sources, isParallel)) return kGone;
         const auto numberOf = [](const topology::SourceLine& source) { return std::pair(source.path, source.line); };
-        const bool isReversed = std::ranges::min_element(sources, {}, numberOf)->reversed;
-        return (isLeftCovered != isReversed) == (style.distance > 0) ? kOnwards : kBackwards;
+        std::ranges::sort(sources, {}, numberOf);
+        const auto parallel = std::ranges::find_if(sources, floorOf);
+        if (parallel == sources.end()) return kGone;
+        const bool runsOn = (isLeftCovered != sources.front().reversed) == (style.distance > 0);
+        return floorOf(*parallel) * kFloor + (runsOn ? 0 : kBackwards);
     };
     topology::Shape shape = arrangement.Edges(wayOf);
     const std::vector<topology::Part> parts = shape.parts;
     const PolycurveData stretches = job.Take(std::move(shape), topology::Kind::Lines);
     PolycurveData offset{.attributes = stretches.attributes};
+    std::vector<uint32_t> floors;
     for (size_t i = 0; i < parts.size(); ++i) {
         const PolycurveView stretch = stretches.View().PartView(i);
-        offset.Append(parts[i].label == kBackwards ? Reversed(stretch, tolerances).View() : stretch);
+        offset.Append(parts[i].label & kBackwards ? Reversed(stretch, tolerances).View() : stretch);
+        floors.push_back(parts[i].label / kFloor);
     }
-    return Chains(offset).Joined();
+    return Chains(offset, floors).Joined();
 }
 
 // Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies

@@ -51,6 +51,8 @@ TEST(Offset, Cases) {
         {"a bevel at its limit", "LINESTRING (0 0, 10 0, 1 0)", 1, 4, 2, "LINESTRING (0 -1, 12 -1, 12 1, 1 1)"},
         {"measures go along", "LINESTRING M (0 0 1, 10 0 2, 10 10 3)", 2, 0, 0,
          "LINESTRING M (0 -2 1, 12 -2 2, 12 10 3)"},
+        {"a riser stays upright", "LINESTRING Z (0 0 0, 10 0 0, 10 0 3, 20 0 3)", 2, 0, 0,
+         "LINESTRING Z (0 -2 0, 10 -2 0, 10 -2 3, 20 -2 3)"},
         {"a polygon shrinks to the right", square, 1, 0, 0, "POLYGON ((1 1, 1 9, 9 9, 9 1, 1 1))"},
         {"and grows to the left", square, -1, 0, 0, "POLYGON ((-1 -1, -1 11, 11 11, 11 -1, -1 -1))"},
         {"whole numbers stay whole", "POLYGON ((21291 421, 21291 2183, 26102 2183, 26102 421, 21291 421))", -497, 0, 0,

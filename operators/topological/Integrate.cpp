@@ -1,15 +1,20 @@
 // Geometries as overlays see them, and collections of geometries that are made to meet exactly.
 
 #include <deque>
+#include <unordered_map>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "operators/topologybridge/TopologyStatus.h"
-#include "operators/topologybridge/TopologyTolerances.h"
+#include "math/polycurves/PartsAtJumps.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/topological/Operands.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "operators/topologybridge/TopologyTolerances.h"
 #include "spatialref/precision/DefaultReferences.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
@@ -104,6 +109,45 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const topology:
     return result;
 }
 
+// The vertices at which the parts of a line start, or its heights or measures jump. Nothing where these don't.
+static std::vector<int32_t> DivisionAtJumps(const topology::Operand& line, ISpatialReference* reference) {
+    constexpr uint32_t kJumping = kVertexZ | kVertexM;
+    if (line.kind != topology::Kind::Lines || !(line.view.Attributes() & kJumping)) return {};
+    const double size = MaxDimension(EnvelopeOf(line.view));
+    auto starts = PartStartsWithJumps(line.view, kJumping, ToleranceScope(reference, size, kJumping));
+    if (starts.size() == line.view.PartCount()) starts.clear();
+    return starts;
+}
+
+// A line that was divided at its jumps, in one again: there, two vertices lie at one place. `numbers` tells which piece each part
+// is. Those that are missing have no length, and become one more vertex at their place.
+static PolycurveData Rejoined(const PolycurveData& pieces, std::span<const uint32_t> numbers,
+                              const PolycurveView& divided, std::span<const int32_t> partStarts) {
+    PolycurveData line{.attributes = pieces.attributes};
+    const PolycurveView parts = pieces.View();
+    size_t number = 0, found = 0;  // of the next piece, and the next that has a length
+    for (size_t part = 0; part < partStarts.size(); ++part) {
+        const auto first = static_cast<size_t>(partStarts[part]);
+        const size_t end =
+            part + 1 < partStarts.size() ? static_cast<size_t>(partStarts[part + 1]) : divided.points.size();
+        if (first == end) continue;
+        line.StartPart();
+        const bool hasLength = found < numbers.size() && divided.PartStart(numbers[found]) < end;
+        WKSPoint place = hasLength ? parts.Part(found).front() : divided.points[first];
+        for (; number < divided.PartCount() && divided.PartStart(number) < end; ++number) {
+            if (found < numbers.size() && numbers[found] == number) {
+                line.Add(parts.Part(found).front(), parts.AttributesAt(parts.PartStart(found)));
+                ContinueWith(line, parts.PartView(found++));
+                place = line.points.back();
+            } else {
+                line.Add(place, divided.AttributesAt(divided.PartStart(number)));
+            }
+        }
+        if (line.View().SegmentCountOfPart(line.partStarts.size() - 1) == 0) line.DropLastPart();
+    }
+    return line;
+}
+
 // Those that have changed. True curves stay curves, and get a vertex where another operand meets them.
 static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> operands, ISpatialReference* reference) {
     std::vector<IntegratedOperand> broken;
@@ -118,11 +162,29 @@ static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> o
     }
     uint32_t attributes = 0;
     for (const topology::Operand& operand : operands) attributes |= operand.view.Attributes();
+    struct Division {
+        std::span<const int32_t> before;
+        std::vector<int32_t> partStarts;
+    };
+    std::unordered_map<size_t, Division> divisions;  // by operand, of lines whose heights or measures jump
+    for (size_t i = 0; i < operands.size(); ++i) {
+        std::vector<int32_t> starts = DivisionAtJumps(operands[i], reference);
+        if (starts.empty()) continue;
+        const Division& division = divisions[i] = {operands[i].view.partStarts, std::move(starts)};
+        operands[i].view.partStarts = division.partStarts;
+    }
 
     std::deque<IntegratedOperand> changed;  // a vector would get its memory several times over
     const TopologyJob job(reference, operands, attributes);
     const auto take = [&](uint32_t i, topology::Shape&& shape) {
-        changed.push_back({i, job.Take(std::move(shape), operands[i].kind, operands[i].view.Attributes())});
+        const topology::Operand& operand = operands[i];
+        const auto division = divisions.find(i);
+        std::vector<uint32_t> pieces;
+        if (division != divisions.end())
+            std::ranges::transform(shape.parts, std::back_inserter(pieces), &topology::Part::label);
+        PolycurveData data = job.Take(std::move(shape), operand.kind, operand.view.Attributes());
+        if (division != divisions.end()) data = Rejoined(data, pieces, operand.view, division->second.before);
+        changed.push_back({i, std::move(data)});
     };
     topology::Integrate(job.Frame(), job.Features(), take, job.Progress());
     const size_t count = changed.size();

@@ -416,10 +416,19 @@ TEST(Overlays, IntegrateChangesMembersInPlace) {
     EXPECT_FALSE(ViewOf(*disc).HasCurves());
     EXPECT_LT(ViewOf(*disc).points.size(), 1000u);
 
-    // A bus goes there and back.
-    const auto route = FromText("LINESTRING M (-5 2 0, 5 2 10, -5 2 20)");
-    ASSERT_EQ(operators::Integrate(bagOf(route).Get(), bagOf(square).Get(), true, false), S_OK);
-    EXPECT_EQ(ToText(route), "LINESTRING M (-5 2 0, 0 2 5, 5 2 10, 0 2 15, -5 2 20)");
+    const struct {
+        const char *name, *line, *integrated;
+    } cases[] = {
+        {"a bus goes there and back", "LINESTRING M (-5 2 0, 5 2 10, -5 2 20)",
+         "LINESTRING M (-5 2 0, 0 2 5, 5 2 10, 0 2 15, -5 2 20)"},
+        {"pipes climb on the spot", "LINESTRING Z (-5 2 0, -5 2 1, -1 2 1, -1 2 2, -1 2 4, 5 2 4)",
+         "LINESTRING Z (-5 2 0, -5 2 1, -1 2 1, -1 2 2, -1 2 4, 0 2 4, 5 2 4)"},
+    };
+    for (const auto& c : cases) {
+        const auto changed = FromText(c.line);
+        ASSERT_EQ(operators::Integrate(bagOf(changed).Get(), bagOf(square).Get(), true, false), S_OK) << c.name;
+        EXPECT_EQ(ToText(changed), c.integrated) << c.name;
+    }
 }
 
 TEST(Overlays, MergedEdits) {

@@ -48,18 +48,20 @@ bool HasChanged(const Arrangement::State& state, const Buckets& lines, const Inp
     return false;
 }
 
+// Each part is labelled with the number of its path.
 Shape LinesOf(const Arrangement::State& state, const Buckets& lines, Entries paths) {
     ShapeBuilder builder(state.inputs, state.net, state.graph, state.lists);
     builder.Prefer(paths.front().first, paths.back().End());
     std::vector<uint32_t> sides, linesOfSides;
-    for (const Inputs::Entry& path : paths) {
+    for (uint32_t number = 0; const Inputs::Entry& path : paths) {
         sides.clear();
         linesOfSides.clear();
         for (uint32_t line = path.first; line < path.End(); ++line) {
             sides.insert(sides.end(), lines[line].begin(), lines[line].end());
             linesOfSides.resize(sides.size(), line);
         }
-        if (!sides.empty()) builder.AddLine(sides, 1, linesOfSides);
+        if (!sides.empty()) builder.AddLine(sides, number, linesOfSides);
+        ++number;
     }
     return builder.Take();
 }

@@ -66,7 +66,7 @@ Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const
 
 // Makes lines and areas meet exactly where they come within the tolerance of each other. Each feature that changes is
 // handed out by its number, in order, as soon as its shape is made: thousands together would take more memory than the
-// work itself.
+// work itself. Parts of a line are labelled with the number of their path in the feature.
 using TakeChanged = std::function<void(uint32_t feature, Shape&& shape)>;
 void Integrate(const Frame&, std::span<const Feature>, const TakeChanged&, const Progress& = {});
 

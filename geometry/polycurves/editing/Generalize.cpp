@@ -6,6 +6,7 @@
 #include "math/base/Envelopes.h"
 #include "math/lines/AttributeJumps.h"
 #include "math/polycurves/KeptVertices.h"
+#include "math/polycurves/PartsAtJumps.h"
 
 namespace ZEPH {
 
@@ -55,6 +56,28 @@ static bool IsUpright(const PolycurveView& part, const Tolerances& tolerances) {
            std::fmax(tolerances.xy, 0) >= MaxDimension(EnvelopeOf(part.points));
 }
 
+// Where heights or measures jump at a vertex that is kept, the first and the last one at its place take its place.
+static std::vector<uint32_t> WithJumps(const std::vector<uint32_t>& kept, const PolycurveView& part,
+                                       const Tolerances& tolerances) {
+    const std::vector<int32_t> jumps = PartStartsWithJumps(part, kVertexZ | kVertexM, tolerances);
+    if (jumps.size() < 2) return kept;  // the first is the start
+    std::vector<uint32_t> all;
+    for (const uint32_t vertex : kept) {
+        const auto isHere = [&](uint32_t other) {
+            return tolerances.XYInForceOr(0) >= Distance(part.points[other], part.points[vertex]);
+        };
+        uint32_t first = vertex, last = vertex;
+        while (first > 0 && isHere(first - 1)) --first;
+        while (last + 1 < part.points.size() && isHere(last + 1)) ++last;
+        const auto jump = std::ranges::upper_bound(jumps, static_cast<int32_t>(first));
+        if (jump == jumps.end() || *jump > static_cast<int32_t>(last)) first = last = vertex;
+        for (const uint32_t end : {first, last}) {
+            if (all.empty() || all.back() < end) all.push_back(end);
+        }
+    }
+    return all;
+}
+
 Generalized GeneralizePart(const PolycurveView& all, size_t part, const GeneralizeRules& rules,
                            const Tolerances& tolerances) {
     const PolycurveView view = all.PartView(part);
@@ -65,6 +88,7 @@ Generalized GeneralizePart(const PolycurveView& all, size_t part, const Generali
     std::vector<uint32_t> kept = KeptVertices(view.points, rules.maxOffset);
     if (kept.empty() && IsUpright(view, tolerances)) kept = {0, static_cast<uint32_t>(view.points.size()) - 1};
     if (kept.empty()) return result;
+    kept = WithJumps(kept, view, tolerances);
     result.data.StartPart();
     result.data.points.reserve(kept.size());
     for (const uint32_t vertex : kept) result.data.Add(view.points[vertex], view.AttributesAt(vertex));

@@ -21,6 +21,8 @@ TEST(Polycurve, Generalizes) {
     } cases[] = {
         {"a well stays", "MULTILINESTRING Z ((0 0 0, 5 1 0, 9 0 0), (5 5 0, 5 5 -100, 5 5 -300))",
          "MULTILINESTRING Z ((0 0 0, 9 0 0), (5 5 0, 5 5 -300))"},
+        {"a riser at a corner stays upright", "LINESTRING Z (0 0 0, 5 1 0, 9 0 0, 9 0 3, 9 9 3)",
+         "LINESTRING Z (0 0 0, 9 0 0, 9 0 3, 9 9 3)"},
         {"a pond goes with the bulge that it lies in",
          "POLYGON ((0 0, 0 50, 50 51.5, 100 50, 100 0, 0 0), (30 50.1, 70 50.1, 50 51.4, 30 50.1), (9 9, 20 9, 9 20, 9 "
          "9))",
