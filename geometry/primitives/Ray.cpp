@@ -25,14 +25,11 @@ WKSEnvelopeZ Ray::Box() const {
 // IRay. The ray is empty when the origin or the vector is that was put last.
 
 HRESULT Ray::PutOrigin(IPoint* origin) {
-    if (!origin) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {origin});
-        const WKSPointZ position = PositionZOf(origin, reference.Get());
+    return !origin ? E_POINTER : MakeFrom({origin}, reference_, [&] {
+        const WKSPointZ position = PositionZOf(origin, reference_.Get());
         empty_ = ZEPH::IsEmpty(position);
-        if (empty_) return S_OK;
-        line_.origin = position;
-        return PutSpatialReference(reference.Get());
+        if (!empty_) line_.origin = position;
+        return S_OK;
     });
 }
 

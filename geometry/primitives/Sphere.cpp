@@ -18,18 +18,13 @@ WKSEnvelopeZ Sphere::Box() const {
 // ISphere
 
 HRESULT Sphere::PutCenter(IPoint* center) {
-    if (!center) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {center});
-        const WKSPointZ position = PositionZOf(center, reference.Get());
-        if (ZEPH::IsEmpty(position) || !HasValue(position.z)) {
-            empty_ = true;
-            return S_FALSE;
-        }
-        if (empty_) radius_ = 0;
+    return !center ? E_POINTER : MakeFrom({center}, reference_, [&] {
+        const WKSPointZ position = PositionZOf(center, reference_.Get());
+        const bool wasEmpty = std::exchange(empty_, ZEPH::IsEmpty(position) || !HasValue(position.z));
+        if (empty_) return S_FALSE;
+        if (wasEmpty) radius_ = 0;
         center_ = position;
-        empty_ = false;
-        return PutSpatialReference(reference.Get());
+        return S_OK;
     });
 }
 

@@ -455,6 +455,8 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"into an area that ends at the antimeridian, and one which is gone",
          "MULTIPOLYGON (((170 -5, 170 5, 180 5, 180 -5, 170 -5)), ((-180 20, -180 21, -179 21, -179 20, -180 20)))",
          -1e5, 826440, 1},
+        {"into two plots with a common side",
+         "MULTIPOLYGON (((-5 -5, -5 5, 0 5, 1 0, 0 -5, -5 -5)), ((0 -5, 1 0, 0 5, 5 5, 5 -5, 0 -5)))", -1e5, 826440, 1},
         {"into an area across the antimeridian, with the pole",
          "POLYGON ((-2e4 -1e4, -2e4 3e4, 2e4 3e4, 2e4 -1e4, -2e4 -1e4))", -5000, 900, 1, 6931},
         {"of a track that runs on beyond a turn", "LINESTRING (170 0, 300 0, 430 0)", 1e5, 52000 * degree + disc, 2},

@@ -317,14 +317,24 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
 static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const CrowdedSource source(part, style, tolerances);
-    Swept swept(part.Attributes(), style, tolerances);
+    // The parallels of a recorded line cross each other every few tolerances. If the tolerance moved these crossings, the offset
+    // would be jagged.
+    constexpr double kShortSteps = 20, kFiner = 64;
+    const double tolerance = tolerances.XYInForceOr(0);
+    const bool isRecorded = Length(part) < kShortSteps * tolerance * static_cast<double>(part.SegmentCount());
+    Tolerances fine = tolerances;
+    if (isRecorded) fine.xy = std::fmax(tolerance / kFiner, LeastToleranceFor(EnvelopeOf(part)));
+    Swept swept(part.Attributes(), style, fine);
     PolycurveData buffer{.areas = true};
     if (source.AddWhatShows(swept)) buffer = source.Buffer(reference);
     else swept.Add(part);
     const PolycurveView rings = swept.Rings(), inner = buffer.View();
     if (rings.IsEmpty()) return {.attributes = part.Attributes()};
     const topology::Operand operands[] = {topology::Operand(rings), topology::Operand(inner)};
-    const TopologyJob job(reference, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
+    const WKSEnvelope extent = Union(EnvelopeOf(rings), EnvelopeOf(inner));
+    const topology::Frame frame =
+        isRecorded ? topology::FrameFor(extent, fine.xy) : TopologyFrame(PrecisionOf(reference), extent);
+    const TopologyJob job(frame, {operands, inner.IsEmpty() ? 1u : 2u}, part.Attributes());
     const topology::Arrangement arrangement = Noded(job, topology::Sources::All);
     const auto floorOf = [&](const topology::SourceLine& source) {
         return source.path < rings.PartCount()
@@ -356,7 +366,8 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
         offset.Append(parts[i].label & kBackwards ? Reversed(stretch, tolerances).View() : stretch);
         floors.push_back(parts[i].label / kFloor);
     }
-    return Chains(offset, floors).Joined();
+    PolycurveData joined = Chains(offset, floors).Joined();
+    return isRecorded ? WithoutShortSegments(joined.View(), tolerances) : std::move(joined);
 }
 
 // Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies

@@ -130,6 +130,19 @@ TEST(Offset, OfARecordedTrackIsOneLine) {
     EXPECT_EQ(line->View().PartCount(), 1u);
 }
 
+// A straight kerb, scanned each 2 cm on a grid of a centimetre, which is the tolerance as well.
+TEST(Offset, OfAScannedKerbIsNotJagged) {
+    const auto system = Reference(25832);
+    Check(RequiredInterface<ISpatialReferenceTolerance>(system)->PutXYTolerance(0.01));
+    PolycurveData kerb;
+    kerb.StartPart();
+    for (int i = 0; i <= 1000; ++i) kerb.Add({500000 + 0.02 * i, 5700000 + std::round(0.6 * i) / 100});
+    const auto line = NewPolycurve(std::move(kerb), system.Get());
+    const VARIANT how = Variant(OffsetRounded | OffsetWithoutLoops);
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 2, &how, nullptr), S_OK);
+    EXPECT_NEAR(Length(line->View()), std::hypot(20, 6), 0.5);
+}
+
 // At half their distance, the parallels of both rows are one line, there and back.
 TEST(Offset, BetweenRowsThatAHalfCircleJoinsKeepsBoth) {
     PolycurveData rows;

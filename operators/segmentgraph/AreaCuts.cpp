@@ -13,49 +13,49 @@ namespace ZEPH::operators {
 
 namespace {
 
-// The lines of a cutter that come near a polygon. What lies far away does not matter, but two stretches of one path belong
-// together.
-struct Passages {
-    PolycurveData stretches;
-    std::vector<size_t> paths{};  // of the cutter, by stretch
-};
-
-Passages PassagesAt(const WKSEnvelope& place, const PolycurveView& cutter) {
-    Passages passages{{.attributes = cutter.Attributes()}};
+// The stretches of a cutter that come near a polygon. What lies far away does not matter.
+PolycurveData StretchesAt(const WKSEnvelope& place, const PolycurveView& cutter) {
+    PolycurveData stretches{.attributes = cutter.Attributes()};
     for (size_t path = 0; path < cutter.PartCount(); ++path) {
-        std::optional<size_t> first;  // vertex of the stretch that is near
+        size_t first = SIZE_MAX;  // vertex of the stretch that is near
         const auto endAt = [&](size_t vertex) {
-            if (!first) return;
-            passages.stretches.Append(RunOf(cutter, *first, vertex + 1).View());
-            passages.paths.push_back(path);
-            first.reset();
+            if (first != SIZE_MAX) stretches.Append(RunOf(cutter, first, vertex + 1).View());
+            first = SIZE_MAX;
         };
         for (const PolySegment& segment : Segments(cutter, path, path + 1)) {
             const WKSEnvelope extent =
                 VisitCore(segment, Tolerances{}, [](const auto& core) { return core.Envelope(); });
             if (Disjoint(place, extent)) endAt(segment.vertex);
-            else if (!first) first = segment.vertex;
+            else if (first == SIZE_MAX) first = segment.vertex;
             if (segment.isLast) endAt(segment.vertex + 1);
         }
     }
-    return passages;
+    return stretches;
 }
 
 enum Label : uint32_t { kOutside = 0, kLeft = 1, kRight = 2 };
 
 using Sides = std::vector<uint32_t>;  // of the graph
 
-// The ways of the cutter through a polygon, path by path.
+// The ways of the cutter through a polygon: sides that follow each other, between two visits to its border.
 class Ways {
 public:
-    Ways(const topology::Arrangement& graph, std::span<const uint8_t> isInside, std::span<const size_t> paths,
-         size_t firstWalk)
-        : graph_(graph), isInside_(isInside) {
+    Ways(const topology::Arrangement& graph, std::span<const uint8_t> isInside, size_t firstPath) : graph_(graph) {
+        std::vector<uint8_t> isOnBorder(graph.NodeCount());
+        const auto runsThrough = [&](uint32_t side) {
+            return isInside[graph.FaceOf(side)] && isInside[graph.FaceOf(side ^ 1)];
+        };
+        for (uint32_t side = 0; side < 2 * graph.EdgeCount(); ++side) {
+            if (!runsThrough(side)) isOnBorder[graph.Origin(side)] = true;
+        }
         const topology::PathWalks walks(graph);
-        for (size_t i = 0; i < paths.size(); ++i) {
-            if (i == 0 || paths[i] != paths[i - 1]) ways_.emplace_back();
-            for (const topology::PathWalks::Step& step : walks[firstWalk + i]) {
-                if (RunsThrough(step.side)) ways_.back().push_back(step.side);
+        for (size_t path = firstPath; path < walks.Count(); ++path) {
+            bool goesOn = false;
+            for (const topology::PathWalks::Step& step : walks[path]) {
+                const bool isWithin = runsThrough(step.side);
+                if (isWithin && !goesOn) ways_.emplace_back();
+                if (isWithin) ways_.back().push_back(step.side);
+                goesOn = isWithin && !isOnBorder[graph.Origin(step.side ^ 1)];
             }
         }
     }
@@ -66,12 +66,8 @@ public:
         return all;
     }
 
-    // Where a path comes back to a place in the polygon, it leads on from there as if it had not been away.
+    // Where a way comes back to where it has been, it leads on from there as if it had not been away.
     Sides WithoutLoops() const {
-        std::vector<uint8_t> isOnBorder(graph_.NodeCount());
-        for (uint32_t side = 0; side < 2 * graph_.EdgeCount(); ++side) {
-            if (!RunsThrough(side)) isOnBorder[graph_.Origin(side)] = true;
-        }
         Sides all;
         std::vector<size_t> stepFrom(graph_.NodeCount(), SIZE_MAX);  // of the way so far
         for (const Sides& way : ways_) {
@@ -82,9 +78,8 @@ public:
             for (const uint32_t side : way) {
                 stepFrom[graph_.Origin(side)] = all.size();
                 all.push_back(side);
-                const uint32_t next = graph_.Origin(side ^ 1);
-                const size_t before = stepFrom[next];
-                if (isOnBorder[next] || before == SIZE_MAX) continue;
+                const size_t before = stepFrom[graph_.Origin(side ^ 1)];
+                if (before == SIZE_MAX) continue;
                 forgetFrom(before);
                 all.resize(before);
             }
@@ -94,54 +89,73 @@ public:
     }
 
 private:
-    bool RunsThrough(uint32_t side) const {
-        return isInside_[graph_.FaceOf(side)] && isInside_[graph_.FaceOf(side ^ 1)];
-    }
-
     const topology::Arrangement& graph_;
-    const std::span<const uint8_t> isInside_;  // by face
     std::vector<Sides> ways_;
 };
+
+// Each side once, but for those that are walked as often there as back.
+Sides NetOf(Sides sides) {
+    std::ranges::sort(sides);
+    Sides net;
+    for (auto first = sides.begin(), end = first; first != sides.end(); first = end) {
+        const uint32_t edge = *first >> 1;
+        end = std::find_if(first, sides.end(), [&](uint32_t side) { return side >> 1 != edge; });
+        const auto back = std::count(first, end, 2 * edge + 1), there = end - first - back;
+        if (there != back) net.push_back(2 * edge + (back > there));
+    }
+    return net;
+}
 
 // On which side of the cutter each face lies.
 struct Division {
     std::vector<uint32_t> labels;  // by face; none where the cutter does not come
-    bool isDivided = false;
-    bool isContradictory = false;
+    bool hasBoth = false;          // sides
+    double wrongShare = 0;         // of the cutter that does not have the left on its left and the right on its right
+
+    // A corner that is clipped in passing makes no difference.
+    bool IsContradictory() const { return wrongShare > 0.1; }
+    bool IsGood() const { return hasBoth && !IsContradictory(); }
 };
 
-// By some sides of the cutter. Faces that only others lie between are one.
-Division DivisionBy(Sides dividing, const Sides& all, const topology::Arrangement& graph, double tolerance) {
-    std::ranges::sort(dividing);
-    dividing.erase(std::ranges::unique(dividing).begin(), dividing.end());
+// By some sides of the cutter. Faces that only others lie between are one piece, which is on the side on which most of its border
+// with the cutter lies.
+Division DivisionBy(const Sides& dividing, const Sides& all, const topology::Arrangement& graph) {
     UnionFind pieces(graph.FaceCount());
     for (const uint32_t side : all) {
         const bool divides =
             std::ranges::binary_search(dividing, side) || std::ranges::binary_search(dividing, side ^ 1);
         if (!divides) pieces.Join(graph.FaceOf(side), graph.FaceOf(side ^ 1));
     }
-    struct Lengths {
-        double left = 0, right = 0;
+    const auto forEachBorder = [&](auto&& visit) {
+        for (const uint32_t side : dividing) {
+            const uint32_t right = pieces.Of(graph.FaceOf(side)), left = pieces.Of(graph.FaceOf(side ^ 1));
+            if (left == right) continue;
+            visit(left, right, Distance(graph.NodePoint(graph.Origin(side)), graph.NodePoint(graph.Origin(side ^ 1))));
+        }
     };
-    std::vector<Lengths> lengths(graph.FaceCount());  // of the cutter, by piece that lies on this side of it
-    for (const uint32_t side : dividing) {
-        const uint32_t right = pieces.Of(graph.FaceOf(side)), left = pieces.Of(graph.FaceOf(side ^ 1));
-        if (left == right) continue;
-        const double length = Distance(graph.NodePoint(graph.Origin(side)), graph.NodePoint(graph.Origin(side ^ 1)));
-        lengths[left].left += length;
-        lengths[right].right += length;
-    }
+    std::vector<double> more(graph.FaceCount());  // of the cutter, by piece: how much more has it on its left
+    std::vector<uint8_t> hasBorder(graph.FaceCount());
+    forEachBorder([&](uint32_t left, uint32_t right, double length) {
+        more[left] += length;
+        more[right] -= length;
+        hasBorder[left] = hasBorder[right] = true;
+    });
+    const auto labelOf = [&](uint32_t piece) { return more[piece] >= 0 ? kLeft : kRight; };
     Division division{.labels = std::vector<uint32_t>(graph.FaceCount())};
     bool hasLeft = false, hasRight = false;
-    for (uint32_t face = 0; face < lengths.size(); ++face) {
-        const auto [left, right] = lengths[pieces.Of(face)];
-        if (left == 0 && right == 0) continue;
-        // In a tangle of vertices, the cutter may lead to and fro for some tolerances, which tells nothing.
-        division.isContradictory |= std::min(left, right) > 10 * tolerance;
-        division.labels[face] = left >= right ? kLeft : kRight;
-        (left >= right ? hasLeft : hasRight) = true;
+    for (uint32_t face = 0; face < division.labels.size(); ++face) {
+        const uint32_t piece = pieces.Of(face);
+        if (!hasBorder[piece]) continue;
+        division.labels[face] = labelOf(piece);
+        (labelOf(piece) == kLeft ? hasLeft : hasRight) = true;
     }
-    division.isDivided = hasLeft && hasRight && !division.isContradictory;
+    division.hasBoth = hasLeft && hasRight;
+    double total = 0, wrong = 0;
+    forEachBorder([&](uint32_t left, uint32_t right, double length) {
+        total += length;
+        if (labelOf(left) != kLeft || labelOf(right) != kRight) wrong += length;
+    });
+    if (total > 0) division.wrongShare = wrong / total;
     return division;
 }
 
@@ -209,11 +223,11 @@ AreaSides SidesOfArea(const PolycurveView& polygon, const PolycurveView& cutter,
     return SidesFrom(job, graph.Faces(labelOf), polygon);
 }
 
-// By lines, each of which divides what lies left of it from what lies right. A piece may lie on both sides of a line that makes a
-// loop; then the loop does not count.
-AreaSides SidesOfLines(const PolycurveView& polygon, const Passages& cutter, ISpatialReference* reference) {
+// By lines, each of which divides what lies left of it from what lies right. Where that is contradictory, as round a loop, they go
+// without the loops that they make in the polygon. Where it still is, as where two streets cross, nothing is cut.
+AreaSides SidesOfLines(const PolycurveView& polygon, const PolycurveView& cutter, ISpatialReference* reference) {
     const topology::Operand operands[] = {topology::Operand(polygon, topology::Kind::Area),
-                                          topology::Operand(cutter.stretches.View(), topology::Kind::Lines)};
+                                          topology::Operand(cutter, topology::Kind::Lines)};
     const TopologyJob job(reference, operands, polygon.Attributes());
     topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
     graph.Add(0, job.Features()[0]);
@@ -222,14 +236,13 @@ AreaSides SidesOfLines(const PolycurveView& polygon, const Passages& cutter, ISp
     std::vector<uint8_t> isInside(graph.FaceCount());
     for (uint32_t face = 0; face < isInside.size(); ++face) isInside[face] = graph.FaceCover(face)[0] & 1;
 
-    const Ways ways(graph, isInside, cutter.paths, polygon.PartCount());
+    const Ways ways(graph, isInside, polygon.PartCount());
     const Sides all = ways.All();
-    const double tolerance = job.Frame().tolerance;
-    Division division = DivisionBy(all, all, graph, tolerance);
-    if (division.isContradictory) division = DivisionBy(ways.WithoutLoops(), all, graph, tolerance);
-    if (!division.isDivided) {
+    Division division = DivisionBy(NetOf(all), all, graph);
+    if (!division.IsGood()) division = DivisionBy(NetOf(ways.WithoutLoops()), all, graph);
+    if (!division.IsGood()) {
         const PolycurveData none{.attributes = polygon.Attributes(), .areas = true};
-        return {{none, none}, false, division.isContradictory};
+        return {{none, none}, false, division.IsContradictory()};
     }
     LabelOtherParts(graph, isInside, division.labels);
     return SidesFrom(job, graph.TakeFaces(division.labels), polygon);
@@ -249,7 +262,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
         // Where the tolerance hangs on the extent of all, nothing may be left out.
         const bool hasOwn = HasValue(precision.Tolerance(Ordinate::XY));
         const WKSEnvelope place = EnvelopeOf(polygon), reach = Expanded(place, topology::kFarthestMove * tolerance);
-        return SidesOfLines(polygon, PassagesAt(hasOwn ? reach : Union(place, extent), cutter), reference);
+        return SidesOfLines(polygon, StretchesAt(hasOwn ? reach : Union(place, extent), cutter).View(), reference);
     });
 }
 

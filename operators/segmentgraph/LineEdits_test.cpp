@@ -96,6 +96,9 @@ TEST(LineEdits, CutsOfPolygons) {
          "POLYGON ((4 10, 6 10, 6 0, 4 0, 4 10))"},
         {"by a way with a loop", square, "LINESTRING (-5 4, 6 4, 6 8, 4 8, 4 -5)",
          "POLYGON ((0 4, 0 10, 10 10, 10 0, 4 0, 4 4, 0 4))", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))"},
+        {"by a road whose turning circle outside clips the border", square,
+         "LINESTRING (5 -5, 5 11, 7.5 10.25, 7 9.75, 6.5 10.25, 5 11, 5 20)", "POLYGON ((0 0, 0 10, 5 10, 5 0, 0 0))",
+         "POLYGON ((5 10, 6.75 10, 7.25 10, 10 10, 10 0, 5 0, 5 10))"},
         {"into quarters, which streets far away don't put on a side", "POLYGON ((13 4, 13 6, 16 6, 16 4, 13 4))",
          "MULTILINESTRING ((0 5, 30 5), (5 0, 5 30), (15 0, 15 30), (25 0, 25 30))", "POLYGON EMPTY", "POLYGON EMPTY",
          GEOMETRY_E_UNCLASSIFIED_CUT},
@@ -240,6 +243,8 @@ TEST(LineEdits, ExtendsFreeEnds) {
         {"not where parts meet", "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", wall,
          "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", 0, S_FALSE},
         {"not at this end", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 5 0)", ExtendNotAtTo, S_FALSE},
+        {"a track that ends with a wait", "LINESTRING M (0 0 0, 5 0 5, 5 0 9)", wall,
+         "LINESTRING M (0 0 0, 5 0 5, 5 0 9, 10 0 9)", ExtendKeepEndAttributes},
         {"by a segment hardly longer than the tolerance", "LINESTRING (0 0, 4 0, 5.03125 0)", wall,
          "LINESTRING (0 0, 4 0, 5.03125 0, 10 0)", 0, S_OK, 1},
     };

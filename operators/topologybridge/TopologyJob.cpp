@@ -51,7 +51,12 @@ static WKSEnvelope ExtentOf(std::span<const topology::Operand> operands) {
 
 TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
-    : attributes_(attributes), frame_(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
+    : TopologyJob(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin)), operands, attributes,
+                  margin, mostDeviation) {}
+
+TopologyJob::TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes,
+                         double margin, double mostDeviation)
+    : attributes_(attributes), frame_(frame) {
     frame_.mostNodes = WorkLimits::Current().mostVertices;
     progress_ = TopologyProgress();
     topology::CurveVertices lines(operands.size());

@@ -42,6 +42,10 @@ public:
     TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                 double margin, double mostDeviation);
 
+    // For results finer than a reference's tolerance.
+    TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes)
+        : TopologyJob(frame, operands, attributes, 0, HUGE_VAL) {}
+
     const topology::Frame& Frame() const { return frame_; }
     const topology::Progress& Progress() const { return progress_; }
 
@@ -65,6 +69,9 @@ public:
                                                                 const PolycurveView& source) const;
 
 private:
+    TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes,
+                double margin, double mostDeviation);
+
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;

@@ -14,6 +14,45 @@ static PolycurveData EmptyLike(const PolycurveView& view) {
     return {.attributes = view.Attributes(), .areas = view.areas};
 }
 
+// Where several vertices lie at one place because heights or measures jump there.
+class JumpRows {
+public:
+    JumpRows(const PolycurveView& part, const Tolerances& tolerances)
+        : part_(part),
+          reach_(tolerances.XYInForceOr(0)),
+          jumps_(PartStartsWithJumps(part, kVertexZ | kVertexM, tolerances)) {}
+
+    // The first and the last one where a vertex lies; else that itself twice.
+    std::pair<uint32_t, uint32_t> At(uint32_t vertex) const {
+        if (jumps_.size() < 2) return {vertex, vertex};  // the first is the start
+        const auto isHere = [&](uint32_t other) {
+            return reach_ >= Distance(part_.points[other], part_.points[vertex]);
+        };
+        uint32_t first = vertex, last = vertex;
+        while (first > 0 && isHere(first - 1)) --first;
+        while (last + 1 < part_.points.size() && isHere(last + 1)) ++last;
+        const auto jump = std::ranges::upper_bound(jumps_, static_cast<int32_t>(first));
+        if (jump == jumps_.end() || *jump > static_cast<int32_t>(last)) return {vertex, vertex};
+        return {first, last};
+    }
+
+    // Adds those that come after all that have been added.
+    void Add(uint32_t vertex, PolycurveData& result) {
+        const auto [first, last] = At(vertex);
+        for (const uint32_t end : {first, last}) {
+            if (end < next_) continue;
+            result.Add(part_.points[end], part_.AttributesAt(end));
+            next_ = end + 1;
+        }
+    }
+
+private:
+    const PolycurveView& part_;
+    const double reach_;
+    const std::vector<int32_t> jumps_;
+    uint32_t next_ = 0;
+};
+
 static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules, const Tolerances& tolerances) {
     std::vector<AnySegment> chain;
     for (const PolySegment& segment : Segments(view)) chain.push_back(CoreOf(segment, tolerances));
@@ -39,43 +78,25 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
     }
     if (!positions || positions->empty()) return result;
     result.data.StartPart();
+    JumpRows rows(view, tolerances);
     for (const ChainPosition& position : *positions) {
+        if (position.parameter == 0 || position.parameter == 1) {
+            rows.Add(static_cast<uint32_t>(position.segment + (position.parameter == 1)), result.data);
+            continue;
+        }
         const SegmentAttributeBlock ends{view.AttributesAt(position.segment), view.AttributesAt(position.segment + 1)};
         const double ratio =
             std::visit([&](const auto& core) { return core.RatioAt(position.parameter); }, chain[position.segment]);
-        const auto values = ratio == 0 ? ends.from : Interpolate(ends, ratio, view.Attributes(), tolerances);
-        result.data.Add({position.point.x, position.point.y}, values);
+        result.data.Add({position.point.x, position.point.y}, Interpolate(ends, ratio, view.Attributes(), tolerances));
     }
     return result;
 }
 
-// A well, which is a mere point from above.
+// A well, or a parked car: a mere point from above.
 static bool IsUpright(const PolycurveView& part, const Tolerances& tolerances) {
     const size_t last = part.points.size() - 1;
-    return !part.areas && JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances) & kVertexZ &&
+    return !part.areas && JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances) &&
            std::fmax(tolerances.xy, 0) >= MaxDimension(EnvelopeOf(part.points));
-}
-
-// Where heights or measures jump at a vertex that is kept, the first and the last one at its place take its place.
-static std::vector<uint32_t> WithJumps(const std::vector<uint32_t>& kept, const PolycurveView& part,
-                                       const Tolerances& tolerances) {
-    const std::vector<int32_t> jumps = PartStartsWithJumps(part, kVertexZ | kVertexM, tolerances);
-    if (jumps.size() < 2) return kept;  // the first is the start
-    std::vector<uint32_t> all;
-    for (const uint32_t vertex : kept) {
-        const auto isHere = [&](uint32_t other) {
-            return tolerances.XYInForceOr(0) >= Distance(part.points[other], part.points[vertex]);
-        };
-        uint32_t first = vertex, last = vertex;
-        while (first > 0 && isHere(first - 1)) --first;
-        while (last + 1 < part.points.size() && isHere(last + 1)) ++last;
-        const auto jump = std::ranges::upper_bound(jumps, static_cast<int32_t>(first));
-        if (jump == jumps.end() || *jump > static_cast<int32_t>(last)) first = last = vertex;
-        for (const uint32_t end : {first, last}) {
-            if (all.empty() || all.back() < end) all.push_back(end);
-        }
-    }
-    return all;
 }
 
 Generalized GeneralizePart(const PolycurveView& all, size_t part, const GeneralizeRules& rules,
@@ -88,10 +109,9 @@ Generalized GeneralizePart(const PolycurveView& all, size_t part, const Generali
     std::vector<uint32_t> kept = KeptVertices(view.points, rules.maxOffset);
     if (kept.empty() && IsUpright(view, tolerances)) kept = {0, static_cast<uint32_t>(view.points.size()) - 1};
     if (kept.empty()) return result;
-    kept = WithJumps(kept, view, tolerances);
     result.data.StartPart();
     result.data.points.reserve(kept.size());
-    for (const uint32_t vertex : kept) result.data.Add(view.points[vertex], view.AttributesAt(vertex));
+    for (JumpRows rows(view, tolerances); const uint32_t vertex : kept) rows.Add(vertex, result.data);
     return result;
 }
 
@@ -169,40 +189,41 @@ void SmoothVertex(std::span<AnySegment> segments, size_t vertex, bool isClosed) 
 PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances& tolerances) {
     const PolycurveView view = all.PartView(part);
     PolycurveData smooth = EmptyLike(view);
-    std::vector<AnySegment> curves;
-    std::vector<VertexAttributeRecord> values;  // at the ends of the curves
-    bool isDivided = false;
-    const auto begin = [&](const WKSPoint& start, const VertexAttributeRecord& values) {
-        if (!smooth.points.empty()) return;
-        smooth.StartPart();
-        smooth.Add(start, values);
-    };
-    const auto appendCurves = [&] {
-        if (curves.empty()) return;
-        const WKSPoint start = StartOf(curves.front());
-        const double gap = Distance(start, EndOf(curves.back()));
-        const bool isClosed = !isDivided && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
-        for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-        begin(start, values[0]);
-        for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
-        curves.clear();
-        values.clear();
-    };
-    for (const PolySegment& segment : Segments(view)) {
-        const AnySegment shape = CoreOf(segment, tolerances);
-        const SegmentAttributeBlock ends = AttributesOf(view, segment);
-        if (std::visit([](const auto& core) { return core.Length(); }, shape) > 0) {
-            if (curves.empty()) values.push_back(ends.from);
-            curves.push_back(Smoothable(shape));
-            values.push_back(ends.to);
-        } else if (JumpsBetween(ends.from, ends.to, tolerances)) {  // a climb on the spot
-            isDivided = true;
-            appendCurves();
-            begin(segment.from, ends.from);
-            smooth.Add(segment.to, ends.to);
-        }
+    // Sides no longer than the tolerance have no direction that a curve could follow.
+    std::vector<PolySegment> segments;
+    for (PolySegment segment : Segments(view)) {
+        if (!segments.empty()) segment.from = segments.back().to;
+        else segment.from = view.points[0];
+        const double length = VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
+        if (length > (segment.IsLine() ? std::fmax(tolerances.XYInForceOr(0), 0) : 0)) segments.push_back(segment);
     }
-    appendCurves();
+    JumpRows rows(view, tolerances);
+    if (segments.empty()) {
+        if (view.points.size() < 2 || !IsUpright(view, tolerances)) return smooth;
+        smooth.StartPart();
+        rows.Add(0, smooth);
+        return smooth;
+    }
+    segments.back().to = view.points.back();
+
+    std::vector<AnySegment> curves;
+    for (const PolySegment& segment : segments) curves.push_back(Smoothable(CoreOf(segment, tolerances)));
+    const double gap = Distance(StartOf(curves.front()), EndOf(curves.back()));
+    const bool isClosed = gap == 0 || tolerances.XYInForceOr(0) >= gap;
+    for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
+    const auto addOther = [&](uint32_t first, uint32_t last) {
+        if (first < last) smooth.Add(smooth.points.back(), view.AttributesAt(last));
+    };
+    smooth.StartPart();
+    smooth.Add(view.points[0], view.AttributesAt(0));
+    addOther(0, rows.At(0).second);
+    for (size_t i = 0; i < curves.size(); ++i) {
+        const bool isLast = i + 1 == curves.size();
+        const auto [first, last] =
+            rows.At(isLast ? static_cast<uint32_t>(view.points.size() - 1) : segments[i].vertex + 1);
+        smooth.AddCurve(curves[i], view.AttributesAt(first));
+        addOther(first, last);
+    }
     return smooth;
 }
 

@@ -39,6 +39,10 @@ TEST(Polycurve, Generalizes) {
         EXPECT_EQ(polycurve->Generalize(2), S_OK) << name;
         EXPECT_EQ(TextOf(polycurve), after) << name;
     }
+    const char* const waitAtCorner = "LINESTRING ZM (0 0 0 0, 9 0 0 9, 9 0 0 50, 9 9 0 59)";
+    const auto track = Polycurve(waitAtCorner);
+    EXPECT_EQ(track->Generalize3D(2), S_OK);
+    EXPECT_EQ(TextOf(track), waitAtCorner);
 }
 
 static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
@@ -158,12 +162,14 @@ TEST(Polycurve, Densifies) {
     CoTaskMemFree(sources);
 }
 
-// A flight that climbs on the spot keeps the climb, between two smooth legs.
-TEST(Polycurve, SmoothsBetweenClimbs) {
-    const auto flight = FromText("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 9 50)");
-    EXPECT_EQ(Query<IPolycurve>(flight)->Smooth(0), S_OK);
-    const GeometryView view = ViewOf(*flight);
+// A flight that climbs on the spot keeps the climb, and is as round there as one that does not.
+TEST(Polycurve, SmoothsOverClimbs) {
+    const auto flight = Polycurve("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 9 50)"),
+               level = Polycurve("LINESTRING (0 0, 9 0, 9 9)");
+    for (const auto& way : {flight, level}) EXPECT_EQ(way->Smooth(0), S_OK);
+    const PolycurveView& view = flight->View();
     EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 50}));
+    EXPECT_DOUBLE_EQ(Length(view), Length(level->View()));
 }
 
 TEST(Polycurve, SmoothingLeavesWhatIsSmooth) {

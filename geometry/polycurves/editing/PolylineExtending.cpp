@@ -68,10 +68,29 @@ public:
     std::vector<SegmentIndexPair> added;  // segments of the result
 
 private:
+    // The segment that leads to an end of a part. What ends with a riser, with a wait or with a doubled vertex has others behind it,
+    // which have no direction.
+    PolySegment EndSegment(size_t part, bool atTo) const {
+        const size_t first = view_.PartStart(part), last = view_.PartEnd(part) - 1, end = atTo ? last : first;
+        const auto stands = [&](size_t vertex) {
+            return !view_.CurveAt(vertex) &&
+                   tolerances_.xy >= Distance(view_.points[atTo ? vertex : vertex + 1], view_.points[end]);
+        };
+        size_t vertex = atTo ? last - 1 : first;
+        while (stands(vertex)) {
+            if (vertex == (atTo ? first : last - 1))
+                return SegmentFrom(view_, atTo ? last - 1 : first);  // nothing else
+            vertex += atTo ? -1 : 1;
+        }
+        PolySegment segment = SegmentFrom(view_, vertex);
+        if (segment.IsLine()) (atTo ? segment.to : segment.from) = view_.points[end];
+        return segment;
+    }
+
     Hit HitFrom(size_t part, bool atTo) const {
         const size_t end = atTo ? view_.PartEnd(part) - 1 : view_.PartStart(part);
         if (isShared_[end]) return {};
-        AnySegment last = CoreOf(SegmentFrom(view_, atTo ? end - 1 : end), tolerances_);
+        AnySegment last = CoreOf(EndSegment(part, atTo), tolerances_);
         if (const auto* line = std::get_if<LineCore>(&last)) last = LongEnough(*line, atTo, tolerances_);
         const bool runsOnStraight = std::holds_alternative<BezierCore>(last);
         const uint32_t extension = atTo ? (runsOnStraight ? ExtendTangentAtEnd : ExtendCurveAtEnd)
@@ -108,21 +127,26 @@ private:
         const WKSPoint& end = closes ? from.point : to.point;
         const VertexAttributeRecord endValues = closes ? ValuesOf(from, first) : ValuesOf(to, last);
 
+        const PolySegment firstSegment = EndSegment(part, false), lastSegment = EndSegment(part, true);
+
         const auto newPart = static_cast<int32_t>(result.partStarts.size());
         result.StartPart();
         if (addsFrom) {
             result.Add(from.point, ValuesOf(from, first));
             if (!movesEnds) {
                 const SegmentPosition start{from.parameter, from.point};
-                AddExtension(SegmentFrom(view_, first), start, {0, view_.points[first]}, view_.AttributesAt(first));
+                AddExtension(firstSegment, start, {0, view_.points[first]}, view_.AttributesAt(first));
                 added.push_back({newPart, 0});
             }
         } else {
             result.Add(view_.points[first], view_.AttributesAt(first));
         }
         for (const PolySegment& segment : Segments(view_, part, part + 1)) {
-            const bool movesFrom = movesEnds && addsFrom && segment.vertex == first;
-            const bool movesTo = movesEnds && addsTo && segment.isLast;
+            const bool movesFrom = movesEnds && addsFrom && segment.vertex == firstSegment.vertex;
+            const bool movesTo = movesEnds && addsTo && segment.vertex == lastSegment.vertex;
+            const bool isBefore = movesEnds && addsFrom && segment.vertex < firstSegment.vertex,
+                       isBehind = movesEnds && addsTo && segment.vertex > lastSegment.vertex;
+            if (isBefore || isBehind) continue;
             const SegmentPosition start{movesFrom ? from.parameter : 0, movesFrom ? from.point : segment.from};
             const SegmentPosition stop{movesTo ? to.parameter : 1, movesTo ? end : segment.to};
             const VertexAttributeRecord values = movesTo ? endValues : view_.AttributesAt(segment.vertex + 1);
@@ -137,7 +161,7 @@ private:
         }
         if (!addsTo || movesEnds) return;
         added.push_back({newPart, static_cast<int32_t>(result.points.size()) - 1 - result.partStarts.back()});
-        AddExtension(SegmentFrom(view_, last - 1), {1, view_.points[last]}, {to.parameter, end}, endValues);
+        AddExtension(lastSegment, {1, view_.points[last]}, {to.parameter, end}, endValues);
     }
 
     // From the last vertex on, a segment whose own ends have moved along it. One that has come round is all of its curve.
