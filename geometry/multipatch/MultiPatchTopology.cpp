@@ -6,6 +6,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/base/ConvexHull.h"
+#include "platform/com/Enumerations.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Enumerators.h"
 
@@ -188,7 +189,7 @@ HRESULT MultiPatch::ConstructUnion(IEnumGeometry* geometries) {
     return !geometries ? E_POINTER : Done([&] {
         std::vector<ComPtr<MultiPatch>> surfaces;
         Check(geometries->Reset());
-        for (ComPtr<IGeometry> next; geometries->Next(next.Receive()) == S_OK && next;) {
+        for (ComPtr<IGeometry> next; HasAnother(geometries->Next(next.Receive())) && next;) {
             if (!Query<IMultiPatch>(next)) throw FailedCall{Report<ITopologicalOperator>(kWrongGeometryKind)};
             surfaces.push_back(CopyIn(surfaces.empty() ? nullptr : surfaces[0]->Reference(), *next));
         }

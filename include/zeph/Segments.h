@@ -224,7 +224,8 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
 
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
 // the end tangents meet. Two lengths within the XY tolerance of each other make a line: for a flat arc, tell the radius.
-// What goes on from a segment takes over its spatial reference.
+// What goes on from a segment takes over its spatial reference. A refused construction mostly leaves the arc empty: try it on a
+// new one before a line's own bend gets it.
 struct IConstructCircularArc : Interface<IConstructCircularArc> {
     static constexpr GUID Id = Uuid("28F31F23-3B91-5C7D-A40B-B70737B61496");
 

@@ -3,6 +3,7 @@
 #include "geometry/base/GeometryObject.h"
 #include "operators/environment/GeometryEnvironment.h"
 #include "platform/com/ArrayView.h"
+#include "platform/com/Enumerations.h"
 #include "platform/com/Holders.h"
 #include "zeph/Enumerators.h"
 #include "zeph/Shapes.h"
@@ -77,7 +78,7 @@ HRESULT GeometryEnvironment::CreateGeometryBag(IEnumGeometry* geometries, IGeome
     return GiveMade(bag, [&] {
         std::vector<ComPtr<IGeometry>> members;
         if (geometries) Check(geometries->Reset());
-        for (ComPtr<IGeometry> next; geometries && geometries->Next(next.Receive()) == S_OK;) {
+        for (ComPtr<IGeometry> next; geometries && HasAnother(geometries->Next(next.Receive()));) {
             if (next) members.push_back(next);
         }
         const auto made = Create<GeometryBag>(members.empty() ? nullptr : SpatialReferenceOf(*members[0]).Get());

@@ -12,6 +12,7 @@
 #include "math/polycurves/RouteJoints.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "platform/com/Enumerations.h"
 #include "topology/operations/Overlay.h"
 #include "runtime/ClassTable.h"
 #include "runtime/GeometryAccess.h"
@@ -85,7 +86,7 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
         ComPtr<ISpatialReference> reference;
         uint32_t attributes = 0;
         size_t segments = 0;
-        for (ComPtr<IGeometry> next; geometries->Next(next.Receive()) == S_OK && next;) {
+        for (ComPtr<IGeometry> next; HasAnother(geometries->Next(next.Receive())) && next;) {
             GeometryTypeCode type{};
             Check(next->GeometryType(&type));
             const bool fits = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon;

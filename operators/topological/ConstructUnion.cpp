@@ -6,6 +6,7 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
+#include "platform/com/Enumerations.h"
 #include "zeph/Enumerators.h"
 
 namespace ZEPH::operators {
@@ -15,7 +16,7 @@ namespace {
 std::vector<OverlayOperand> OperandsOf(IEnumGeometry& geometries, std::vector<ComPtr<IGeometry>>& kept) {
     std::vector<OverlayOperand> operands;
     Check(geometries.Reset());
-    for (ComPtr<IGeometry> next; geometries.Next(next.Receive()) == S_OK && next;) {
+    for (ComPtr<IGeometry> next; HasAnother(geometries.Next(next.Receive())) && next;) {
         operands.emplace_back(next.Get());
         kept.push_back(std::move(next));
     }

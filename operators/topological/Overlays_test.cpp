@@ -7,8 +7,11 @@
 #include "operators/environment/EnvironmentBodies.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Containers.h"
+#include "zeph/Enumerators.h"
+#include "zeph/GeometryEnvironment.h"
 #include "zeph/MultiPatches.h"
 #include "zeph/Program.h"
+#include "zeph/SegmentGraph.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -285,6 +288,39 @@ TEST(Overlays, OfManyGeometriesIntoOneOfThem) {
     const auto all = RequiredInterface<IEnumGeometry>(bag);
     ASSERT_EQ(RequiredInterface<ITopologicalOperator>(target)->ConstructUnion(all.Get()), S_OK);
     EXPECT_EQ(ToText(target), "POLYGON ((0 0, 0 1, 1 1, 2 1, 3 1, 3 0, 2 0, 1 0, 0 0))");
+}
+
+constexpr HRESULT kConnectionLost = static_cast<HRESULT>(0x8004ABCD);
+
+// A program's own cursor, which breaks off after the first geometry.
+class BrokenCursor final : public Object<BrokenCursor, IEnumGeometry> {
+public:
+    static constexpr ClassInfo kClass{CLSID_GeometryBag, u"BrokenCursor"};
+
+    HRESULT Next(IGeometry** geometry) override {
+        if (std::exchange(hasGiven_, true)) return kConnectionLost;
+        *geometry = Simple("POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0))").Detach();
+        return S_OK;
+    }
+    HRESULT Reset() override {
+        hasGiven_ = false;
+        return S_OK;
+    }
+    HRESULT Count(int32_t*) override { return E_NOTIMPL; }
+
+private:
+    bool hasGiven_ = false;
+};
+
+TEST(Overlays, ACursorThatBreaksOffIsNoShortLayer) {
+    const auto cursor = Create<BrokenCursor>();
+    const auto target = Simple("POLYGON ((5 0, 5 1, 6 1, 5 0))");
+    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(target)->ConstructUnion(cursor.Get()), kConnectionLost);
+    EXPECT_EQ(ToText(target), "POLYGON ((5 0, 5 1, 6 1, 5 0))");
+    ComPtr<IGeometry> bag;
+    const auto factory = CreateObject<IGeometryFactory2>(CLSID_GeometryEnvironment);
+    EXPECT_EQ(factory->CreateGeometryBag(cursor.Get(), bag.Receive()), kConnectionLost);
+    EXPECT_EQ(CreateObject<ISegmentGraph>(CLSID_SegmentGraph)->Load(cursor.Get(), 0, VARIANT_TRUE), kConnectionLost);
 }
 
 TEST(Overlays, OfManyGeometriesInSeveralSystemsAreRefused) {

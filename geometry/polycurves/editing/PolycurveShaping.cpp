@@ -16,6 +16,7 @@
 #include "math/polycurves/PolycurveHits.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/search/NearestIndexed.h"
+#include "platform/com/Enumerations.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -263,7 +264,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         Check(points->Reset());
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
-        while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
+        while (HasAnother(points->Next(point.Receive(), &part, &vertex))) {
             const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
             if (ZEPH::IsEmpty(p)) continue;
             if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
