@@ -2,8 +2,9 @@
 //
 //     default-height-transformations [FOLDER]       (data, unless told otherwise)
 //
-// One that needs no data file comes first, since none come with the library. tools/default-transformations writes the
-// table for positions.
+// It holds for everybody, wherever their points lie. So it has the constant shifts that are the only known way between two
+// surfaces. Where there are several, or data files, the library chooses while it projects. tools/default-transformations
+// writes the table for positions.
 
 #include <algorithm>
 #include <fstream>
@@ -26,22 +27,21 @@ static void Write(const std::string& path, const std::vector<std::string>& rows)
     std::cout << path << ": " << rows.size() << " rows\n";
 }
 
-// Geographic and vertical code from, both to, and a code for each step. Where no point is needed, the row holds
-// for every geographic system: its codes are 0.
+// Geographic and vertical code from, both to, and a code for each step. The geographic codes are 0: no point is needed, and
+// the row holds in every system.
 static std::vector<std::string> HeightRows() {
-    std::map<std::string, const VertTran*> best;
+    std::map<std::pair<int, int>, std::vector<const VertTran*>> shifts;
     for (const int code : Codes(kVerticalTransformation)) {
         const auto t = ByCode<VertTran>(code);
-        if (t->from->code == t->to->code) continue;
-        const std::string system =
-            std::to_string(t->method->NeedsPositions() && t->horizontal ? t->horizontal->code : 0);
-        const std::string key =
-            system + ',' + std::to_string(t->from->code) + ',' + system + ',' + std::to_string(t->to->code);
-        const VertTran*& position = best[key];
-        if (!position || (position->method->UsesGrid() && !t->method->UsesGrid())) position = t.get();
+        shifts[std::minmax(t->from->code, t->to->code)].push_back(t.get());
     }
     std::vector<std::string> rows;
-    for (const auto& [key, t] : best) rows.push_back(key + ',' + std::to_string(t->code));
+    for (const auto& [ends, known] : shifts) {
+        const VertTran& t = *known.front();
+        if (known.size() > 1 || t.from == t.to || t.method->NeedsPositions()) continue;
+        rows.push_back("0," + std::to_string(t.from->code) + ",0," + std::to_string(t.to->code) + ',' +
+                       std::to_string(t.code));
+    }
     return rows;
 }
 

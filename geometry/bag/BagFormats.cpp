@@ -14,16 +14,6 @@ namespace ZEPH {
 static constexpr Failure kMemberNotPersistent = GeneralFailure(462);
 static constexpr int16_t kStreamVersion = 1;
 
-// The member itself, or a copy where the bag has it. All are stored under the bag's reference.
-ComPtr<IGeometry> GeometryBag::StoredForm(const ComPtr<IGeometry>& member) const {
-    if (HasStayed(*member)) return member;
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(member)->Clone(copy.Receive()));
-    auto moved = RequiredInterface<IGeometry>(copy);
-    Check(moved->Project(reference_.Get()));
-    return moved;
-}
-
 // IPersistStream
 
 HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
@@ -36,7 +26,7 @@ HRESULT GeometryBag::Save(IStream* stream, int32_t clearDirty) {
         Write(*stream, version);
         Write(*stream, static_cast<int32_t>(members_.size()));
         SaveObject(*stream, nullptr);  // readers may find an extent here, and need none
-        for (const ComPtr<IGeometry>& member : members_) SaveObject(*stream, StoredForm(member).Get(), true);
+        for (const ComPtr<IGeometry>& member : members_) SaveObject(*stream, InReference(member).Get(), true);
         SaveObject(*stream, reference_.Get(), clearDirty != 0);
         Write(*stream, static_cast<uint8_t>(allowsIndexing_));
         return S_OK;
@@ -54,13 +44,10 @@ HRESULT GeometryBag::Load(IStream* stream) {
             members.push_back(LoadObject<IGeometry>(*stream));
             if (!members.back()) return E_FAIL;
         }
-        const auto reference = LoadObject<ISpatialReference>(*stream);
+        auto reference = LoadObject<ISpatialReference>(*stream);
         const bool allowsIndexing = Read<uint8_t>(*stream) != 0;
-        members_ = std::move(members);
-        reference_ = nullptr;
-        allowsIndexing_ = allowsIndexing;
-        ForgetSummaries();
-        return reference ? PutSpatialReference(reference.Get()) : S_OK;
+        Become(std::move(members), std::move(reference), allowsIndexing);
+        return S_OK;
     });
 }
 
@@ -85,7 +72,7 @@ HRESULT GeometryBag::Serialize(IXMLSerializeData* data) {
         if (hasReference) Check(data->PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));
         const auto array = NewObject<IGeometryArray>(CLSID_GeometryArray);
         if (!array) return E_FAIL;
-        for (const ComPtr<IGeometry>& member : members_) Check(array->Add(StoredForm(member).Get()));
+        for (const ComPtr<IGeometry>& member : members_) Check(array->Add(InReference(member).Get()));
         Check(data->AddObject(u"ArrayOfGeometry", array.Get()));
         return hasReference ? data->AddObject(kXmlSpatialReference, reference_.Get()) : S_OK;
     });
@@ -107,9 +94,8 @@ HRESULT GeometryBag::Deserialize(IXMLSerializeData* data) {
             }
         }
         const auto reference = FindNested(*data, kXmlSpatialReference, kXmlSpatialReference);
-        members_ = std::move(members);
-        ForgetSummaries();
-        return reference ? PutSpatialReference(Query<ISpatialReference>(*reference).Get()) : S_OK;
+        Become(std::move(members), reference ? Query<ISpatialReference>(*reference) : reference_, allowsIndexing_);
+        return S_OK;
     });
 }
 
@@ -125,7 +111,7 @@ HRESULT GeometryBag::QueryWkbSize(uint32_t* size) {
         uint64_t total = kWkbHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
             uint32_t one = 0;
-            Check(RequiredInterface<IWkb>(StoredForm(member))->QueryWkbSize(&one));
+            Check(RequiredInterface<IWkb>(InReference(member))->QueryWkbSize(&one));
             total += one;
         }
         return total > UINT32_MAX ? E_FAIL : Give(size, static_cast<uint32_t>(total));
@@ -144,7 +130,7 @@ HRESULT GeometryBag::WriteWkb(uint32_t* size, uint8_t* buffer) {
         uint32_t written = kWkbHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
             uint32_t one = *size - written;
-            Check(RequiredInterface<IWkb>(StoredForm(member))->WriteWkb(&one, buffer + written));
+            Check(RequiredInterface<IWkb>(InReference(member))->WriteWkb(&one, buffer + written));
             written += one;
         }
         return Give(size, written);
@@ -165,11 +151,9 @@ HRESULT GeometryBag::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
             ComPtr<IGeometry> member;
             Check(GiveGeometryFromWkb(buffer + read, &one, member.Receive()));
             read += one;
-            if (reference_) Check(member->PutSpatialReference(reference_.Get()));  // WKB tells none
             members.push_back(std::move(member));
         }
-        members_ = std::move(members);
-        ForgetSummaries();
+        Become(std::move(members), reference_, allowsIndexing_);
         return Give(bytesRead, read);
     });
 }
@@ -211,7 +195,7 @@ HRESULT GeometryBag::ExportBagShape(uint32_t exportFlags, int64_t length, uint8_
         int64_t total = kBagHeaderBytes;
         for (const ComPtr<IGeometry>& member : members_) {
             // All buffers carry the same attributes, as readers expect.
-            const auto exported = AwareOf(attributes, *member);
+            const auto exported = AwareOf(attributes, *InReference(member));
             const auto shape = RequiredInterface<IZEPHShape3>(exported);
             int64_t size = 0;
             Check(shape->WriteShapeEx(exportFlags, 0, nullptr, &size));

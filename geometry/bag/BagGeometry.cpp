@@ -60,7 +60,7 @@ ComPtr<IEnvelope> GeometryBag::NewExtent() {
     Check(extent->PutSpatialReference(reference_.Get()));
     const auto one = NewEnvelope();
     for (const ComPtr<IGeometry>& member : members_) {
-        Check(member->QueryEnvelope(one.Get()));
+        Check(InReference(member)->QueryEnvelope(one.Get()));
         if (!IsEmptyGeometry(*one)) Check(extent->Union(one.Get()));
     }
     return extent;
@@ -105,6 +105,15 @@ HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
 bool GeometryBag::HasStayed(IGeometry& member) const {
     const auto own = SpatialReferenceOf(member);
     return !own || !reference_ || SpatialReferencesEqual(own.Get(), reference_.Get(), kLongitudeRange);
+}
+
+ComPtr<IGeometry> GeometryBag::InReference(const ComPtr<IGeometry>& member) const {
+    if (HasStayed(*member)) return member;
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(member)->Clone(copy.Receive()));
+    auto moved = RequiredInterface<IGeometry>(copy);
+    Check(moved->Project(reference_.Get()));
+    return moved;
 }
 
 HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
@@ -173,7 +182,8 @@ HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
         const GeometryDimension highest = HighestDimension();
         WKSPoint sum{0, 0};
         double weights = 0;
-        for (const ComPtr<IGeometry>& member : members_) {
+        for (const ComPtr<IGeometry>& held : members_) {
+            const auto member = InReference(held);
             const auto measured = Query<IGeometry5>(member);
             auto dimension = GeometryDimension::Unknown;
             member->Dimension(&dimension);
@@ -238,9 +248,11 @@ HRESULT GeometryBag::Simplify() {
 
 HRESULT GeometryBag::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
+        NewExtent();  // refuses members on different maps, where the distance has no one unit
         auto buffers = Create<GeometryBag>(reference_.Get());
         buffers->allowsIndexing_ = allowsIndexing_;
-        for (const auto& member : members_) {
+        for (const auto& held : members_) {
+            const auto member = InReference(held);
             auto source = Query<ITopologicalOperator>(member);
             if (!source) {  // an envelope, or a part by itself
                 const auto shape = NewPolycurve(CopyOf(ViewOf(*member)), SpatialReferenceOf(*member).Get());

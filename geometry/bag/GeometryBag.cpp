@@ -54,6 +54,14 @@ void GeometryBag::Insert(size_t position, Members added) {
     ForgetSummaries();
 }
 
+// For members that nobody else holds.
+void GeometryBag::Become(Members members, ComPtr<ISpatialReference> reference, bool allowsIndexing) {
+    members_.clear();
+    reference_ = std::move(reference);
+    allowsIndexing_ = allowsIndexing;
+    Insert(0, std::move(members));
+}
+
 // IGeometryCollection
 
 template <class Work>
@@ -220,10 +228,7 @@ HRESULT GeometryBag::Assign(IClone* source) {
         VARIANT_BOOL allows = VARIANT_FALSE;
         if (const auto index = Query<ISpatialIndex>(source)) index->GetAllowIndexing(&allows);
         const auto reference = SpatialReferenceOf(*RequiredInterface<IGeometry>(source));
-        members_.clear();
-        reference_ = reference;
-        allowsIndexing_ = allows != VARIANT_FALSE;
-        Insert(0, std::move(copies));
+        Become(std::move(copies), reference, allows != VARIANT_FALSE);
         return S_OK;
     });
 }

@@ -43,6 +43,8 @@ public:
     // For the library's own classes. Members that come in here stay as they are, spatial reference included.
     using Members = std::vector<ComPtr<IGeometry>>;
     const Members& All() const { return members_; }
+    // The member itself, or a projected copy if its owner, or another bag that shares it, has taken it to another map.
+    ComPtr<IGeometry> InReference(const ComPtr<IGeometry>& member) const;
     void Adopt(ComPtr<IGeometry> member);
     ISpatialReference* Reference() const { return reference_.Get(); }
     IGeometryBag* This() { return this; }
@@ -233,8 +235,7 @@ private:
         return ForEach<I>(std::forward<Work>(work));
     }
 
-    bool HasStayed(IGeometry& member) const;  // another bag that shares it may have taken it to another map
-    ComPtr<IGeometry> StoredForm(const ComPtr<IGeometry>& member) const;
+    bool HasStayed(IGeometry& member) const;  // in the bag's reference
 
     // What brings the bag and its members back to how they are now.
     std::function<void()> Undo();
@@ -263,6 +264,7 @@ private:
     // The members as they are now, for a change that may yet fail.
     static Members MembersOf(IGeometryCollection& source);
     void Insert(size_t position, Members added);
+    void Become(Members members, ComPtr<ISpatialReference> reference, bool allowsIndexing);
     bool Holds(IUnknown* object) const;
 
     void ForgetSummaries();

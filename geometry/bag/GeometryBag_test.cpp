@@ -130,6 +130,10 @@ TEST(GeometryBag, BringsMembersBackUnderItsOwnReference) {
     ASSERT_EQ(LoadRecord(*loaded, RecordOf(*bag)), S_OK);
     EXPECT_EQ(CodeOf(*loaded->All()[0]), 25832);
     EXPECT_NEAR(ExtentOf(loaded->All()[0].Get()).xMin, 565000, 1e-3);
+    ComPtr<IGeometry> zones;
+    ASSERT_EQ(bag->Buffer(50, zones.Receive()), S_OK);
+    EXPECT_NEAR(ExtentOf(zones.Get()).xMin, 564950, 1e-3);
+    EXPECT_NEAR(ExtentOf(Query<IGeometry>(bag->This()).Get()).xMin, 565000, 1e-3);
 }
 
 TEST(GeometryBag, WithoutAReferenceLeavesMembersTheirsInXml) {

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <thread>
 
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
@@ -12,6 +13,7 @@
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "runtime/AllocationFaults.h"
+#include "spatialref/systems/TestReferences.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/Vector3D.h"
 #include "zeph/VertexAttributes.h"
@@ -65,6 +67,16 @@ TEST(GeometryObject, AFailedCallTakesNothingAway) {
          [&](IGeometry& g) { return RequiredInterface<ITransform2D>(&g)->Scale(point.Get(), 1, HUGE_VAL); }, true},
         {"turned by no angle",
          [&](IGeometry& g) { return RequiredInterface<ITransform2D>(&g)->Rotate(point.Get(), kNoValue); }, true},
+        {"a stream that ends within its reference",
+         [](IGeometry& g) {
+             ComPtr<IClone> other;
+             Check(RequiredInterface<IClone>(&g)->Clone(other.Receive()));
+             Check(RequiredInterface<ITransform2D>(other)->Move(5, 5));
+             Check(RequiredInterface<IGeometry>(other)->PutSpatialReference(Reference(25832).Get()));
+             ByteList record = RecordOf(*RequiredInterface<IPersistStream>(other));
+             record.pop_back();
+             return LoadRecord(*RequiredInterface<IPersistStream>(&g), record);
+         }},
         {"heights times infinity",
          [](IGeometry& g) { return RequiredInterface<IZCollection>(&g)->MultiplyZs(HUGE_VAL); }, true},
     };
@@ -77,6 +89,24 @@ TEST(GeometryObject, AFailedCallTakesNothingAway) {
             ComPtr<IErrorInfo> words;
             EXPECT_TRUE(!c.hasWords || GetErrorInfo(0, words.Receive()) == S_OK) << c.name << text;
             EXPECT_EQ(ToText(geometry), text) << c.name;
+        }
+    }
+}
+
+// Lines and areas that were built keep their parts as objects until somebody asks them anything.
+TEST(GeometriesOnThreads, EachThreadCopiesTheCommonOriginal) {
+    for (const char* text : {"LINESTRING (0 0, 3 4)", "MULTILINESTRING ((0 0, 3 4), (5 5, 8 9))",
+                             "MULTIPOLYGON (((0 0, 0 1, 1 1, 0 0)), ((5 5, 5 6, 6 6, 5 5)))"}) {
+        const auto source = Query<IGeometryCollection>(FromText(text));
+        const auto built = Query<IGeometryCollection>(FromText(text));
+        Check(built->SetGeometryCollection(source.Get()));
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 4; ++i) {
+            threads.emplace_back([&] {
+                ComPtr<IClone> copy;
+                EXPECT_EQ(Query<IClone>(built)->Clone(copy.Receive()), S_OK);
+                EXPECT_EQ(ToText(Query<IGeometry>(copy)), text);
+            });
         }
     }
 }

@@ -40,8 +40,12 @@ struct HitAnswers {
         return S_OK;
     }
     // Rays have always answered 1 in place of VARIANT_TRUE.
-    HRESULT TellOfRay(const WKSPointZ& position, double hitDistance, int32_t part, int32_t segment) const {
-        if (point) PutPositionZ(*point, position);
+    HRESULT TellOfRay(const WKSPointZ& position, ISpatialReference* reference, double hitDistance, int32_t part,
+                      int32_t segment) const {
+        if (point) {
+            Check(point->PutSpatialReference(reference));
+            PutPositionZ(*point, position);
+        }
         return Tell(hitDistance, part, segment, 1);
     }
 };

@@ -234,6 +234,87 @@ TEST(MixedReferences, ExtentsAndVectorsInDegreesAreTakenForWhatTheyAre) {
     EXPECT_NEAR(ExtentOf(RequiredInterface<IGeometry>(body).Get()).xMax, 88.8, 0.1);
 }
 
+// A new whole without a reference takes that of what is put into it.
+TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
+    static constexpr struct {
+        const char* name;
+        void (*fill)(IGeometry& whole, IGeometry& source);  // throws where either has no such method
+    } kWays[] = {
+        {"AddPoint",
+         [](IGeometry& whole, IGeometry& source) {
+             for (const int32_t i : {0, 1, 2}) {
+                 ComPtr<IPoint> point;
+                 Check(RequiredInterface<IPointCollection>(&source)->GetPoint(i, point.Receive()));
+                 Check(RequiredInterface<IPointCollection>(&whole)->AddPoint(point.Get(), nullptr, nullptr));
+             }
+         }},
+        {"AddPointCollection",
+         [](IGeometry& whole, IGeometry& source) {
+             const auto points = RequiredInterface<IPointCollection>(&source);
+             Check(RequiredInterface<IPointCollection>(&whole)->AddPointCollection(points.Get()));
+         }},
+        {"AddSegment",
+         [](IGeometry& whole, IGeometry& source) {
+             ComPtr<ISegment> segment;
+             Check(RequiredInterface<ISegmentCollection>(&source)->GetSegment(1, segment.Receive()));
+             Check(RequiredInterface<ISegmentCollection>(&whole)->AddSegment(segment.Get(), nullptr, nullptr));
+             EXPECT_EQ(SpatialReferenceOf(*segment), SpatialReferenceOf(whole));
+         }},
+        {"AddSegmentCollection",
+         [](IGeometry& whole, IGeometry& source) {
+             const auto segments = RequiredInterface<ISegmentCollection>(&source);
+             Check(RequiredInterface<ISegmentCollection>(&whole)->AddSegmentCollection(segments.Get()));
+         }},
+        {"AddGeometry",
+         [](IGeometry& whole, IGeometry& source) {
+             const auto part = CopyOf(*PartOf(ComPtr(&source)));
+             Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(part.Get(), nullptr, nullptr));
+             EXPECT_EQ(SpatialReferenceOf(*part), SpatialReferenceOf(whole));
+         }},
+        {"AddGeometryCollection",
+         [](IGeometry& whole, IGeometry& source) {
+             const auto parts = RequiredInterface<IGeometryCollection>(&source);
+             Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometryCollection(parts.Get()));
+         }},
+        {"a part that is filled later",
+         [](IGeometry& whole, IGeometry& source) {
+             const auto part = CopyOf(*PartOf(ComPtr(&source)));
+             Check(part->SetEmpty());
+             Check(part->PutSpatialReference(nullptr));
+             Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(part.Get(), nullptr, nullptr));
+             const auto points = RequiredInterface<IPointCollection>(&source);
+             Check(RequiredInterface<IPointCollection>(part)->AddPointCollection(points.Get()));
+         }},
+    };
+    const auto zone = Reference(kZone), globe = Reference(kGlobe);
+    for (const auto& [name, fill] : kWays) {
+        int answers = 0;
+        for (const Sample& sample : SamplesOfAllClasses()) {
+            for (const GUID& classId : {CLSID_Multipoint, CLSID_Path, CLSID_Ring, CLSID_Polyline, CLSID_Polygon}) {
+                const auto sumOf = [&](ISpatialReference* own, ISpatialReference* theirs) {
+                    const auto whole = NewGeometry(classId, own), source = CopyOf(*sample.geometry);
+                    Check(source->Project(theirs));
+                    const HRESULT result = AtBoundary([&] {
+                        fill(*whole, *source);
+                        return S_OK;
+                    });
+                    if (Failed(result)) return kNoValue;
+                    EXPECT_EQ(SpatialReferenceOf(*whole), ComPtr(own ? own : theirs));
+                    Check(whole->Project(zone.Get()));
+                    return SumOf(*whole);
+                };
+                const double expected = sumOf(zone.Get(), zone.Get());
+                if (!HasValue(expected)) continue;
+                SCOPED_TRACE(testing::Message() << name << " of a " << sample.name);
+                EXPECT_NEAR(sumOf(zone.Get(), globe.Get()), expected, 1e-5);
+                EXPECT_NEAR(sumOf(nullptr, globe.Get()), expected, 1e-5);
+                ++answers;
+            }
+        }
+        EXPECT_GT(answers, 0) << name;
+    }
+}
+
 // Whoever moves a part, a point or a segment moves it in the whole. But one that is projected lies where it lay.
 TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
     using Fetch = ComPtr<IGeometry> (*)(IGeometry&);

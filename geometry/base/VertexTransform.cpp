@@ -35,15 +35,6 @@ ComPtr<IEnvelope> EnvelopeIn(IEnvelope* envelope, ISpatialReference* reference) 
 }
 ComPtr<ISegment> SegmentIn(ISegment* segment, ISpatialReference* reference) { return GeometryIn(segment, reference); }
 
-ComPtr<ISpatialReference> ReferenceFor(ISpatialReference* own, std::initializer_list<IPoint*> points) {
-    ComPtr<ISpatialReference> reference(own);
-    for (IPoint* const point : points) {
-        if (reference) break;
-        if (point) reference = SpatialReferenceOf(*point);
-    }
-    return reference;
-}
-
 ComPtr<IPoint> PointIn(IPoint* point, ISpatialReference* reference) {
     const auto own = point && reference ? SpatialReferenceOf(*point) : nullptr;
     if (SpatialReferencesEqual(own.Get(), reference)) return ComPtr(point);
@@ -184,6 +175,13 @@ size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatial
                        const ProjectionChoices& choices) {
     if (ProjectsItself(&from) || ProjectsItself(&to)) return ProjectOneByOne(vertices, from, to, choices);
     return ProjectPositions(from, to, choices, vertices.positions, vertices.zs);
+}
+
+void BringInto(ISpatialReference* reference, VertexArrays& vertices, ISpatialReference* from) {
+    if (!from || !reference || from == reference) return;
+    if (NeedsProjection(*from, *reference, nullptr, ProjectionHintDefault)) {
+        ProjectVertices(vertices, *from, *reference, {});
+    }
 }
 
 TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction) {

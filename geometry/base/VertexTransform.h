@@ -77,6 +77,8 @@ HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awa
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint);
 size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
                        const ProjectionChoices& choices);
+// Vertices that come into a whole. References may be null.
+void BringInto(ISpatialReference* reference, VertexArrays& vertices, ISpatialReference* from);
 
 // The references between which a datum transformation runs in this direction; null for all others.
 struct TransformationEnds {

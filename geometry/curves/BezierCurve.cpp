@@ -52,7 +52,7 @@ HRESULT BezierCurve::PutEnd(IPoint* given, bool movesFrom) {
 
 // The curve keeps its form, turned and scaled.
 HRESULT BezierCurve::PutEndPoints(IPoint* from, IPoint* to) {
-    return !from || !to ? E_POINTER : AtBoundary([&] {
+    return !from || !to ? E_POINTER : MakeFrom({from, to}, reference_, [&] {
         const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
         const WKSPoint a = PositionOf(start.Get()), b = PositionOf(end.Get());
         if (ZEPH::IsEmpty(a) && ZEPH::IsEmpty(b)) return S_OK;

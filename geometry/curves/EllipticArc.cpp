@@ -80,7 +80,7 @@ HRESULT EllipticArc::QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IP
 HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to, double rotation,
                                double ratio, ArcOrientation orientation) {
     if (!center || !from || !to) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({center, from, to}, reference_, [&] {
         const WKSPoint c = PositionOf(center, reference_.Get());
         ISpatialReference* const reference = relativeToAxis ? nullptr : reference_.Get();
         const auto placed = [&](const WKSPoint& p) { return relativeToAxis ? c + ZEPH::Rotate(p, rotation) : p; };
@@ -135,7 +135,7 @@ HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cen
 HRESULT EllipticArc::PutCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* center, double fromAngle,
                                       double centralAngle, double rotation, double semiMajor, double ratio) {
     if (!center) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({center}, reference_, [&] {
         const WKSPoint c = PositionOf(center, reference_.Get());
         DropAttributeBlock();
         SetEmpty();
@@ -264,7 +264,7 @@ HRESULT EllipticArc::Complement() {
 // From its top on, clockwise.
 HRESULT EllipticArc::ConstructEnvelope(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({envelope}, reference_, [&] {
         const WKSEnvelope rectangle = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
         if (ZEPH::IsEmpty(rectangle)) return Report<IConstructEllipticArc>(InvalidArgument(351));
         const double width = Width(rectangle), height = Height(rectangle), size = std::max(width, height);
@@ -278,13 +278,12 @@ HRESULT EllipticArc::ConstructEnvelope(IEnvelope* envelope) {
 }
 
 HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) {
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, to, third, fourth, fifth});
+    return MakeFrom({from, to, third, fourth, fifth}, reference_, [&] {
         IPoint* const given[] = {from, to, third, fourth, fifth};
         WKSPoint points[5];
         size_t count = 0;
         for (; count < 5 && given[count]; ++count) {
-            points[count] = PositionOf(given[count], reference.Get());
+            points[count] = PositionOf(given[count], reference_.Get());
             if (ZEPH::IsEmpty(points[count])) break;
         }
         if (count == 0) return SetEmpty();
@@ -300,9 +299,8 @@ HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* t
 
 HRESULT EllipticArc::ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise) {
     if (!from || !to) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, to});
-        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
+    return MakeFrom({from, to}, reference_, [&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
         const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
         Take(QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy), from, to);
         return core_.IsEmpty() ? E_FAIL : S_OK;
@@ -312,7 +310,7 @@ HRESULT EllipticArc::ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_B
 HRESULT EllipticArc::ConstructTwoPointsEnvelope(IPoint* from, IPoint* to, IEnvelope* envelope,
                                                 ArcOrientation orientation) {
     if (!from || !to || !envelope) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({from, to, envelope}, reference_, [&] {
         const WKSEnvelope rectangle = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
         const ToleranceScope tolerances(reference_.Get(), MaxDimension(rectangle));
         const auto arc = EllipticArcWithin(rectangle, PositionOf(from, reference_.Get()),

@@ -88,10 +88,9 @@ public:
                 holds_ = segment_ == segment && segment >= 0 && segment < count;
                 return holds_ ? S_OK : S_FALSE;
             }
-            part_ = part < 0 || part >= parts ? parts - 1 : part;
-            while (part_ < parts && CountIn(part_) == 0) ++part_;
-            before_ = 0;
-            for (int32_t i = 0; i < part_; ++i) before_ += CountIn(i);
+            int32_t wanted = part < 0 || part >= parts ? parts - 1 : part;
+            while (wanted < parts && CountIn(wanted) == 0) ++wanted;
+            GoToPart(wanted);
             const int32_t count = CountIn(part_);
             segment_ = segment < 0 || segment >= count ? std::max(count - 1, 0) : segment;
             holds_ = true;
@@ -115,6 +114,12 @@ private:
     }
     bool IsOnSegment() const { return segment_ >= 0 && segment_ < CountIn(part_); }
 
+    // Counts from the nearer of where it stands and the first part: callers mostly go from one part to the next.
+    void GoToPart(int32_t part) {
+        if (part < part_ / 2) part_ = before_ = 0;
+        for (; part_ < part; ++part_) before_ += CountIn(part_);
+        while (part_ > part) before_ -= CountIn(--part_);
+    }
     void StandBefore() {
         part_ = 0;
         segment_ = -1;
@@ -123,9 +128,7 @@ private:
     }
     void StandBehind() {
         const int32_t parts = source_.PartCount();
-        before_ = 0;
-        for (int32_t i = 0; i + 1 < parts; ++i) before_ += CountIn(i);
-        part_ = std::max(parts - 1, 0);
+        GoToPart(std::max(parts - 1, 0));
         segment_ = CountIn(part_);
         holds_ = false;
     }

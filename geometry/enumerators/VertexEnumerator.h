@@ -5,7 +5,7 @@
 //     ComPtr<IPoint> PointAt(int32_t i);                            null when it is gone
 //
 // and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object, a kPartAtEnds of
-// its own, and a PartToldAt where callers are told another number than that of the part.
+// its own, a PartToldAt where callers are told another number than that of the part, and a StopsAtEnds.
 
 #pragma once
 
@@ -39,14 +39,16 @@ public:
         return point ? StepInPart([&] { return VertexEnumerator::QueryNext(point, nullptr, vertex); }) : E_POINTER;
     }
 
-    // The position may run past the ends; it takes as many steps to come back. Where the walk has just been put, it
-    // stands in effect one step before the element, in whichever direction it goes on; no step at all leaves it there.
+    // The position may run past the ends, and takes as many steps to come back, unless the walk stops there. Where it has just
+    // been put, it stands in effect one step before the element, in whichever direction it goes on; no step at all leaves it
+    // there.
     HRESULT Skip(int32_t steps) override {
         if (Self().Count() == 0) return S_FALSE;
         const bool forward = steps >= 0;
         const int64_t start = !holds_ ? current_ : forward ? current_ - 1 : current_ + 1;
         holds_ = false;
-        current_ = std::clamp<int64_t>(start + steps, INT32_MIN, INT32_MAX);
+        const bool stops = Self().StopsAtEnds();
+        current_ = std::clamp<int64_t>(start + steps, stops ? -1 : INT32_MIN, stops ? Self().Count() : INT32_MAX);
         return (forward ? current_ < Self().Count() : current_ >= 0) ? S_OK : S_FALSE;
     }
     HRESULT Reset() override { return StandAt(0); }
@@ -69,6 +71,7 @@ protected:
         return S_OK;
     }
     int32_t PartToldAt(int32_t i) const { return Self().PartAt(i); }
+    bool StopsAtEnds() const { return false; }
     bool IsOnElement() const { return current_ >= 0 && current_ < Self().Count(); }
     int32_t Current() const { return static_cast<int32_t>(current_); }
     ComPtr<IPoint> CurrentPoint() { return IsOnElement() ? Self().PointAt(Current()) : nullptr; }

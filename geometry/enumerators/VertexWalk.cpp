@@ -16,11 +16,13 @@ class VertexWalk final : public VertexEnumerator<VertexWalk, IEnumVertex2> {
 public:
     static constexpr ClassInfo kClass{NameUuid("EditEnumVertex"), u"EditEnumVertex", u"\"zeph.EditEnumVertex\""};
 
-    explicit VertexWalk(CurveSource& source) : source_(source), owner_(source.Geometry()) {}
+    explicit VertexWalk(CurveSource& source)
+        : source_(source), owner_(source.Geometry()), isPath_(static_cast<bool>(Query<IPath>(owner_))) {}
 
     int32_t Count() const { return source_.VertexCount(); }
     int32_t PartAt(int32_t i) const { return source_.LocateVertex(i).part; }
     int32_t IndexAt(int32_t i) const { return source_.LocateVertex(i).vertex; }
+    bool StopsAtEnds() const { return !isPath_; }
     ComPtr<IPoint> PointAt(int32_t i) {
         auto point = Create<Point>();
         source_.ShowVertexIn(i, *point);
@@ -48,7 +50,7 @@ public:
     // From its end, a polyline or polygon has nothing more to hand out but backwards.
     HRESULT ResetToEnd() override {
         const HRESULT result = VertexEnumerator::ResetToEnd();
-        isAtEnd_ = result == S_OK && !Query<IPath>(owner_);
+        isAtEnd_ = result == S_OK && !isPath_;
         return result;
     }
     HRESULT Reset() override {
@@ -129,6 +131,7 @@ private:
 
     CurveSource& source_;  // within the owner
     const ComPtr<IGeometry> owner_;
+    const bool isPath_;
     bool isAtEnd_ = false;
 };
 

@@ -167,7 +167,7 @@ PolycurveInShape TakePolycurve(ByteReader& reader, uint32_t typeWord, bool keeps
     const auto sections = SectionsIn(typeWord);
     Require(sections.has_value());
     PolycurveInShape found;
-    found.extent = reader.TakeRectangle();
+    reader.TakeRectangle();  // some writers leave it at zero, or as it was before a change
     const auto partCount = reader.Take<int32_t>(), pointCount = reader.Take<int32_t>();
     Require(reader.Good() && partCount >= 0 && pointCount >= 0 && (partCount > 0 || pointCount == 0));
 
@@ -180,13 +180,11 @@ PolycurveInShape TakePolycurve(ByteReader& reader, uint32_t typeWord, bool keeps
     const std::span<const uint8_t> points = reader.Skip(count * sizeof(WKSPoint));
     std::span<const uint8_t> zs, ms, ids;
     if (*sections & kVertexZ) {
-        found.ranges.low.z = reader.TakeShapeValue();
-        found.ranges.high.z = reader.TakeShapeValue();
+        reader.Skip(kRangeBytes);
         zs = reader.Skip(count * sizeof(double));
     }
     if (*sections & kVertexM) {
-        found.ranges.low.m = reader.TakeShapeValue();
-        found.ranges.high.m = reader.TakeShapeValue();
+        reader.Skip(kRangeBytes);
         ms = reader.Skip(count * sizeof(double));
     }
     Require(reader.Good());

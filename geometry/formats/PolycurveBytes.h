@@ -18,8 +18,6 @@ struct PolycurveInShape {
     PolycurveData data;
     // Where the caller's buffer is kept: its arrays, with the curves of `data`.
     std::optional<PolycurveView> kept;
-    WKSEnvelope extent = kEmptyEnvelope;  // both as they stand in the buffer
-    EnvelopeAttributeBlock ranges;
 };
 // The reader stands after the type word. Throws FailedCall for what is no polycurve.
 PolycurveInShape TakePolycurve(ByteReader& reader, uint32_t typeWord, bool keepsBuffer);

@@ -21,9 +21,8 @@ void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference
     SaveObject(stream, reference);
 }
 
-// Of a stream that ends too early, points get the bytes that there are, which they refuse. Polylines and polygons would
-// lose what they hold by that.
-void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
+// A stream that ends too early has its own result for points: that by which they refuse a buffer that does.
+void LoadShape(IStream& stream, int16_t version, size_t size, IZEPHShape3& shape) {
     std::unique_ptr<uint8_t[]> buffer;
     size_t read = 0, room = 0;
     do {
@@ -34,9 +33,14 @@ void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
         read += ReadUpTo(stream, buffer.get() + read, room - read);
     } while (read == room && read < size);
     if (read < size && Query<IPolycurve>(&shape)) ThrowStreamEnded();
-    const HRESULT result = shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(read), buffer.get(), nullptr);
-    if (Failed(result) && read < size) PostWords(u"The stream has ended within a geometry.");
-    Check(result);
+    if (read < size) {
+        PostWords(u"The stream has ended within a geometry.");
+        throw FailedCall{E_INVALIDARG};
+    }
+    const bool hasReference = version >= kShapeStreamVersion;
+    const auto reference = hasReference ? LoadObject<ISpatialReference>(stream) : nullptr;
+    Check(shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(size), buffer.get(), nullptr));
+    if (hasReference) Check(Query<IGeometry>(&shape)->PutSpatialReference(reference.Get()));
 }
 
 }  // namespace ZEPH

@@ -131,10 +131,10 @@ private:
 };
 
 // The record in streams: a version, the size of the shape buffer, the buffer, and from version 2 on the spatial
-// reference. Both throw FailedCall.
+// reference. Both throw FailedCall. What comes after the size is read whole before the shape changes.
 inline constexpr int16_t kShapeStreamVersion = 2;
 void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference);
-void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape);
+void LoadShape(IStream& stream, int16_t version, size_t size, IZEPHShape3& shape);
 
 // IPersistStream, over ShapeLayer
 template <class Base>
@@ -157,11 +157,8 @@ public:
             if (version > kShapeStreamVersion) return this->template Report<IPersistStream>(kStreamTooNew);
             const auto size = Read<int32_t>(*stream);
             if (size < 0 || size > this->Kind().mostBytes) return this->Kind().tooManyBytes;
-            LoadShapeBuffer(*stream, static_cast<size_t>(size), this->Self());
-            if (version < kShapeStreamVersion) return S_OK;
-            // Should the new reference be damaged, the old one would give the coordinates a wrong meaning.
-            Check(this->Self().PutSpatialReference(nullptr));
-            return this->Self().PutSpatialReference(LoadObject<ISpatialReference>(*stream).Get());
+            LoadShape(*stream, version, static_cast<size_t>(size), this->Self());
+            return S_OK;
         });
     }
 

@@ -193,6 +193,7 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
             Check(RequiredInterface<IZAware>(input)->HasValidZs(&hasHeights));
             if (!hasHeights && !IsEmptyGeometry(*input)) return Report<IConstructMultiPatch>(kMissingZ);
         }
+        const AdoptedReference adopted(reference_, true, {input.Get()});
         BuildPrism(settings, *input, attributes);
         const bool isFootprint =
             isCopy && GeometryTypeOf(*input) == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};

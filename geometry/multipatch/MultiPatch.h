@@ -21,6 +21,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/base/OperatorLayers.h"
 #include "geometry/formats/ShapeForms.h"
 #include "geometry/formats/XmlLayer.h"
@@ -100,7 +101,8 @@ public:
     ElementRange RangeOfPoints(int32_t index, int32_t removeCount) const;
     void PutPoints(ElementRange range, VertexArrays points);
     void PutPoints(ElementRange range, const std::vector<ComPtr<IPoint>>& points) {
-        PutPoints(range, VerticesOf(points));
+        const AdoptedReference adopted(reference_, range.count == store_.Count(), points);
+        PutPoints(range, VerticesOf(points, reference_.Get()));
     }
     void WriteElements(IXMLSerializeData& data);
     void ReadElements(IXMLSerializeData& data);

@@ -266,7 +266,6 @@ struct ImportedSurface {
     VertexArrays vertices;
     PatchColumns columns;
     uint32_t awareness = kVertexZ;
-    WKSEnvelope extent = kEmptyEnvelope;
 };
 
 }  // namespace
@@ -304,7 +303,7 @@ static bool TakeCount(ByteReader& reader, size_t vertexCount) {
 static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& reader, bool isGeneral) {
     ImportedSurface surface;
     PatchColumns& columns = surface.columns;
-    surface.extent = reader.TakeRectangle();
+    reader.TakeRectangle();
     const auto partCount = reader.Take<int32_t>(), vertexCount = reader.Take<int32_t>();
     Require(reader.Good() && partCount >= 0 && vertexCount >= 0, GEOMETRY_E_NOT_A_GEOMETRY);
     const auto parts = static_cast<size_t>(partCount), count = static_cast<size_t>(vertexCount);
@@ -394,7 +393,6 @@ HRESULT MultiPatch::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
         } else {
             ImportedSurface surface = TakeSurface({buffer, static_cast<size_t>(length)}, reader, isGeneral);
             Become(std::move(surface.vertices), std::move(surface.columns), surface.awareness);
-            if (!ZEPH::IsEmpty(surface.extent)) store_.PutExtent(surface.extent);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
         return S_OK;
@@ -462,10 +460,11 @@ HRESULT MultiPatch::Load(IStream* stream) {
         Require(size >= 0);
         std::vector<uint8_t> bytes = ReadMany<uint8_t>(*stream, static_cast<uint64_t>(size));
         if (version == 1) bytes = FromFirstVersion(std::move(bytes));
+        const auto reference = LoadObject<ISpatialReference>(*stream);
         Check(version == 1
                   ? ReadFirstShape(bytes)
                   : ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(bytes.size()), bytes.data(), nullptr));
-        Check(PutSpatialReference(LoadObject<ISpatialReference>(*stream).Get()));
+        Check(PutSpatialReference(reference.Get()));
     });
 }
 

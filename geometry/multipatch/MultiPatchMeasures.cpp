@@ -210,12 +210,12 @@ HRESULT MultiPatch::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoi
                                              [&](size_t i) { return vertices.PositionZ(i); });
             if (!seen) return S_FALSE;
             const size_t part = columns_.PartOfVertex(seen->index);
-            return answers.TellOfRay(seen->position, seen->aside, static_cast<int32_t>(part),
+            return answers.TellOfRay(seen->position, reference_.Get(), seen->aside, static_cast<int32_t>(part),
                                      static_cast<int32_t>(seen->index) - columns_.starts[part]);
         }
         if (hitPart != HitSurface) return S_FALSE;
         const auto seen = SeeSurface(line, maxAngle, Tree(), tolerances);
-        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, 0) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, reference_.Get(), seen->aside, 0, 0) : S_FALSE;
     });
 }
 

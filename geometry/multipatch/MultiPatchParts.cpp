@@ -138,8 +138,9 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
         words.push_back(static_cast<uint32_t>(IsRing(*kind) ? ringKind : *kind));
         objects.push_back(std::move(object));
     }
+    const AdoptedReference adopted(reference_, removed == partCount || store_.Count() == 0, objects);
+    if (reference_) BringInto(reference_.Get(), objects);
     for (const auto& part : objects) {
-        if (reference_) Check(part->Project(reference_.Get()));
         // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
         const auto awareness = RequiredInterface<IAttributeAwareness>(part);
         Check(awareness->PutAttributeAwareness(Awareness() | AttributeAwareness(part.Get())));

@@ -1,5 +1,6 @@
 // The vertices of a multipatch: each belongs to a part, which grows and shrinks with them.
 
+#include "geometry/base/VertexTransform.h"
 #include "geometry/enumerators/VertexEnumerator.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Point.h"
@@ -46,7 +47,9 @@ HRESULT MultiPatch::AddPoint(IPoint* point, const VARIANT* before, const VARIANT
         const size_t position = std::min(PositionToAdd(before, after, INT32_MAX), store_.Count());
         const bool isAfter = !Arguments::IsGiven(before) && position > 0;
         const ComPtr<IPoint> added(point);
-        PutPointsInto(columns_.PartOfVertex(isAfter ? position - 1 : position), {position, 0}, VerticesOf({&added, 1}));
+        const AdoptedReference adopted(reference_, store_.Count() == 0, {point});
+        PutPointsInto(columns_.PartOfVertex(isAfter ? position - 1 : position), {position, 0},
+                      VerticesOf({&added, 1}, reference_.Get()));
     });
 }
 
@@ -106,10 +109,14 @@ HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
 }
 
 HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
-    return SetVertices(points, [&] { return VerticesOf(PointsFrom(count, points)); });
+    return SetVertices(points, [&] { return VerticesOf(PointsFrom(count, points), reference_.Get()); });
 }
 HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
-    return SetVertices(points, [&] { return VerticesIn(*points); });
+    return SetVertices(points, [&] {
+        VertexArrays vertices = VerticesIn(*points);
+        BringInto(reference_.Get(), vertices, SpatialReferenceOf(*RequiredInterface<IGeometry>(points)).Get());
+        return vertices;
+    });
 }
 HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
     return SetVertices(points, [&] { return VerticesFrom(count, points); });
@@ -137,6 +144,7 @@ public:
         return static_cast<int32_t>(owner_->Columns().PartOfVertex(static_cast<size_t>(i)));
     }
     int32_t IndexAt(int32_t i) const { return i - owner_->Columns().starts[static_cast<size_t>(PartAt(i))]; }
+    bool StopsAtEnds() const { return true; }
     ComPtr<IPoint> PointAt(int32_t i) {
         ComPtr<IPoint> point;
         Check(owner_->GetPoint(i, point.Receive()));

@@ -112,6 +112,8 @@ public:
         isWatched_ = true;
         return revision_;
     }
+    // The same question, which leaves the path untouched while nothing has changed.
+    bool IsNewSince(uint64_t revision) { return revision_ != revision || store_.HasNews(); }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
     // Polycurves that share the path go on without it when a caller has projected it, as it has not moved. The path itself if it
     // is in this reference, else a copy there: an exact one of what it was, unless it has changed since the projection.
@@ -357,6 +359,7 @@ private:
 
     using Owner = SegmentStore::Owner;
     void ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments, Owner owner);
+    void ReplaceAllBy(std::vector<ComPtr<ISegment>> segments, Owner owner);
     void CloseGap(size_t segment);
 
     HRESULT StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2, IPoint& target);

@@ -1,5 +1,7 @@
 // A path as a list of points.
 
+#include "geometry/base/MixedReferences.h"
+#include "geometry/base/VertexTransform.h"
 #include "geometry/enumerators/VertexWalk.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
@@ -83,31 +85,38 @@ void PathBase::ReplaceBy(int32_t index, int32_t removeCount, VertexArrays points
     store_.ReplaceVertices(range.first, range.count, std::move(points));
 }
 
-static VertexArrays VerticesFrom(int32_t count, IPoint* const* points) { return VerticesOf(PointsFrom(count, points)); }
-static VertexArrays VerticesFrom(int32_t count, const auto* records) {
-    return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
-}
-static VertexArrays VerticesFrom(IPointCollection& points) {
+static VertexArrays VerticesFrom(IPointCollection& points, ISpatialReference* reference) {
     PathBase* const own = OwnPath(&points);
-    return own ? own->Store().Vertices() : VerticesOf(PointsOf(points));
+    if (!own) return VerticesOf(PointsOf(points), reference);
+    VertexArrays vertices = own->Store().Vertices();
+    BringInto(reference, vertices, own->Reference());
+    return vertices;
 }
 
-HRESULT PathBase::InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* points) {
-    if (!points && count > 0) return E_POINTER;
+// Plain numbers are taken for coordinates of the path's reference.
+HRESULT PathBase::InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* records) {
+    if (!records && count > 0) return E_POINTER;
     if (count < 0) return E_INVALIDARG;
     return Change<IPointCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, removeCount, count > 0 ? VerticesFrom(count, points) : VertexArrays());
+        ReplaceBy(index, removeCount, VertexArrays(std::span(records, static_cast<size_t>(count))));
     });
 }
 
 HRESULT PathBase::ReplacePoints(int32_t index, int32_t count, int32_t removeCount, IPoint* const* points) {
-    return InsertVertices(index, removeCount, count, points);
+    if (!points && count > 0) return E_POINTER;
+    if (count < 0) return E_INVALIDARG;
+    return Change<IPointCollection>(PathChange::Anything, [&] {
+        const auto all = PointsFrom(count, points);
+        const ElementRange range = RangeToReplace(index, removeCount, store_.PointCount());
+        const AdoptedReference adopted(reference_, range.count == store_.PointCount(), all);
+        store_.ReplaceVertices(range.first, range.count, VerticesOf(all, reference_.Get()));
+    });
 }
 HRESULT PathBase::InsertPoints(int32_t index, int32_t count, IPoint* const* points) {
-    return InsertVertices(index, 0, count, points);
+    return ReplacePoints(index, count, 0, points);
 }
-HRESULT PathBase::AddPoints(int32_t count, IPoint* const* points) { return InsertVertices(-1, 0, count, points); }
-HRESULT PathBase::SetPoints(int32_t count, IPoint* const* points) { return InsertVertices(0, -1, count, points); }
+HRESULT PathBase::AddPoints(int32_t count, IPoint* const* points) { return ReplacePoints(-1, count, 0, points); }
+HRESULT PathBase::SetPoints(int32_t count, IPoint* const* points) { return ReplacePoints(0, count, -1, points); }
 HRESULT PathBase::InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) {
     return InsertVertices(index, 0, count, points);
 }
@@ -121,7 +130,10 @@ HRESULT PathBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) { return
 
 HRESULT PathBase::ReplacePointCollection(int32_t index, int32_t removeCount, IPointCollection* points) {
     return !points ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, removeCount, VerticesFrom(*points));
+        const ElementRange range = RangeToReplace(index, removeCount, store_.PointCount());
+        const AdoptedReference adopted(reference_, range.count == store_.PointCount(),
+                                       {Query<IGeometry>(points).Get()});
+        store_.ReplaceVertices(range.first, range.count, VerticesFrom(*points, reference_.Get()));
     });
 }
 HRESULT PathBase::InsertPointCollection(int32_t index, IPointCollection* points) {
@@ -136,7 +148,9 @@ HRESULT PathBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
         // After a vertex that an empty path does not have yet comes the first.
         const bool isFirst = count == 0 && !(before && before->vt != VT_ERROR);
         const size_t position = isFirst ? 0 : PositionToAdd(before, after, count);
-        store_.ReplaceVertices(position, 0, VertexArrays(std::vector{VertexOf(*point)}));
+        const AdoptedReference adopted(reference_, count == 0, {point});
+        const ComPtr<IPoint> added(point);
+        store_.ReplaceVertices(position, 0, VerticesOf({&added, 1}, reference_.Get()));
     });
 }
 
@@ -157,7 +171,7 @@ HRESULT PathBase::RemovePoints(int32_t index, int32_t count) {
 HRESULT PathBase::UpdatePoint(int32_t index, IPoint* point) {
     return !point ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
         const size_t i = IndexOfVertex(index);
-        const VertexRecord vertex = VertexOf(*point);
+        const VertexRecord vertex = VertexOf(*point, reference_.Get());
         if (LastVertex() == 1 && IsJointOfRing(i)) {
             const auto segment = store_.SegmentAt(0);
             if (const auto curve = Query<ICurve2>(segment)) {

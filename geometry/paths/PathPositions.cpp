@@ -54,12 +54,12 @@ HRESULT PathBase::GetToPoint(IPoint** point) {
 HRESULT PathBase::PutEnd(bool atTo, IPoint* given) {
     if (!given) return E_POINTER;
     return Change<ICurve>(PathChange::Anything, [&] {
-        const auto point = PointIn(given, reference_.Get());
-        if (IsEmptyGeometry(*point)) {
+        const AdoptedReference adopted(reference_, store_.PointCount() == 0, {given});
+        const VertexRecord vertex = VertexOf(*given, reference_.Get());
+        if (ZEPH::IsEmpty(WKSPoint{vertex.x, vertex.y})) {
             Report<ICurve>(kEmptyGeometry);
             throw FailedCall{GEOMETRY_E_EMPTY};
         }
-        const VertexRecord vertex = VertexOf(*point);
         const size_t count = store_.PointCount();
         if (count < 2) store_.ReplaceVertices(atTo ? count : 0, 0, VertexArrays(std::vector{vertex}));
         else store_.PutVertex(atTo ? LastVertex() : 0, vertex);

@@ -12,6 +12,7 @@
 #include "geometry/segments/CircularArc.h"
 #include "math/lines/VertexAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -75,7 +76,8 @@ static bool Holds(ISegmentCollection& segments, PathBase& path) {
     return OwnPath(&segments) == &path;
 }
 
-// Segments of another path are shared with it. This one's own would stand in it twice, so they are copied.
+// Segments of another path are shared with it. This one's own would stand in it twice, so they are copied, and so are those on
+// another map, which cannot lie on both.
 static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, int32_t start, int32_t count,
                                                   PathBase& target) {
     int32_t size = 0;
@@ -87,7 +89,8 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     std::vector<ComPtr<ISegment>> held;
     held.reserve(found.size());
     for (ISegment* const segment : found) held.push_back(ComPtr<ISegment>::Adopt(segment));
-    if (!Holds(segments, target)) return held;
+    const auto theirs = SpatialReferenceOf(*RequiredInterface<IGeometry>(&segments));
+    if (!Holds(segments, target) && SpatialReferencesEqual(theirs.Get(), target.Reference())) return held;
     for (auto& segment : held) {
         ComPtr<IClone> copy;
         Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
@@ -96,10 +99,20 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     return held;
 }
 
+void PathBase::ReplaceAllBy(std::vector<ComPtr<ISegment>> segments, Owner owner) {
+    const AdoptedReference adopted(reference_, true, segments);
+    BringInto(reference_.Get(), segments);
+    if (segments.empty()) store_.Clear();
+    else store_.ReplaceSegments(0, store_.SegmentCount(), std::move(segments), owner);
+}
+
 // A single vertex stays as the start of the path, and a line leads from it to the first segment.
 void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments, Owner owner) {
     const ElementRange range = RangeToReplace(index, removeCount, store_.SegmentCount());
-    if (store_.PointCount() == 1 && !segments.empty()) {
+    const bool hasStart = store_.PointCount() == 1;
+    const AdoptedReference adopted(reference_, range.count == store_.SegmentCount() && !hasStart, segments);
+    BringInto(reference_.Get(), segments);
+    if (hasStart && !segments.empty()) {
         WKSPoint start;
         VertexAttributeRecord values;
         Check(segments[0]->QueryFromWKSPoint(&start));
@@ -124,11 +137,8 @@ HRESULT PathBase::AddSegments(int32_t count, ISegment* const* segments) {
 }
 HRESULT PathBase::SetSegments(int32_t count, ISegment* const* segments) {
     if (!segments && count > 0) return E_POINTER;
-    return Change<ISegmentCollection>(PathChange::Anything, [&] {
-        auto held = SegmentsFrom(count, segments);
-        store_.Clear();
-        ReplaceBy(0, 0, std::move(held), Owner::Caller);
-    });
+    return Change<ISegmentCollection>(PathChange::Anything,
+                                      [&] { ReplaceAllBy(SegmentsFrom(count, segments), Owner::Caller); });
 }
 HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
@@ -155,9 +165,7 @@ HRESULT PathBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_
 }
 HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        auto held = SegmentsFrom(*segments, 0, -1, *this);
-        store_.Clear();
-        ReplaceBy(0, 0, std::move(held), Owner::OtherPath);
+        ReplaceAllBy(SegmentsFrom(*segments, 0, -1, *this), Owner::OtherPath);
     });
 }
 
@@ -220,6 +228,7 @@ static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 HRESULT PathBase::SetCircle(IPoint* center, double radius) {
     if (!(radius >= 0) || !std::isfinite(radius)) return Report<ISegmentCollection>(kNoSuchRadius);
     return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        const AdoptedReference adopted(reference_, true, {center});
         constexpr double kPi = std::numbers::pi;
         const auto circle = Create<CircularArc>();
         Check(circle->PutCoordsByAngle(PointIn(center, reference_.Get()).Get(), kPi / 2, -2 * kPi, radius));
@@ -234,6 +243,7 @@ HRESULT PathBase::SetCircle(IPoint* center, double radius) {
 // ones.
 HRESULT PathBase::SetRectangle(IEnvelope* envelope) {
     return !envelope ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        const AdoptedReference adopted(reference_, true, {envelope});
         const WKSEnvelope e = RectOf(EnvelopeIn(envelope, reference_.Get()).Get());
         const uint32_t common = Awareness() & AttributeAwareness(envelope);
         VertexAttributeRecord low, high;

@@ -153,6 +153,8 @@ public:
     // Takes over what callers have done to the segments that they hold, and lets go of objects that nobody else holds.
     // Answers whether anything has changed since it was last asked, other than by this interface.
     bool TakeNews();
+    // Whether there is anything to take over. If not, nothing is written.
+    bool HasNews() { return ReadObjects(), hasNews_; }
 
     // Calls work(), and answers whether it has changed anything. It must not throw.
     template <class Work>

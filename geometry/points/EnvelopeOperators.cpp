@@ -144,7 +144,10 @@ HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts,
         const WKSPoint from = PositionOf(query, reference_.Get());
         const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
         if (!found) return S_FALSE;
-        if (hitPoint) Check(hitPoint->PutCoords(found->point.x, found->point.y));
+        if (hitPoint) {
+            Check(hitPoint->PutSpatialReference(reference_.Get()));
+            Check(hitPoint->PutCoords(found->point.x, found->point.y));
+        }
         if (rightSide) *rightSide = ToVariantBool(ZEPH::Contains(rectangle_, from));
         return answers.Tell(found->distance, 0, found->index);
     });
@@ -178,7 +181,7 @@ HRESULT Envelope::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
         const auto seen = hitPart == HitSurface ? FirstPositionOnSurface(line, box, tolerances)
                                                 : NearestInSight(line, maxAngle, tolerances.xy, kCorners, cornerAt);
-        return seen ? answers.TellOfRay(seen->position, seen->aside, kNoIndex, kNoIndex) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, reference_.Get(), seen->aside, kNoIndex, kNoIndex) : S_FALSE;
     });
 }
 

@@ -13,6 +13,8 @@
 #include "math/base/Numbers.h"
 #include "geometry/primitives/Ray.h"
 #include "transform/Vector3D.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
@@ -226,6 +228,14 @@ TEST(Envelope, HitsOfItsParts) {
         EXPECT_EQ(part, c.part);
         EXPECT_EQ(segment, c.segment);
     }
+
+    // The clicked point comes from another map, and takes the answer too.
+    const auto window = Create<Envelope>(WKSEnvelope{565000, 5934000, 565090, 5934090});
+    Check(window->PutSpatialReference(Reference(25832).Get()));
+    const auto click = Create<Point>(WKSPoint{9.98, 53.55}, Reference(4258).Get());
+    EXPECT_EQ(window->HitTest(click.Get(), -1, HitBoundary, click.Get(), nullptr, nullptr, nullptr, nullptr, nullptr),
+              S_OK);
+    EXPECT_TRUE(SpatialReferencesEqual(SpatialReferenceOf(*click->This()).Get(), Reference(25832).Get()));
 }
 
 TEST(Envelope, HitsAlongALineOfSight) {

@@ -27,32 +27,24 @@ ShapeSections Multipoint::PutShape(ByteWriter& writer, uint32_t attributes, uint
     return PutVertices(writer, store_.Vertices(), attributes, ranges, exportFlags);
 }
 
-namespace {
-
-struct PointsInShape {
-    WKSEnvelope extent = kEmptyEnvelope;
-    VertexArrays vertices;
-};
-
-}  // namespace
-
-static PointsInShape TakeMultipoint(ByteReader& reader, uint32_t attributes) {
-    const WKSEnvelope extent = reader.TakeRectangle();
+// The box before the points is passed over: some writers leave it at zero, or as it was before a change.
+static VertexArrays TakeMultipoint(ByteReader& reader, uint32_t attributes) {
+    reader.TakeRectangle();
     const auto count = reader.Take<int32_t>();
     if (count < 0) throw FailedCall{E_INVALIDARG};
-    return {extent, TakeVertices(reader, static_cast<uint64_t>(count), attributes)};
+    return TakeVertices(reader, static_cast<uint64_t>(count), attributes);
 }
 
 // An empty point adds nothing.
-static PointsInShape TakeSinglePoint(ByteReader& reader, uint32_t attributes) {
+static VertexArrays TakeSinglePoint(ByteReader& reader, uint32_t attributes) {
     const double x = reader.TakeShapeValue(), y = reader.TakeShapeValue();
     const VertexAttributeRecord values = TakeAttributes(reader, attributes);
     if (IsEmpty(WKSPoint{x, y})) return {};
     const VertexRecord vertex[] = {{x, y, values.z, values.m, values.id}};
-    return {{x, y, x, y}, VertexArrays(vertex)};
+    return VertexArrays(vertex);
 }
 
-// A damaged buffer leaves the multipoint empty. The extent is taken as it stands, and so is the claim to be simple.
+// A damaged buffer leaves the multipoint empty.
 HRESULT Multipoint::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
     if (!buffer) return E_POINTER;
     if (bytesRead) *bytesRead = 0;
@@ -68,10 +60,9 @@ HRESULT Multipoint::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
 
         const uint32_t attributes = (isPoint ? kPointShapes : kMultipointShapes).AttributesAnnouncedBy(word);
         store_.PutAwareness(attributes);
-        PointsInShape shape = isPoint ? TakeSinglePoint(reader, attributes) : TakeMultipoint(reader, attributes);
+        VertexArrays points = isPoint ? TakeSinglePoint(reader, attributes) : TakeMultipoint(reader, attributes);
         if (!reader.Good()) return E_INVALIDARG;
-        store_.Assign(std::move(shape.vertices));
-        store_.PutExtent(shape.extent);
+        store_.Assign(std::move(points));
         simplicity_ = importFlags & ShapeImportNotSimple ? Simplicity::Unknown : Simplicity::Assumed;
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
         return S_OK;
@@ -176,19 +167,17 @@ void Multipoint::WriteElements(IXMLSerializeData& data) {
     Check(data.PutProperty(kXmlNoSpatialReferenceOption, leavesOutReferences));
 }
 
-// Nothing stays of the points before. The extent is taken as it stands.
+// Nothing stays of the points before.
 void Multipoint::ReadElements(IXMLSerializeData& data) {
     BeginAnew(0, reference_.Get());
     for (const auto& [name, type] : kAwarenessElements) {
         if (FindBoolean(data, name).value_or(false)) store_.PutAwareness(Awareness() | type);
     }
-    const auto extent = Query<IEnvelope>(FindNested(data, u"Extent", u"Envelope").value_or(nullptr));
     if (const auto nested = FindNested(data, u"PointArray", u"ArrayOfPoint")) {
         const auto array = Query<IPointArray>(*nested);
         if (!array) throw FailedCall{Report<IXMLSerialize>(kNoPointArray)};
         store_.Assign(VerticesIn(*array));
     }
-    if (extent) store_.PutExtent(RectOf(extent.Get()));
 }
 
 // IYnkShape

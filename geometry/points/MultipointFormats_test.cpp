@@ -134,7 +134,7 @@ TEST(MultipointFormats, Streams) {
         {"the clean end of the stream", {}, S_FALSE, 0},
         {"a negative size", Bytes(int16_t{2}, -1), E_OUTOFMEMORY, 2},
         {"no bytes", Bytes(int16_t{2}, 0) + kSavedNull, E_INVALIDARG, 0},
-        {"more bytes than the stream has", Bytes(int16_t{2}, INT32_MAX, 8), E_INVALIDARG, 0},
+        {"more bytes than the stream has", Bytes(int16_t{2}, INT32_MAX, 8), E_INVALIDARG, 2},
     };
     for (const auto& c : cases) {
         const auto multipoint = MultipointOf({{8, 8, 8, 8, 8}, {9, 9, 9, 9, 9}});

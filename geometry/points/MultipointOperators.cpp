@@ -127,7 +127,9 @@ HRESULT Multipoint::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoi
         const VertexArrays& vertices = store_.Vertices();
         const auto seen = NearestInSight(line, maxAngle, tolerances.xy, vertices.Count(),
                                          [&](size_t i) { return vertices.PositionZ(i); });
-        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, static_cast<int32_t>(seen->index)) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, reference_.Get(), seen->aside, 0,
+                                        static_cast<int32_t>(seen->index))
+                    : S_FALSE;
     });
 }
 

@@ -107,6 +107,7 @@ HRESULT Point::ConstructAlong(ICurve* curve, uint32_t extension, double distance
 HRESULT Point::ConstructAngleDistance(IPoint* start, double angle, double distance) {
     if (!start) return E_POINTER;
     return EmptyUnlessDone(*this, [&] {
+        const AdoptedReference adopted(reference_, true, {start});
         const WKSPoint from = PositionOf(start, reference_.Get()), position = from + distance * Direction(angle);
         return ZEPH::IsEmpty(from) ? Report<IConstructPoint>(kEmptyGeometry) : PutCoords(position.x, position.y);
     });
@@ -181,8 +182,8 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
     if (!a || !b || !c || !quality) return E_POINTER;
     *quality = 0;
     return EmptyUnlessDone(*this, [&] {
-        const auto reference = ReferenceFor(reference_.Get(), {a, b, c});
-        const auto at = [&](IPoint* point) { return PositionOf(point, reference.Get()); };
+        const AdoptedReference adopted(reference_, true, {a, b, c});
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
         const WKSPoint atA = at(a), atB = at(b), atC = at(c);
         const ToleranceScope tolerances(SpatialReferenceOf(*a).Get(), Distance(atA, atB) + Distance(atB, atC));
         const auto station = Resect(atA, angleAB, atB, angleBC, atC, tolerances.xy);
@@ -225,9 +226,8 @@ HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* give
 HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance, VARIANT_BOOL inside) {
     if (!a || !vertex || !c) return E_POINTER;
     const BisectorSide side = inside ? BisectorSide::Inside : BisectorSide::Right;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {a, vertex, c});
-        const auto at = [&](IPoint* point) { return PositionOf(point, reference.Get()); };
+    return MakeFrom({a, vertex, c}, reference_, [&] {
+        const auto at = [&](IPoint* point) { return PositionOf(point, reference_.Get()); };
         return PutPositionIfAny(*this, PointOnBisector(at(a), at(vertex), at(c), distance, side, CurrentTolerances()));
     });
 }
@@ -261,9 +261,8 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
 
 HRESULT Point::ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) {
     if (!first || !second) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {first, second});
-        const WKSPoint p = PositionOf(first, reference.Get()), q = PositionOf(second, reference.Get());
+    return MakeFrom({first, second}, reference_, [&] {
+        const WKSPoint p = PositionOf(first, reference_.Get()), q = PositionOf(second, reference_.Get());
         return PutPositionIfAny(*this, WhereDirectionsMeet(p, firstAngle, q, secondAngle));
     });
 }

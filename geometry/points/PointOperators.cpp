@@ -142,7 +142,7 @@ HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* h
         const SightLine line = ReadSightLine(*ray);
         const ToleranceScope tolerances(reference_.Get(), 0, kVertexZ, Enclosing::Replace);
         const auto seen = NearestInSight(line, maxAngle, tolerances.xy, 1, [&](size_t) { return PositionZ(); });
-        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, 0) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, reference_.Get(), seen->aside, 0, 0) : S_FALSE;
     });
 }
 

@@ -1,5 +1,6 @@
 #include "geometry/points/PointStore.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/base/Splice.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/points/Point.h"
@@ -26,6 +27,26 @@ VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
     VertexArrays vertices(std::vector<WKSPoint>(points.size()));
     for (size_t i = 0; i < points.size(); ++i) CopyInto(vertices, i, points[i].Get());
     return vertices;
+}
+
+// Mostly all of them share one reference, and are projected at once.
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points, ISpatialReference* reference) {
+    VertexArrays vertices;
+    for (size_t first = 0, end; first < points.size(); first = end) {
+        const auto own = SpatialReferenceOf(*points[first]);
+        for (end = first + 1; end < points.size() && SpatialReferenceOf(*points[end]) == own;) ++end;
+        VertexArrays alike = VerticesOf(points.subspan(first, end - first));
+        BringInto(reference, alike, own.Get());
+        if (end - first == points.size()) return alike;
+        vertices.Replace(vertices.Count(), 0, std::move(alike));
+    }
+    return vertices;
+}
+
+VertexRecord VertexOf(IPoint& point, ISpatialReference* reference) {
+    if (SpatialReferenceOf(point).Get() == reference) return VertexOf(point);
+    const ComPtr<IPoint> held(&point);
+    return VerticesOf({&held, 1}, reference)[0];
 }
 
 // Of a point that a caller has projected, and that is back: it is empty where the other reference had no room for it, and the
@@ -71,10 +92,6 @@ const AttributeSummary& PointStore::Summary() {
 void PointStore::ForgetSummaries() {
     extent_.reset();
     summary_.reset();
-}
-
-void PointStore::PutExtent(const WKSEnvelope& extent) {
-    if (Count() > 0) extent_ = extent;
 }
 
 void PointStore::QueryEnvelope(IEnvelope& envelope) {
@@ -185,6 +202,8 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     if (inserted.empty()) return Replace(first, removed, VertexArrays());
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
+    const AdoptedReference adopted(reference_, removed == Count(), inserted);
+    BringInto(reference_.Get(), inserted);
     std::vector<WKSPoint> positions;
     for (const auto& point : inserted) {
         Adopt(*point);
@@ -202,11 +221,16 @@ void PointStore::Update(size_t i, IPoint& source) {
     Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) {
         if (point == &source) return;
-        AssignPoint(*point, source);
+        const auto copy = Create<Point>();
+        AssignPoint(*copy, source);
+        BringInto(reference_.Get(), std::vector{ComPtr<IPoint>(copy)});
+        AssignPoint(*point, *copy);
         Adopt(*point);
     } else {
-        const WKSPoint position = PositionOf(&source);
-        vertices_.PutAttributes(i, IsEmpty(position) ? VertexAttributeRecord{} : AttributesOf(&source));
+        const VertexRecord vertex = VertexOf(source, reference_.Get());
+        const WKSPoint position{vertex.x, vertex.y};
+        const VertexAttributeRecord values{.z = vertex.z, .m = vertex.m, .id = vertex.id};
+        vertices_.PutAttributes(i, IsEmpty(position) ? VertexAttributeRecord{} : values);
         vertices_.positions[i] = position;
     }
 }

@@ -20,8 +20,8 @@ class Point;
 
 class PointStore {
 public:
-    // The reference is the owner's; every point object shares it.
-    explicit PointStore(const ComPtr<ISpatialReference2>& reference) : reference_(reference) {}
+    // The reference is the owner's; every point object shares it. While there is none, the first objects bring theirs.
+    explicit PointStore(ComPtr<ISpatialReference2>& reference) : reference_(reference) {}
     PointStore(const PointStore&) = delete;
     PointStore& operator=(const PointStore&) = delete;
 
@@ -36,7 +36,6 @@ public:
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     void ForgetSummaries();
-    void PutExtent(const WKSEnvelope& extent);  // known from elsewhere; without points there is none
 
     void QueryEnvelope(IEnvelope& envelope);
 
@@ -45,7 +44,7 @@ public:
     ComPtr<Point> CopyOf(size_t i);
     void QueryPoint(size_t i, IPoint* point);
 
-    // New vertices in the place of some. The objects that come in take over reference and awareness.
+    // New vertices in the place of some. The objects that come in go to the reference, and take over the awareness.
     void Replace(size_t first, size_t removed, VertexArrays inserted);
     void Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted);
     void Assign(VertexArrays vertices) { Replace(0, Count(), std::move(vertices)); }
@@ -77,7 +76,7 @@ private:
     void Publish();
     void Adopt(IPoint& point) const;
 
-    const ComPtr<ISpatialReference2>& reference_;
+    ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
     VertexArrays vertices_;                // out of date where an object stands
     std::vector<ComPtr<IPoint>> objects_;  // empty, or one for each vertex, mostly null
@@ -88,6 +87,9 @@ private:
 // The points as they are now.
 VertexRecord VertexOf(IPoint& point);
 VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points);
+// Where they lie in this reference.
+VertexRecord VertexOf(IPoint& point, ISpatialReference* reference);
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points, ISpatialReference* reference);
 
 // A walk over all points, or over those with the given indexes. It keeps the owner, who hears of changes made on the
 // way as IGeometryCollection::GeometriesChanged.

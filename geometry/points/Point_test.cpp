@@ -175,8 +175,8 @@ TEST(Point, Streams) {
         {"a newer one", Bytes(int16_t{3}) + shape, E_FAIL, 8, true},
         {"the clean end of the stream", {}, S_FALSE, kNaN, true},
         {"too large for a point", Bytes(int16_t{2}, 81), E_FAIL, 8, true},
-        {"cut within the shape", Bytes(int16_t{2}, 20, 1, 3.), E_INVALIDARG, kNaN, true},
-        {"cut within the reference", Bytes(int16_t{2}) + shape + Bytes(0), E_FAIL, 3, false},
+        {"cut within the shape", Bytes(int16_t{2}, 20, 1, 3.), E_INVALIDARG, 8, true},
+        {"cut within the reference", Bytes(int16_t{2}) + shape + Bytes(0), E_FAIL, 8, true},
     };
     const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     for (const auto& c : cases) {

@@ -1,6 +1,7 @@
 #include "geometry/polycurves/PartStore.h"
 
 #include "geometry/base/AttributeSummaries.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
 #include "math/attributes/MeasureIndex.h"
@@ -10,7 +11,7 @@
 
 namespace ZEPH {
 
-PartStore::PartStore(const ComPtr<ISpatialReference2>& reference, bool areas) : reference_(reference), areas_(areas) {
+PartStore::PartStore(ComPtr<ISpatialReference2>& reference, bool areas) : reference_(reference), areas_(areas) {
     Show();
 }
 PartStore::~PartStore() = default;
@@ -111,6 +112,11 @@ void PartStore::Accept(HeldPart& part) {
     if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
 
+// A part without vertices and reference has got both. No other part has any.
+void PartStore::AdoptReferenceOf(const HeldPart& part) {
+    if (!reference_ && part.points == pointCount_) reference_ = part.object->Reference();
+}
+
 // All that may have changed, or been opened, since the polycurve last took notice. Callers mostly change one part after the
 // other: where only one path has told of anything, and that is a part, there is no need to look at the others.
 std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
@@ -124,9 +130,13 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
-// A path that a caller has projected lies where it lay: the polycurve goes on with what it was.
-static bool IsElsewhere(const auto* part, ISpatialReference* reference) {
-    return part && !SpatialReferencesEqual(part->object->Reference(), reference);
+// The object of the part, if it has one. A path that a caller has projected lies where it lay: the polycurve goes on with what
+// it was.
+const PartStore::HeldPart* PartStore::FindHere(size_t part) {
+    const HeldPart* const held = parts_.Find(part);
+    if (!held || SpatialReferencesEqual(held->object->Reference(), reference_.Get())) return held;
+    TakeNotice(Look::AtParts);
+    return parts_.Find(part);
 }
 
 // Of what callers have done to the parts that they hold, or to single segments of these.
@@ -145,7 +155,9 @@ void PartStore::TakeNotice(Look look) {
                 part.revision = part.object->LastRevision();
             } else {
                 if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
+                const bool wasEmpty = pointCount_ == 0;
                 Accept(part);
+                if (wasEmpty) AdoptReferenceOf(part);
             }
         }
         hasOpenParts |= part.object->Store().HasObjects();
@@ -294,6 +306,7 @@ void PartStore::EndEdit(PolycurveChange change) {
         if (part.object->LastRevision() == part.revision) continue;
         isChanged = true;
         Accept(part);
+        AdoptReferenceOf(part);
     }
     if (isChanged) Changed(change);
 }
@@ -325,37 +338,39 @@ void PartStore::Borrow(const PolycurveView& view) {
     CountAll();
 }
 
+bool PartStore::HasNews() const {
+    return std::ranges::any_of(parts_.All(),
+                               [](const HeldPart& part) { return part.object->IsNewSince(part.revision); });
+}
+
+// Threads copy a common original without waiting for each other. So nothing is written to it, unless callers have changed its
+// parts since it last took notice.
 void PartStore::TakeFrom(PartStore& other) {
-    PolycurveData data{.attributes = other.awareness_, .areas = areas_};
-    data.Append(other.ViewOfAll());
+    if (other.HasNews()) other.View();
     const PartStore& known = other;
-    const auto extent = known.extent_;
-    auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
-    SparseList<HeldPart> parts;  // where segments have ends of their own, the arrays do not tell all
-    for (const HeldPart& part : other.parts_.All()) {
-        if (!part.object->Store().HasLooseEnds()) continue;
+    SparseList<HeldPart> parts;  // of which the arrays do not tell all
+    for (const HeldPart& part : known.parts_.All()) {
+        SegmentStore& segments = part.object->Store();
+        if (part.isRead && !segments.HasLooseEnds()) continue;
         const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
-        copy->Store().TakeFrom(part.object->Store());
+        copy->Store().TakeFrom(segments);
         copy->placeHint = part.index;
-        parts.Add({part.index, copy, copy->LastRevision(), static_cast<uint32_t>(copy->Store().PointCount()), true});
+        parts.Add({part.index, copy, copy->LastRevision(), part.points, part.isRead});
     }
+    PolycurveData data = known.isBorrowed_ ? CopyOf(known.view_) : known.data_;
+    auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
     auto firstRuns = known.firstRuns_ ? std::make_unique<const std::vector<int32_t>>(*known.firstRuns_) : nullptr;
-    const bool isAlone = !parts.IsEmpty() && other.PartCount() == 1;
-    if (isAlone) data = {.attributes = data.attributes, .areas = areas_, .partStarts = {0}};
     Assign(std::move(data));
     awareness_ = known.awareness_;
     Show();
     parts_ = std::move(parts);
     firstRuns_ = std::move(firstRuns);
+    arrays_ = known.arrays_;
     pointCount_ = known.pointCount_;
     segmentCount_ = known.segmentCount_;
     hasOpenParts_ = false;
-    if (isAlone) {
-        parts_.All()[0].isRead = false;
-        arrays_ = Arrays::OldCounts;
-        View();
-    }
-    extent_ = extent;
+    View();
+    extent_ = known.extent_;
     summary_ = std::move(summary);
     simplicity_ = known.simplicity_;
     fault = known.fault;
@@ -507,8 +522,7 @@ size_t PartStore::SegmentCountOfPart(size_t part) const noexcept {
 }
 
 SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
-    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
-    if (const HeldPart* const held = parts_.Find(part)) {
+    if (const HeldPart* const held = FindHere(part)) {
         return held->object->ValueOfSegment(0, static_cast<int32_t>(segment));
     }
     const PolySegment found = ZEPH::SegmentAt(view_, RunOf(part), segment);
@@ -562,8 +576,7 @@ PartStore::Position PartStore::LocateSegment(size_t segment) {
 
 VertexRecord PartStore::VertexAt(size_t vertex) {
     const auto [part, index] = LocateVertex(vertex);
-    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
-    if (const HeldPart* const held = parts_.Find(part)) return held->object->Store().VertexAt(index);
+    if (const HeldPart* const held = FindHere(part)) return held->object->Store().VertexAt(index);
     const size_t i = view_.PartStart(RunOf(part)) + index;
     const VertexAttributeRecord values = isBorrowed_ ? view_.AttributesAt(i) : data_.View().AttributesAt(i);
     return {view_.points[i].x, view_.points[i].y, values.z, values.m, values.id};
@@ -609,8 +622,7 @@ std::optional<size_t> PartStore::Find(PathBase& part) {
 ComPtr<PathBase> PartStore::PartAt(size_t part) {
     firstEdited_ = std::min(firstEdited_, static_cast<uint32_t>(part));
     endEdited_ = std::max(endEdited_, static_cast<uint32_t>(part) + 1);
-    if (IsElsewhere(parts_.Find(part), reference_.Get())) TakeNotice(Look::AtParts);
-    const HeldPart* const held = parts_.Find(part);
+    const HeldPart* const held = FindHere(part);
     return held ? held->object : MakeObject(part);
 }
 
@@ -681,6 +693,8 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
 }
 
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
+    const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
+    BringInto(reference_.Get(), inserted);
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
@@ -797,12 +811,6 @@ const MeasureIndex& PartStore::Measures() {
     const PolycurveView& view = View();
     if (!measures_) measures_ = std::make_unique<const MeasureIndex>(view.ms);
     return *measures_;
-}
-
-void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
-    AttributeSummary summary = Summarize(view_);
-    summary.ranges = ranges;
-    summary_ = std::make_unique<const AttributeSummary>(summary);
 }
 
 double PartStore::Length(Measure measure) {

@@ -43,8 +43,8 @@ enum class Simplicity : uint8_t {
 
 class PartStore {
 public:
-    // The reference is the owner's; every part shares it.
-    PartStore(const ComPtr<ISpatialReference2>& reference, bool areas);
+    // The reference is the owner's; every part shares it. While there is none, the first vertices may bring theirs.
+    PartStore(ComPtr<ISpatialReference2>& reference, bool areas);
     ~PartStore();
     PartStore(const PartStore&) = delete;
     PartStore& operator=(const PartStore&) = delete;
@@ -129,7 +129,7 @@ public:
     HRESULT EditOnlyPart(Edit&& edit) {
         return PartCount() == 1 ? edit(*PartAt(0)) : EditNewPart(edit);
     }
-    // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
+    // They go to the reference, and take over the awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
     void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
@@ -158,9 +158,8 @@ public:
     std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
     // What stands as an area for a polygon whose rings are not closed.
     std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
-    // Known from elsewhere.
-    void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
-    void PutRanges(const EnvelopeAttributeBlock& ranges);
+    // The simple form of what is not simple.
+    std::unique_ptr<const Companion>& Simple() { return GetCompanions().simple; }
 
     // Without vertices it is always simple; with segments that do not meet, never.
     bool IsMarkedSimple();
@@ -185,8 +184,11 @@ private:
 
     enum class Look : uint8_t { AtParts, AtSegments };
     std::span<const HeldPart> PartsWithNews() const noexcept;
+    bool HasNews() const;
+    const HeldPart* FindHere(size_t part);
     void TakeNotice(Look look = Look::AtSegments);
     void Accept(HeldPart& part);
+    void AdoptReferenceOf(const HeldPart& part);
     void Read();
     bool ReadInPlace(HeldPart& part);
     void ReadAnew();
@@ -207,7 +209,7 @@ private:
     void Show();  // the arrays, through the view
     void CountAll();
     struct Companions {
-        std::unique_ptr<const Companion> inSpace, closed;
+        std::unique_ptr<const Companion> inSpace, closed, simple;
     };
     Companions& GetCompanions() {
         if (!companions_) companions_ = std::make_unique<Companions>();
@@ -222,7 +224,7 @@ private:
     size_t RunOf(size_t part) const { return firstRuns_ ? static_cast<size_t>((*firstRuns_)[part]) : part; }
     size_t FirstVertexOf(size_t part) const;  // as callers count them, when the parts were last read
 
-    const ComPtr<ISpatialReference2>& reference_;
+    ComPtr<ISpatialReference2>& reference_;
     const bool areas_;
     bool isBorrowed_ = false;
     // What the arrays say of parts that are objects.

@@ -40,6 +40,14 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
 
 // IGeometry to IGeometry5
 
+// Callers may have filled a new part of theirs with points, which bring their reference.
+HRESULT PolyBase::GetSpatialReference(ISpatialReference** reference) {
+    return AtBoundary([&] {
+        if (!reference_ && store_.HasObjects()) View();
+        return ReferenceLayer::GetSpatialReference(reference);
+    });
+}
+
 // Within a wider tolerance, lines may be one that were two before: whoever asks has to look again.
 HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };

@@ -156,6 +156,8 @@ public:
     // Itself, or where callers have left out the last vertex of a ring, a copy with closed rings: areas end there all the same.
     // It lives until the polycurve is changed.
     PolyBase& AsArea();
+    // Itself, or its simple form in the plane, also where it is aware of measures. It lives as long.
+    PolyBase& AsSimple();
 
     // The polycurve becomes this, and keeps its spatial reference. Its awareness is that of the data.
     using Simplicity = ZEPH::Simplicity;
@@ -195,6 +197,7 @@ public:
     HRESULT Dimension(GeometryDimension* dimension) override {
         return Give(dimension, isPolygon_ ? GeometryDimension::Areas : GeometryDimension::Curves);
     }
+    HRESULT GetSpatialReference(ISpatialReference** reference) override;
     HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override;
     HRESULT SetEmpty() override;
@@ -776,6 +779,7 @@ private:
     HRESULT QueryRecords(int32_t index, int32_t count, Record* records);
     HRESULT SetVertices(PolycurveData data);
     HRESULT SetFromParts(IGeometryCollection* source, const std::function<bool(size_t)>& isWanted);
+    bool IsElsewhere(IGeometryCollection& collection) const;
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* geometries);
     template <class Edit>
     HRESULT EditPartWithSegment(int32_t index, Edit&& edit);

@@ -6,6 +6,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -90,7 +91,8 @@ HRESULT PolyBase::SetGeometries(int32_t count, IGeometry* const* geometries) {
 }
 HRESULT PolyBase::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
 
-// The parts of another polycurve are shared with it, but this one's own would stand in it twice, so they are copied.
+// The parts of another polycurve are shared with it. This one's own would stand in it twice, so they are copied, and so are those
+// on another map, which cannot lie on both.
 static std::vector<ComPtr<IGeometry>> PartsOf(IGeometryCollection& collection, bool copies) {
     int32_t count = 0;
     Check(collection.GeometryCount(&count));
@@ -106,9 +108,14 @@ static std::vector<ComPtr<IGeometry>> PartsOf(IGeometryCollection& collection, b
     return parts;
 }
 
+bool PolyBase::IsElsewhere(IGeometryCollection& collection) const {
+    const auto theirs = SpatialReferenceOf(*RequiredInterface<IGeometry>(&collection));
+    return !SpatialReferencesEqual(theirs.Get(), reference_.Get());
+}
+
 HRESULT PolyBase::InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) {
     return !geometries ? E_POINTER : Explain<IGeometryCollection>(AtBoundary([&] {
-        const auto parts = PartsOf(*geometries, OwnPolycurve(geometries) == this);
+        const auto parts = PartsOf(*geometries, OwnPolycurve(geometries) == this || IsElsewhere(*geometries));
         std::vector<IGeometry*> borrowed;
         for (const auto& part : parts) borrowed.push_back(part.Get());
         return ReplacePartsBy(index, 0, static_cast<int32_t>(borrowed.size()), borrowed.data());
@@ -121,7 +128,7 @@ HRESULT PolyBase::SetGeometryCollection(IGeometryCollection* geometries) {
     if (!geometries) return E_POINTER;
     if (OwnPolycurve(geometries) == this) return S_OK;
     return Explain<IGeometryCollection>(AtBoundary([&] {
-        const auto parts = PartsOf(*geometries, false);
+        const auto parts = PartsOf(*geometries, IsElsewhere(*geometries));
         std::vector<IGeometry*> borrowed;
         for (const auto& part : parts) borrowed.push_back(part.Get());
         return ReplacePartsBy(0, -1, static_cast<int32_t>(borrowed.size()), borrowed.data());

@@ -4,6 +4,7 @@
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "platform/os/ThreadEnd.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -23,7 +24,7 @@ static std::optional<ShapePreservation> PreservationOfThread() {
 template <class Change>
 static void OrAsItWas(PolycurveData& data, Change&& change) {
     constexpr size_t kMostVerticesKept = 1 << 14;
-    thread_local PolycurveData kept;
+    PolycurveData& kept = OnePerThread<PolycurveData>::Get();
     PolycurveData original = std::move(kept);
     original = data;
     try {
@@ -57,7 +58,7 @@ static std::array<WKSPoint, 3> LongestLine(const PolycurveView& view, double max
 HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                             VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
     return AtBoundary([&]() -> HRESULT {
-        const ComPtr<ISpatialReference> source(reference_);
+        const auto source = SpatialReferenceOf(*This());
         const bool isTrial = hint == ProjectionHintTrial, isForced = !isTrial && hint & ProjectionHintForce;
         const auto assign = [&] { return isTrial ? S_OK : PutSpatialReference(target); };
         if (hint == ProjectionHintEmpty) {
@@ -94,6 +95,12 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         }
         bool keepsForm = !View().HasCurves();
         std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
+        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth. This can fail, and so comes first.
+        if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
+            ProjectPositions(*source, *target, choices, longest, {});
+            const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
+            keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
+        }
         const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
@@ -102,13 +109,6 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         };
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
-        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth.
-        if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
-            std::array<double, 3> heights{};
-            ProjectPositions(*source, *target, choices, longest, heights);
-            const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
-            keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
-        }
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
         store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
                              : simplicity == Simplicity::Unknown             ? Simplicity::Known

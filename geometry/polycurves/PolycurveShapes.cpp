@@ -95,8 +95,6 @@ HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_
             }
             if (shape.kept) store_.Borrow(*shape.kept);
             else store_.Assign(std::move(shape.data));
-            if (count > 0) store_.PutExtent(shape.extent);
-            if (count > 0 && Awareness() & (kVertexZ | kVertexM)) store_.PutRanges(shape.ranges);
             store_.PutSimplicity(importFlags & ShapeImportNotSimple ? Simplicity::Unknown : Simplicity::Assumed);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());

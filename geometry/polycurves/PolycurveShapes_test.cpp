@@ -82,6 +82,13 @@ TEST(PolycurveShapes, RefusesWhatIsDamaged) {
     }
 }
 
+// Some writers leave the box at zero, or as it was before a change.
+TEST(PolycurveShapes, BoxesAreThoseOfTheirPoints) {
+    const auto line = Create<Polyline>();
+    ASSERT_EQ(ReadShapeOf(*line, Bytes(3, 0., 0., 0., 0., 1, 2, 0, 1., 5., 3., 2.)), S_OK);
+    EXPECT_EQ(line->Extent(), (WKSEnvelope{1, 2, 3, 5}));
+}
+
 // With an arc over the first segment, a part of one vertex, and IDs.
 static ComPtr<PolyBase> Curved() {
     PolycurveData data{.attributes = kVertexM | kVertexID};

@@ -69,6 +69,29 @@ static void SimplifyPlanar(PolyBase& polycurve) {
     parts.PutSimplicity(Simplicity::Known);
 }
 
+namespace {
+
+struct SimpleCopy final : PartStore::Companion {
+    explicit SimpleCopy(ComPtr<PolyBase> polycurve) : polycurve(std::move(polycurve)) {}
+    const ComPtr<PolyBase> polycurve;
+};
+
+}  // namespace
+
+PolyBase& PolyBase::AsSimple() {
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    if (IsSimpleEx(nullptr, &isSimple) == S_OK) return *this;
+    std::unique_ptr<const PartStore::Companion>& simple = store_.Simple();
+    if (!simple) {
+        ComPtr<IClone> clone;
+        Check(Clone(clone.Receive()));
+        ComPtr<PolyBase> copy(OwnPolycurve(clone.Get()));
+        SimplifyPlanar(*copy);
+        simple = std::make_unique<const SimpleCopy>(std::move(copy));
+    }
+    return *static_cast<const SimpleCopy&>(*simple).polycurve;
+}
+
 HRESULT PolyBase::Simplify() {
     return isPolygon_ ? Done([&] { SimplifyPlanar(*this); }) : PolyBase::SimplifyEx(!(Awareness() & kVertexM));
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "transform/Vector3D.h"
@@ -24,11 +25,12 @@ WKSEnvelopeZ Ray::Box() const {
 // IRay. The ray is empty when the origin or the vector is that was put last.
 
 HRESULT Ray::PutOrigin(IPoint* origin) {
-    if (!origin) return E_POINTER;
-    const WKSPointZ position = PositionZOf(origin);
-    empty_ = ZEPH::IsEmpty(position);
-    if (!empty_) line_.origin = position;
-    return S_OK;
+    return !origin ? E_POINTER : MakeFrom({origin}, reference_, [&] {
+        const WKSPointZ position = PositionZOf(origin, reference_.Get());
+        empty_ = ZEPH::IsEmpty(position);
+        if (!empty_) line_.origin = position;
+        return S_OK;
+    });
 }
 
 HRESULT Ray::QueryVector(IVector3D* direction) {

@@ -1,5 +1,6 @@
 #include "geometry/primitives/Sphere.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
@@ -17,16 +18,14 @@ WKSEnvelopeZ Sphere::Box() const {
 // ISphere
 
 HRESULT Sphere::PutCenter(IPoint* center) {
-    if (!center) return E_POINTER;
-    const WKSPointZ position = PositionZOf(center);
-    if (ZEPH::IsEmpty(position) || !HasValue(position.z)) {
-        empty_ = true;
-        return S_FALSE;
-    }
-    if (empty_) radius_ = 0;
-    center_ = position;
-    empty_ = false;
-    return S_OK;
+    return !center ? E_POINTER : MakeFrom({center}, reference_, [&] {
+        const WKSPointZ position = PositionZOf(center, reference_.Get());
+        const bool wasEmpty = std::exchange(empty_, ZEPH::IsEmpty(position) || !HasValue(position.z));
+        if (empty_) return S_FALSE;
+        if (wasEmpty) radius_ = 0;
+        center_ = position;
+        return S_OK;
+    });
 }
 
 HRESULT Sphere::PutRadius(double radius) {

@@ -90,10 +90,9 @@ HRESULT CircularArc::QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, 
 
 HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, ArcOrientation orientation) {
     if (!center || !from || !to) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {center, from, to});
-        const WKSPoint c = PositionOf(center, reference.Get()), p = PositionOf(from, reference.Get()),
-                       q = PositionOf(to, reference.Get());
+    return MakeFrom({center, from, to}, reference_, [&] {
+        const WKSPoint c = PositionOf(center, reference_.Get()), p = PositionOf(from, reference_.Get()),
+                       q = PositionOf(to, reference_.Get());
         if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return SetEmpty();
         const double radius = (Distance(c, p) + Distance(c, q)) / 2, chord = Distance(p, q);
         const ToleranceScope tolerances(reference_.Get(), radius);
@@ -133,7 +132,7 @@ HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, doubl
 
 HRESULT CircularArc::PutCoordsByAngle(IPoint* center, double fromAngle, double centralAngle, double radius) {
     if (!center) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({center}, reference_, [&] {
         const WKSPoint c = PositionOf(center, reference_.Get());
         SetEmpty();
         if (ZEPH::IsEmpty(c)) return ReportEmpty();

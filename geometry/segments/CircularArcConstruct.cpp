@@ -54,9 +54,8 @@ static HRESULT InReferenceOf(ISegment& segment, CircularArc& arc, Work&& work) {
 HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
                                      VARIANT_BOOL minor) {
     if (!from || !to) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, to});
-        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
+    return MakeFrom({from, to}, reference_, [&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
         const double value = std::abs(measured.value), chord = Distance(p, q);
         if (measured.measure == CurveMeasure::Radius) {
             const ToleranceScope tolerances(reference_.Get(), value);
@@ -89,9 +88,8 @@ HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL coun
 HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
                                    VARIANT_BOOL minor) {
     if (!center || !from) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {center, from});
-        const WKSPoint c = PositionOf(center, reference.Get()), p = PositionOf(from, reference.Get());
+    return MakeFrom({center, from}, reference_, [&] {
+        const WKSPoint c = PositionOf(center, reference_.Get()), p = PositionOf(from, reference_.Get());
         const double radius = Distance(c, p);
         const ToleranceScope tolerances(reference_.Get(), radius, attributes_.from.presence);
         SetEmpty();
@@ -151,7 +149,7 @@ HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIA
 HRESULT CircularArc::PositionTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
                                      Measured second, VARIANT_BOOL minor) {
     if (!from) return E_POINTER;
-    return AtBoundary([&] {
+    return MakeFrom({from}, reference_, [&] {
         const WKSPoint p = PositionOf(from, reference_.Get());
         if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
         const WKSPoint way{std::cos(chordDirection), std::sin(chordDirection)};
@@ -178,10 +176,9 @@ HRESULT CircularArc::PositionTowards(IPoint* from, double chordDirection, VARIAN
 
 HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) {
     if (!from || !middle || !to) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, middle, to});
-        const WKSPoint p = PositionOf(from, reference.Get()), m = PositionOf(middle, reference.Get()),
-                       q = PositionOf(to, reference.Get());
+    return MakeFrom({from, middle, to}, reference_, [&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), m = PositionOf(middle, reference_.Get()),
+                       q = PositionOf(to, reference_.Get());
         if (ZEPH::IsEmpty(m)) return Take({}, from, to);
         if (p != q) return Take(ArcThrough(p, m, q, CurrentTolerances()), from, to);
         // A full circle. Two points leave its centre open: it stays as far along as it was, or goes halfway.
@@ -197,9 +194,8 @@ HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, I
 HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise,
                                                      double height) {
     if (!from || !to) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, to});
-        const WKSPoint p = PositionOf(from, reference.Get()), q = PositionOf(to, reference.Get());
+    return MakeFrom({from, to}, reference_, [&] {
+        const WKSPoint p = PositionOf(from, reference_.Get()), q = PositionOf(to, reference_.Get());
         if (p == q) {
             SetEmpty();
             return ReportUndefined();

@@ -96,9 +96,8 @@ HRESULT Line::Transform(TransformDirection direction, ITransformation* transform
 // ILine, ILine2
 
 HRESULT Line::PutCoords(IPoint* from, IPoint* to) {
-    return !from || !to ? E_POINTER : AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {from, to});
-        const auto start = PointIn(from, reference.Get()), end = PointIn(to, reference.Get());
+    return !from || !to ? E_POINTER : MakeFrom({from, to}, reference_, [&] {
+        const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
         const LineCore line{PositionOf(start.Get()), PositionOf(end.Get())};
         if (ZEPH::IsEmpty(line.from) || ZEPH::IsEmpty(line.to)) return SetEmpty();
         core_ = line;
@@ -138,10 +137,9 @@ HRESULT Line::QueryCoordsWKS(WKSPoint* from, WKSPoint* to) {
 
 HRESULT Line::ConstructAngleBisector(IPoint* a, IPoint* vertex, IPoint* c, double length, VARIANT_BOOL inside) {
     if (!a || !vertex || !c) return E_POINTER;
-    return AtBoundary([&] {
-        const auto reference = ReferenceFor(reference_.Get(), {vertex, a, c});
-        const WKSPoint from = PositionOf(vertex, reference.Get());
-        const WKSPoint to = PointOnBisector(PositionOf(a, reference.Get()), from, PositionOf(c, reference.Get()),
+    return MakeFrom({vertex, a, c}, reference_, [&] {
+        const WKSPoint from = PositionOf(vertex, reference_.Get());
+        const WKSPoint to = PointOnBisector(PositionOf(a, reference_.Get()), from, PositionOf(c, reference_.Get()),
                                             length, inside ? BisectorSide::Inside : BisectorSide::Right, Scope());
         if (ZEPH::IsEmpty(to)) {
             SetEmpty();

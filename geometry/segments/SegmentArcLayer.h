@@ -21,9 +21,8 @@ public:
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override {
-        return !from || !to ? E_POINTER : AtBoundary([&] {
-            const auto reference = ReferenceFor(reference_.Get(), {from, to});
-            const auto start = PointIn(from, reference.Get()), end = PointIn(to, reference.Get());
+        return !from || !to ? E_POINTER : MakeFrom({from, to}, reference_, [&] {
+            const auto start = PointIn(from, reference_.Get()), end = PointIn(to, reference_.Get());
             const WKSPoint p = PositionOf(start.Get()), q = PositionOf(end.Get());
             if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return this->SetEmpty();
             return this->Self().Take(this->Self().Between(p, q), start.Get(), end.Get());

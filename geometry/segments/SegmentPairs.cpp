@@ -225,7 +225,8 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
     if (overlap) *overlap = false;
     if (!a || !b) return E_POINTER;
     return AtBoundary([&] {
-        const auto other = SegmentIn(b, SpatialReferenceOf(*a).Get());
+        const auto reference = SpatialReferenceOf(*a);
+        const auto other = SegmentIn(b, reference.Get());
         const auto first = ReadSegment(a), second = ReadSegment(other.Get());
         if (!first || !second) return E_NOTIMPL;
         if (IsEmpty(*first) || IsEmpty(*second)) return S_OK;
@@ -238,7 +239,11 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
         };
         const auto found = intersections.Found();
         for (int i = 0; i < std::min(capacity, static_cast<int32_t>(found.size())); ++i) {
-            if (points) Check(points[i] ? points[i]->PutCoords(found[i].point.x, found[i].point.y) : E_POINTER);
+            if (points && !points[i]) return E_POINTER;
+            if (points) {
+                Check(points[i]->PutSpatialReference(reference.Get()));
+                Check(points[i]->PutCoords(found[i].point.x, found[i].point.y));
+            }
             if (ratiosA) ratiosA[i] = ratio(*first, found[i].parameterA);
             if (ratiosB) ratiosB[i] = ratio(*second, found[i].parameterB);
         }

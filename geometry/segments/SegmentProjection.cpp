@@ -4,6 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include "geometry/base/GeometryObject.h"
+#include "geometry/base/MixedReferences.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "platform/com/PlainObject.h"
 #include "math/base/Points.h"
@@ -81,6 +84,45 @@ void ProjectHeights(const WKSPoint (&ends)[2], double (&heights)[2], ISpatialRef
     if (!from || !to || !ConvertsHeights(from, to)) return;
     WKSPoint positions[] = {ends[0], ends[1]};
     ProjectPositions(*from, *to, {}, positions, heights);
+}
+
+// A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does.
+static void BringInto(ISpatialReference* reference, IGeometry& thing) {
+    const auto segment = Query<ISegment>(&thing);
+    const auto own = SpatialReferenceOf(thing);
+    const bool hasMap = Query<IProjectedCoordinateSystem>(own) || Query<IProjectedCoordinateSystem>(reference);
+    if (!segment || hasMap || IsEmptyGeometry(thing) || !ChangesCoordinates(own.Get(), reference)) {
+        return Check(thing.Project(reference));
+    }
+    WKSPoint ends[2];
+    double heights[2];
+    Check(segment->QueryFromWKSPoint(&ends[0]));
+    Check(segment->QueryToWKSPoint(&ends[1]));
+    Check(segment->QueryAttributeValues(kVertexZ, &heights[0], &heights[1]));
+    ProjectHeights(ends, heights, own.Get(), reference);
+    const HRESULT result = ProjectSegment(*RequiredInterface<ITransform2D>(segment), own.Get(), reference);
+    Check(result);
+    if (result == S_FALSE) Check(thing.SetEmpty());
+    else if (AttributeAwareness(&thing) & kVertexZ) {
+        Check(segment->PutAttributeValues(kVertexZ, heights[0], heights[1]));
+    }
+    Check(thing.PutSpatialReference(reference));
+}
+
+void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things) {
+    if (things.size() == 1) return BringInto(reference, *things[0]);  // which stays as it was when that fails
+    std::vector<ComPtr<IClone>> before;
+    try {
+        for (IGeometry* const thing : things) {
+            ComPtr<IClone> copy;
+            Check(RequiredInterface<IClone>(thing)->Clone(copy.Receive()));
+            before.push_back(std::move(copy));
+            BringInto(reference, *thing);
+        }
+    } catch (...) {
+        for (size_t i = 0; i < before.size(); ++i) Check(RequiredInterface<IClone>(things[i])->Assign(before[i].Get()));
+        throw;
+    }
 }
 
 }  // namespace ZEPH

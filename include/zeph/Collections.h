@@ -1,10 +1,10 @@
 // Geometries as lists of their points, segments or parts, and bags of any geometries.
 //
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
-// caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection.
-// Whoever projects one takes it out: the collection stays where it was.
-// Bags and multipatches project what is added to them; all others take its coordinates as they are, be they of another
-// spatial reference. Let go of a long line's segments before you ask it: held ones slow every answer.
+// caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection, but whoever
+// projects one takes it out. What is added is projected into the collection's spatial reference, and so is the object that
+// the caller keeps. A new collection without one, but for a bag, takes over the first that comes. Plain numbers, and what has
+// an unknown coordinate system, go in as they are. Let go of a long line's segments: held ones slow every answer.
 // `before` and `after` name a neighbour's index; at most one of them is given, the other is null or VT_ERROR.
 
 #pragma once

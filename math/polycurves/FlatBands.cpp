@@ -44,45 +44,42 @@ static void AddCorner(const WKSPoint& corner, const WKSPoint& in, const WKSPoint
     const bool turnsLeft = Cross(in, out) > 0;
     const WKSPoint first = turnsLeft ? RightNormal(out) : LeftNormal(in),
                    last = turnsLeft ? RightNormal(in) : LeftNormal(out);
-    bands.push_back(
-        SectorOf(corner, corner + distance * Rotate(first, overlap), corner + distance * Rotate(last, -overlap), 0));
+    const WKSPoint from = distance * Rotate(first, overlap), to = distance * Rotate(last, -overlap);
+    bands.push_back(SectorOf(corner, corner + from, corner + to, 0));
+    // Where arcs stand for another curve, they may meet at an angle.
+    constexpr double kHardlyBent = 0.02;  // radians
+    const bool isBent = !(Dot(in, out) > 0) || std::fabs(Cross(in, out)) > kHardlyBent;
+    if (!isBent) bands.push_back(SectorOf(corner, corner - from, corner - to, 0));
 }
 
-FlatBands BandsBesideArcs(const PolycurveView& lines, double distance, double narrowRadius, double tolerance) {
+FlatBands BandsBesideArcs(const PolycurveView& lines, double distance, double tolerance) {
     FlatBands result;
     for (size_t part = 0; part < lines.PartCount(); ++part) {
         size_t runStart = lines.PartStart(part);
-        bool hasNarrow = false, wasNarrow = false;
-        WKSPoint firstDirection = kEmptyPoint, lastDirection = kEmptyPoint;
         const auto endRun = [&](size_t vertex) {
             if (vertex > runStart) result.lines.push_back(RunOf(lines, runStart, vertex + 1));
         };
+        bool wasArc = false;
+        WKSPoint arrival = kEmptyPoint;
         for (const PolySegment& segment : Segments(lines, part, part + 1)) {
             VisitCore(segment, Tolerances{}, [&](const auto& core) {
                 if (segment.IsLine() && core.IsNoLongerThan(tolerance)) return;  // which leads nowhere
-                bool isNarrow = false;
+                bool isArc = false;
                 if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
-                    isNarrow = core.form == CircularArcCore::Form::Arc && core.radius < narrowRadius;
-                    if (isNarrow) {
+                    isArc = core.form == CircularArcCore::Form::Arc;
+                    if (isArc) {
                         endRun(segment.vertex);
                         runStart = segment.vertex + 1;
                         AddBand(core, distance, tolerance, result.bands);
                     }
                 }
-                const WKSPoint direction = core.DirectionAt(0);
-                if (IsEmpty(firstDirection)) firstDirection = direction;
-                else if (isNarrow || wasNarrow) {
-                    AddCorner(segment.from, lastDirection, direction, distance, tolerance, result.bands);
+                if (!IsEmpty(arrival) && (isArc || wasArc)) {
+                    AddCorner(segment.from, arrival, core.DirectionAt(0), distance, tolerance, result.bands);
                 }
-                lastDirection = core.DirectionAt(1);
-                wasNarrow = isNarrow;
-                hasNarrow |= isNarrow;
+                arrival = core.DirectionAt(1);
+                wasArc = isArc;
             });
             if (segment.isLast) endRun(segment.vertex + 1);
-        }
-        const std::span<const WKSPoint> points = lines.Part(part);
-        if (hasNarrow && points.front() == points.back()) {
-            AddCorner(points.front(), lastDirection, firstDirection, distance, tolerance, result.bands);
         }
     }
     return result;

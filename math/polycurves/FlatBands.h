@@ -1,6 +1,5 @@
-// What lies beside a line, up to some distance on both sides, and no farther on than its ends: the points of its normals.
-// Strips along lines in the place of an arc are only nearly square to it. On the inner side of one that bends more narrowly than
-// the distance, they would moreover spread like a fan beyond its centre. So such arcs have bands of their own.
+// What lies beside a path of lines and arcs, up to some distance on both sides, and no farther on than its ends: the points of its
+// normals, and those about its outer corners. Beyond the centre of a narrow arc, its normals spread like a fan.
 
 #pragma once
 
@@ -11,11 +10,10 @@
 namespace ZEPH {
 
 struct FlatBands {
-    std::vector<PolycurveData> bands;  // beside the narrow arcs, and round the corners where these begin and end
-    std::vector<PolycurveData> lines;  // all else, which has strips
+    std::vector<PolycurveData> bands;  // beside the arcs, and round the corners where these begin and end
+    std::vector<PolycurveData> lines;  // straight runs, which have strips
 };
 
-// Without bands, the lines are as they were.
-FlatBands BandsBesideArcs(const PolycurveView& lines, double distance, double narrowRadius, double tolerance);
+FlatBands BandsBesideArcs(const PolycurveView& lines, double distance, double tolerance);
 
 }  // namespace ZEPH

@@ -39,23 +39,16 @@ namespace {
 constexpr Failure kInvalidDistance{GEOMETRY_E_INVALID_BUFFER_DISTANCE, 319};
 constexpr Failure kFailed{GEOMETRY_E_BUFFER_FAILED, 315};
 
-// All geometries from the first one on, wherever the caller's walk stands. Where the buffers go into the same bag, the
-// run reads what the bag holds now: else it would go on with its own results for ever.
-ComPtr<IEnumGeometry> InputsOf(IEnumGeometry& given, IGeometryCollection& outputs) {
-    Check(given.Reset());
-    if (Query<IUnknown>(&given) != Query<IUnknown>(&outputs)) return ComPtr<IEnumGeometry>(&given);
-    const auto inputs = Create<GeometryBag>();
-    for (ComPtr<IGeometry> next; given.Next(next.Receive()) == S_OK;) inputs->Adopt(next);
-    return Query<IEnumGeometry>(inputs);
-}
-
-// An enumeration, with one distance for all or one for each, and a collection of results.
+// An enumeration, with one distance for all or one for each, and a collection of results. This gets them all at the end, so that
+// a run that fails leaves nothing behind.
 class ListSourceSink final : public Object<ListSourceSink, IGeometricBufferSourceSink> {
 public:
     static constexpr ClassInfo kClass{CLSID_BufferConstruction, u"BufferSourceSink", u"\"zeph.BufferConstruction\""};
 
     ListSourceSink(IEnumGeometry* inputs, double distance, IDoubleArray* distances, IGeometryCollection* outputs)
-        : inputs_(InputsOf(*inputs, *outputs)), distance_(distance), distances_(distances), outputs_(outputs) {}
+        : inputs_(inputs), distance_(distance), distances_(distances), outputs_(outputs) {
+        Check(inputs_->Reset());  // wherever the caller's walk stands
+    }
 
     HRESULT NextSource(uint32_t* id, IGeometry** geometry, double* distance) override {
         constexpr Failure kNoDistance{GEOMETRY_E_NO_BUFFER_DISTANCE, 303};
@@ -64,22 +57,35 @@ public:
         *distance = distance_;
         const HRESULT result = inputs_->Next(geometry);
         if (Failed(result) || !*geometry) return result;
-        if (next_ == 0 && Query<IGeometryBag>(outputs_)) {
-            const auto bag = RequiredInterface<IGeometry>(outputs_);  // what it holds already keeps its reference
-            if (IsEmptyGeometry(*bag)) Check(bag->PutSpatialReference(SpatialReferenceOf(**geometry).Get()));
-        }
+        if (next_ == 0) reference_ = SpatialReferenceOf(**geometry);
         const HRESULT found = distances_ ? distances_->GetElement(next_, distance) : S_OK;
         ++next_;
         return Failed(found) ? Report<IGeometricBufferSourceSink>(kNoDistance) : S_OK;
     }
-    HRESULT PutResult(int32_t, IGeometry* buffer) override { return outputs_->AddGeometry(buffer, nullptr, nullptr); }
+    HRESULT PutResult(int32_t, IGeometry* buffer) override {
+        return AtBoundary([&] {
+            buffers_.emplace_back(buffer);
+            return S_OK;
+        });
+    }
+
+    void HandOver() {
+        // What a bag holds already keeps its reference.
+        const auto bag = Query<IGeometryBag>(outputs_);
+        if (next_ > 0 && bag && IsEmptyGeometry(*bag.Get())) Check(bag->PutSpatialReference(reference_.Get()));
+        std::vector<IGeometry*> buffers;
+        for (const ComPtr<IGeometry>& buffer : buffers_) buffers.push_back(buffer.Get());
+        if (!buffers.empty()) Check(outputs_->AddGeometries(static_cast<int32_t>(buffers.size()), buffers.data()));
+    }
 
 private:
     ComPtr<IEnumGeometry> inputs_;
     const double distance_;
     ComPtr<IDoubleArray> distances_;
     ComPtr<IGeometryCollection> outputs_;
+    ComPtr<ISpatialReference> reference_;  // of the first input
     int32_t next_ = 0;
+    std::vector<ComPtr<IGeometry>> buffers_;
 };
 
 // For failures that the steps of a run answer with, the texts that explain them.
@@ -117,7 +123,12 @@ HRESULT BufferConstruction::Run(IGeometricBufferSourceSink& sourceSink) {
 HRESULT BufferConstruction::ConstructBuffers(IEnumGeometry* inputs, double distance, IGeometryCollection* outputs) {
     if (!inputs || !outputs) return E_POINTER;
     if (!HasValue(distance)) return Report<IBufferConstruction>(kInvalidDistance);
-    return AtBoundary([&] { return Run(*Create<ListSourceSink>(inputs, distance, nullptr, outputs)); });
+    return AtBoundary([&] {
+        const auto lists = Create<ListSourceSink>(inputs, distance, nullptr, outputs);
+        const HRESULT result = Run(*lists.Get());
+        if (Succeeded(result)) lists->HandOver();
+        return result;
+    });
 }
 
 HRESULT BufferConstruction::ConstructBuffersFromSource(IGeometricBufferSourceSink* sourceSink) {
@@ -129,8 +140,11 @@ HRESULT BufferConstruction::ConstructBuffersByDistances(IEnumGeometry* inputs, I
     if (!inputs || !distances || !outputs) return E_POINTER;
     if (busy_) return Report<IBufferConstruction>(kBusy);
     const HRESULT result = AtBoundary([&] {
-        lists_ = Query<IGeometricBufferSourceSink>(Create<ListSourceSink>(inputs, kNoValue, distances, outputs));
-        return Run(*lists_);
+        const auto lists = Create<ListSourceSink>(inputs, kNoValue, distances, outputs);
+        lists_ = Query<IGeometricBufferSourceSink>(lists);
+        const HRESULT result = Run(*lists_);
+        if (Succeeded(result)) lists->HandOver();
+        return result;
     });
     lists_ = nullptr;
     return result;

@@ -137,6 +137,15 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(run(1), GEOMETRY_E_NO_SPATIAL_REFERENCE);
 }
 
+// Else the buffers before the failure would be there twice after another try.
+TEST(BufferConstruction, ARunThatFailsLeavesNothingBehind) {
+    const auto inputs = BagOf({"POINT (0 0)", "POLYGON ((0 0, 0 9, 9 nan, 9 0, 0 0))"}), outputs = BagOf({});
+    EXPECT_LT(Create<BufferConstruction>()->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1,
+                                                             RequiredInterface<IGeometryCollection>(outputs).Get()),
+              0);
+    EXPECT_TRUE(IsEmptyGeometry(*outputs));
+}
+
 // And comes back: no line can follow a geodesic to nowhere.
 TEST(BufferConstruction, RefusesVerticesWithoutCoordinatesOnTheGlobe) {
     const auto globe =
@@ -257,6 +266,21 @@ TEST(BufferConstruction, KeepsItsDistanceFromATangle) {
     }
 }
 
+static ComPtr<IGeometry> FlatBuffer(IGeometry* way, double distance) {
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(way, nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutEndOption(BufferEnd::Flat));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), distance, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    return zone;
+}
+static ComPtr<IGeometry> FlatBuffer(PolycurveData&& way, double distance) {
+    return FlatBuffer(NewPolycurve(std::move(way), nullptr)->This(), distance);
+}
+
 // Once round a narrow roundabout, over the way that led there, and into a bend.
 TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
     const double round = 5.442, bend = 0.574;
@@ -270,15 +294,7 @@ TEST(BufferConstruction, FlatEndsStandSquareOnABend) {
     const WKSPoint from = road.points.back(), centre = from + 114 * LeftNormal(ahead(round));
     const WKSPoint to = centre + 114 * RightNormal(ahead(round + bend));
     road.AddCurve(ArcAbout(centre, from, to, true, false));
-    const auto inputs = BagOf({}), outputs = BagOf({});
-    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(road), nullptr)->This(),
-                                                                      nullptr, nullptr));
-    const auto construction = Create<BufferConstruction>();
-    Check(construction->PutEndOption(BufferEnd::Flat));
-    const auto found = RequiredInterface<IGeometryCollection>(outputs);
-    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 38, found.Get()));
-    ComPtr<IGeometry> zone;
-    Check(found->GetGeometry(0, zone.Receive()));
+    const auto zone = FlatBuffer(std::move(road), 38);
     for (const double aside : {-38, 38}) {
         double nearest = HUGE_VAL;
         const WKSPoint corner = to + aside * LeftNormal(ahead(round + bend));
@@ -301,15 +317,7 @@ TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
         way.StartPart();
         way.Add(curve.from);
         way.AddCurve(curve);
-        const auto inputs = BagOf({}), outputs = BagOf({});
-        Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(way), nullptr)->This(),
-                                                                          nullptr, nullptr));
-        const auto construction = Create<BufferConstruction>();
-        Check(construction->PutEndOption(BufferEnd::Flat));
-        const auto found = RequiredInterface<IGeometryCollection>(outputs);
-        Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 130, found.Get()));
-        ComPtr<IGeometry> zone;
-        Check(found->GetGeometry(0, zone.Receive()));
+        const auto zone = FlatBuffer(std::move(way), 130);
         double nearest = HUGE_VAL;
         for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, -130}));
         EXPECT_LT(nearest, 0.001) << name;
@@ -322,15 +330,7 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     bend.StartPart();
     bend.Add({0, 0});
     bend.AddCurve(ArcAbout({0, 15}, {0, 0}, {15, 15}, true, false));
-    const auto inputs = BagOf({}), outputs = BagOf({});
-    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(NewPolycurve(std::move(bend), nullptr)->This(),
-                                                                      nullptr, nullptr));
-    const auto construction = Create<BufferConstruction>();
-    Check(construction->PutEndOption(BufferEnd::Flat));
-    const auto found = RequiredInterface<IGeometryCollection>(outputs);
-    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 50, found.Get()));
-    ComPtr<IGeometry> zone;
-    Check(found->GetGeometry(0, zone.Receive()));
+    const auto zone = FlatBuffer(std::move(bend), 50);
     const double quarter = std::numbers::pi / 2;
     EXPECT_NEAR(Area(ViewOf(*zone)), quarter / 2 * (65 * 65 + 35 * 35), 20);
     EXPECT_NEAR(Length(ViewOf(*zone)), quarter * (65 + 35) + 4 * 50, 2);
@@ -347,15 +347,22 @@ TEST(BufferConstruction, AFlatBufferHasNoGapsBesideNarrowEllipses) {
             Create<Point>(corners[i]).Get(), Create<Point>(corners[i + 1]).Get(), ToVariantBool(i == 1)));
         Check(RequiredInterface<ISegmentCollection>(way)->AddSegment(arc.Get(), nullptr, nullptr));
     }
-    const auto inputs = BagOf({}), outputs = BagOf({});
-    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(way.Get(), nullptr, nullptr));
-    const auto construction = Create<BufferConstruction>();
-    Check(construction->PutEndOption(BufferEnd::Flat));
-    const auto found = RequiredInterface<IGeometryCollection>(outputs);
-    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 7, found.Get()));
-    ComPtr<IGeometry> zone;
-    Check(found->GetGeometry(0, zone.Receive()));
+    const auto zone = FlatBuffer(way.Get(), 7);
     EXPECT_EQ(ViewOf(*zone).PartCount(), 1u);
+}
+
+TEST(BufferConstruction, AFlatBufferHasNoGapsBetweenCurvesThatMeetAtACorner) {
+    PolycurveData way;
+    way.StartPart();
+    way.Add({0, 0});
+    way.Add({100, 0});
+    way.AddCurve(BezierCore{{100, 0}, {130, 0}, {90, 10}, {100, 30}});
+    way.AddCurve(ArcThrough({100, 30}, {115, 35}, {120, 40}, {}));
+    way.Add({220, 40});
+    const auto zone = FlatBuffer(std::move(way), 30), place = FromText("POINT (93.92 33.01)");
+    VARIANT_BOOL isInside = VARIANT_FALSE;
+    Check(RequiredInterface<IRelationalOperator>(zone)->Contains(place.Get(), &isInside));
+    EXPECT_TRUE(isInside);
 }
 
 // With steps of a centimetre and a tolerance of two.
@@ -448,6 +455,8 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"into an area that ends at the antimeridian, and one which is gone",
          "MULTIPOLYGON (((170 -5, 170 5, 180 5, 180 -5, 170 -5)), ((-180 20, -180 21, -179 21, -179 20, -180 20)))",
          -1e5, 826440, 1},
+        {"into two plots with a common side",
+         "MULTIPOLYGON (((-5 -5, -5 5, 0 5, 1 0, 0 -5, -5 -5)), ((0 -5, 1 0, 0 5, 5 5, 5 -5, 0 -5)))", -1e5, 826440, 1},
         {"into an area across the antimeridian, with the pole",
          "POLYGON ((-2e4 -1e4, -2e4 3e4, 2e4 3e4, 2e4 -1e4, -2e4 -1e4))", -5000, 900, 1, 6931},
         {"of a track that runs on beyond a turn", "LINESTRING (170 0, 300 0, 430 0)", 1e5, 52000 * degree + disc, 2},

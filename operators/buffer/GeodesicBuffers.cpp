@@ -486,7 +486,14 @@ PolycurveData GeodesicBuffers::Make(const topology::Operand& input, double meter
         std::erase_if(points.points, [](const WKSPoint& p) { return IsEmpty(p); });
         return FromGlobe(Discs(points.View(), meters));
     }
-    const PolycurveData globe = OnGlobe(input.view);
+    // Pieces may share sides, from where nothing shrinks. On their way to the globe, both copies of a side can part.
+    const bool mayShareSides = meters < 0 && !input.isSimple, isOnMap = MapOf(SystemsOf(&reference_)) != nullptr;
+    if (mayShareSides && isOnMap) {
+        const PolycurveData united = UnionOf({&input, 1}, &reference_, 0);
+        return Make(topology::Operand(united.View(), true), meters);
+    }
+    PolycurveData globe = OnGlobe(input.view);
+    if (mayShareSides) globe = Unite({&globe, 1});  // not before: rings may jump at the antimeridian
     if (globe.IsEmpty()) return {.areas = true};
     if (isArea && !style_.outsideOnly) {
         if (auto whole = AreaAtOnce(globe.View(), meters)) return FromGlobe(std::move(*whole));

@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 #include "geometry/polycurves/editing/Densify.h"
@@ -26,11 +27,30 @@ LineCore CurveThrough(const LineCore&, const DrawnCurve&, Images images, const T
     return {images.front(), images.back()};
 }
 
-// The images of a circle's points that lie in the directions of both axes from its centre.
-std::array<WKSPoint, 4> AcrossCircle(Images images) {
-    const size_t lines = images.size() - 1, quarter = lines / 4;
-    const size_t first = lines % 4;  // the circle starts at one of these points, or between two
-    return {images[first], images[first + quarter], images[first + 2 * quarter], images[first + 3 * quarter]};
+bool IsWholeCircle(const CircularArcCore& arc) { return arc.form == CircularArcCore::Form::Arc && arc.from == arc.to; }
+
+// A whole circle as it would be drawn from the point east of its centre on, counter-clockwise. Wherever it starts and whichever way
+// it runs, that is the same one: so a hole gets the image of what fills it.
+struct CircleFromEast {
+    DrawnCurve drawn;
+    std::vector<WKSPoint> images;
+};
+CircleFromEast FromEast(const CircularArcCore& circle, const DrawnCurve& drawn, Images images) {
+    const size_t count = drawn.LineCount() / 4 * 4;
+    const size_t next = drawn.LineCount() % 4;  // it starts at one of its equal steps, or between two
+    const double stepsPerTurn = static_cast<double>(count), way = circle.IsCounterClockwise() ? 1 : -1;
+    const double angle = circle.FromAngle() + circle.sweep * drawn.parameters[next];
+    const double first = std::round(angle / (2 * std::numbers::pi) * stepsPerTurn);
+
+    CircleFromEast east{{FullCircle(circle.center, circle.center + WKSPoint{circle.radius, 0}, true), 0, false, {}},
+                        std::vector<WKSPoint>(count)};
+    for (size_t i = 0; i < count; ++i) {
+        const double steps = first + way * static_cast<double>(i);
+        east.images[static_cast<size_t>(steps - stepsPerTurn * std::floor(steps / stepsPerTurn))] = images[next + i];
+    }
+    east.images.push_back(east.images.front());
+    for (size_t i = 0; i <= count; ++i) east.drawn.parameters.push_back(static_cast<double>(i) / stepsPerTurn);
+    return east;
 }
 
 // The vertex in the middle of an arc, or next to it: the same one both ways.
@@ -48,18 +68,20 @@ CircularArcCore CurveThrough(const CircularArcCore& arc, const DrawnCurve& drawn
     const WKSPoint &from = images.front(), &to = images.back();
     // One that is straight here, like a parallel in degrees, may bend there.
     if (arc.from != arc.to) return ArcKeeping(from, images[NearMiddle(drawn, images)], to, tolerances);
-    if (arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
-    if (from != to) return StraightArc(from, to);
+    if (!IsWholeCircle(arc) || from != to) return StraightArc(from, to);
     // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
     // a diameter.
-    const auto [first, second, third, fourth] = AcrossCircle(images);
+    const std::vector<WKSPoint> circle = FromEast(arc, drawn, images).images;
+    const WKSPoint &first = AtQuarter(circle, 0), &second = AtQuarter(circle, 1), &third = AtQuarter(circle, 2),
+                   &fourth = AtQuarter(circle, 3);
     const WKSPoint along = third - first, across = fourth - second, halfWay = Midpoint(first, third);
     const double aside = Dot(Midpoint(second, fourth) - halfWay, across) / Cross(along, across);
     const WKSPoint middle = halfWay + aside * LeftNormal(along);
     // Many maps make an ellipse of a circle. One with the mean of two diameters has the same area, and strays no farther.
     const WKSPoint outwards = from - middle;
     const double radius = (Length(along) + Length(across)) / 4;
-    return FullCircle(from - (radius / Length(outwards)) * outwards, from, Cross(first - middle, second - middle) > 0);
+    const bool isMirrored = Cross(first - middle, second - middle) < 0;
+    return FullCircle(middle, middle + (radius / Length(outwards)) * outwards, arc.IsCounterClockwise() != isMirrored);
 }
 
 // Control points can lie where the map shows nothing; the curve itself does not.
@@ -257,6 +279,16 @@ void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, c
     add(add, 0, places.size() - 1);
 }
 
+// The image of a circle can pass a little beside that of its start. A ring may start anywhere on itself; in a line, others end there.
+void MeetStart(CircularArcCore& circle, WKSPoint& start, bool isRing) {
+    if (isRing) {
+        start = circle.from;
+    } else {
+        circle.Move(start.x - circle.from.x, start.y - circle.from.y);
+        circle.PutEnds(start, start);
+    }
+}
+
 // The lines of the curves that stay go.
 PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve> drawn, const std::vector<bool>& stay,
                          const Tolerances& tolerances) {
@@ -273,7 +305,11 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
                 i += curve.LineCount();
                 std::visit(
                     [&](const auto& core) {
-                        const auto image = CurveThrough(core, curve, images, tolerances);
+                        auto image = CurveThrough(core, curve, images, tolerances);
+                        if constexpr (std::is_same_v<decltype(image), CircularArcCore>) {
+                            const bool isRing = lines.areas && curve.LineCount() + 1 == lines.Part(part).size();
+                            if (IsWholeCircle(image)) MeetStart(image, data.points.back(), isRing);
+                        }
                         if (HeightsOrMeasuresVary(lines, curve)) AddInPieces(data, image, core, curve, lines);
                         else data.AddCurve(image, lines.AttributesAt(i));
                     },
@@ -305,12 +341,18 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
     const Ground ground(to);
     const auto follows = [&](const DrawnCurve& curve, Images images) {
         if (curve.LineCount() == 1) return false;  // the line does
-        return std::visit(
-            [&](const auto& core) {
-                return Follows(CurveThrough(core, curve, images, tolerancesThere), curve, images, ground,
-                               deviationFor(curve));
-            },
-            curve.shape);
+        const auto follows = [&](const DrawnCurve& drawnCurve, Images itsImages) {
+            return std::visit(
+                [&](const auto& core) {
+                    return Follows(CurveThrough(core, drawnCurve, itsImages, tolerancesThere), drawnCurve, itsImages,
+                                   ground, deviationFor(curve));
+                },
+                drawnCurve.shape);
+        };
+        const auto* const arc = std::get_if<CircularArcCore>(&curve.shape);
+        if (!arc || !IsWholeCircle(*arc)) return follows(curve, images);
+        const CircleFromEast circle = FromEast(*arc, curve, images);
+        return follows(circle.drawn, circle.images);
     };
     // Borders have far fewer vertices as several arcs than as lines. But what comes from a map in degrees mostly goes on to
     // formats that have lines alone.

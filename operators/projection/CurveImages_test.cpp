@@ -248,6 +248,30 @@ TEST(CurvesOnOtherMaps, DoNotDependOnTheirDirection) {
     }
 }
 
+// A tank and the hole for it in its site start elsewhere. On a map that makes ellipses of circles, both still have one outline.
+TEST(CurvesOnOtherMaps, CirclesDoNotDependOnTheirStart) {
+    const WKSPoint center{386937.83, 5649061.508};
+    const auto tank = [&](double angle, bool isCounterClockwise) {
+        PolycurveData data{.areas = true};
+        data.StartPart();
+        data.Add(center + 25.6744 * WKSPoint{std::cos(angle), std::sin(angle)});
+        data.AddCurve(FullCircle(center, data.points[0], isCounterClockwise));
+        const auto area = On(data, 25832);
+        Check(area->Project(Reference(3857).Get()));
+        return area;
+    };
+    const auto circleOf = [](PolyBase& area) {
+        const GeometryView view = ViewOf(*area.This());
+        return std::get<CircularArcCore>(CoreOf(*Segments(view).begin(), {}));
+    };
+    const CircularArcCore first = circleOf(*tank(0.1741, false));
+    for (const double angle : {0.1741, 1.2, 4.}) {
+        const CircularArcCore other = circleOf(*tank(angle, true));
+        EXPECT_NEAR(Distance(other.center, first.center), 0, 1e-6) << angle;
+        EXPECT_NEAR(other.radius, first.radius, 1e-6) << angle;
+    }
+}
+
 // The lake has one height, the land along its smooth shore many. What becomes of the shore must not hang on that.
 TEST(CurvesOnOtherMaps, ALakeStillFitsItsLand) {
     const WKSPoint start{500000, 5600000}, end = start + WKSPoint{0, 400};

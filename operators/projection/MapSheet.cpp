@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "platform/com/Boundary.h"
+#include "platform/os/ThreadEnd.h"
 #include "runtime/ErrorReporter.h"
 #include "zeph/Geometry.h"
 
@@ -30,7 +31,8 @@ static bool TurnsRingsRound(const projection::ProjCS& system, const WKSEnvelope&
 }
 
 std::shared_ptr<const MapSheet::Facts> MapSheet::FactsOf(const projection::ProjCS& system) {
-    thread_local std::array<std::shared_ptr<const Facts>, 2> recent;  // of the two sides of a projection
+    auto& recent =
+        OnePerThread<std::array<std::shared_ptr<const Facts>, 2>>::Get();  // of the two sides of a projection
     const auto& shape = ShapeOf(system);
     if (!shape) throw FailedCall{PostOperatorError(IGeometry::Id, GeneralFailure(482))};
     if (recent[0] && recent[0]->shape == shape) return recent[0];

@@ -418,6 +418,11 @@ private:
         const double turn = 2 * targetAngles_.half, gap = targetAngles_.gap;
         const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
         if (Contains(Expanded(window, gap, 0), job.Extent())) return;
+        if (job.data.areas && !job.isKnownSimple && Width(job.Extent()) > turn) {
+            // Rings have run on each from its own first vertex. A hole that runs like its shell would stand a turn aside as another one.
+            DirectByNesting(job.data, targetAngles_.half, std::vector<bool>(job.data.partStarts.size(), true));
+            job.extent.reset();
+        }
         if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn, 0, CrossingOnSource())) job.isCut = true;
         job.mustClean |= job.isWholeTurn;
     }

@@ -562,6 +562,20 @@ TEST(PolygonProjection, TilesWithTheirSideOnThePoleAreSimple) {
     EXPECT_EQ(topology->IsSimpleEx(&reason, &isSimple), S_OK);
 }
 
+// Drawn by hand on a polar map, across the antimeridian. The lake does not reach it.
+TEST(PolygonProjection, ALakeThatRunsLikeItsShellStaysALake) {
+    const auto land = FromText(
+        "POLYGON ((-2e4 -16e5, -2e4 -14e5, 18e4 -14e5, 18e4 -16e5, -2e4 -16e5), "
+        "(3e4 -155e4, 3e4 -145e4, 13e4 -145e4, 13e4 -155e4, 3e4 -155e4))",
+        Reference(3031).Get());
+    double area = 0;
+    ASSERT_EQ(land->Project(Reference(4326).Get()), S_OK);
+    Check(Query<ITopologicalOperator>(land)->Simplify());
+    Check(Query<IAreaGeodetic>(land)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
+    EXPECT_EQ(ViewOf(*land).PartCount(), 3u);
+    EXPECT_NEAR(area / 30.8e9, 1, 1e-2);
+}
+
 TEST(PolygonProjection, RefusalsHaveWords) {
     std::string cone = ToText(*projection::ByCode<projection::ProjCS>(2154));
     cone.replace(cone.find("44.0"), 4, "-90.0");  // a parallel on which no cone stands

@@ -51,9 +51,7 @@ PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
 
 ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReference* to, bool vertical,
                                        TransformDirection& direction) {
-    direction = TransformDirection::Forward;
-    if (vertical) return HeightTransformationBetween(from, to, direction);
-    const DatumStep step = StepBetween(SystemsBelow(from, to));
+    const DatumStep step = vertical ? HeightTransformationBetween(from, to) : StepBetween(SystemsBelow(from, to));
     direction = step.direction;
     return step.transformation;
 }

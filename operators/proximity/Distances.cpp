@@ -16,10 +16,13 @@ using Type = GeometryTypeCode;
 
 static HRESULT Refuse(const Failure& failure) { return PostOperatorError(IProximityOperator::Id, failure); }
 
-// What every distance begins with.
-static void RequireDistance(IGeometry& a, IGeometry& b) {
+// What every distance begins with. Returns the reference that holds for both, or null.
+static ComPtr<ISpatialReference> RequireDistance(IGeometry& a, IGeometry& b, Space space) {
+    ComPtr<ISpatialReference> common;
     if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) throw FailedCall{Refuse(kEmptyGeometry)};
-    if (!SpatialReferencesMatch(&a, &b)) throw FailedCall{Refuse(kDifferentSpatialReferences)};
+    const bool match = SpatialReferencesMatch(&a, &b, &common) && (space == Space::Plane || HeightsMatch(&a, &b));
+    if (!match) throw FailedCall{Refuse(kDifferentSpatialReferences)};
+    return common;
 }
 
 static void RequireServed(Type type) {
@@ -32,7 +35,7 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
     if (!a || !b || !distance) return E_POINTER;
     *distance = kNoValue;
     return AtBoundary([&] {
-        RequireDistance(*a, *b);
+        RequireDistance(*a, *b, space);
         if (space == Space::ThreeDimensions) return Give(distance, NearestInSpace(*a, *b, kNoLimit).distance);
         const PlanarForm formA(*a), formB(*b);
         RequireServed(formA.Type());
@@ -88,13 +91,17 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
     if (indexOnA) *indexOnA = -1;
     if (indexOnB) *indexOnB = -1;
     return AtBoundary([&] {
-        RequireDistance(*a, *b);
+        const auto common = RequireDistance(*a, *b, space);
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
+        const auto put = [&](IPoint& point, const WKSPoint& position) {
+            Check(point.PutSpatialReference(common.Get()));
+            Check(point.PutCoords(position.x, position.y));
+        };
         if (space == Space::ThreeDimensions) {
             const ApproachZ found = NearestInSpace(*a, *b, limit);
             for (const auto& [point, position] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
                 if (!point || !found) continue;
-                Check(point->PutCoords(position.x, position.y));
+                put(*point, {position.x, position.y});
                 Check(point->PutZ(position.z));
             }
             const bool areLines = GeometryTypeOf(*a) == Type::Polyline && GeometryTypeOf(*b) == Type::Polyline;
@@ -120,8 +127,8 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
             found.distance = 0;
             found.onA = found.onB = shared;
         }
-        if (onA) Check(onA->PutCoords(found.onA.x, found.onA.y));
-        if (onB) Check(onB->PutCoords(found.onB.x, found.onB.y));
+        if (onA) put(*onA, found.onA);
+        if (onB) put(*onB, found.onB);
         const bool overAllParts = haveSegments && !first.IsEnvelope() && !second.IsEnvelope();
         GiveIndex(*formA, found.elementA, overAllParts, indexOnA);
         GiveIndex(*formB, found.elementB, overAllParts, indexOnB);

@@ -8,6 +8,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
+#include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestReferences.h"
 #include "zeph/Library.h"
 #include "zeph/Segments.h"
@@ -135,6 +136,16 @@ TEST(Distances, InSpace) {
     EXPECT_EQ(Query<IProximityOperator3D>(lift)->ReturnDistance3D(place.Get(), &distance), S_OK);
     EXPECT_EQ(Query<IProximityOperator3D>(place)->ReturnDistance3D(nearest.Get(), &toNearest), S_OK);
     EXPECT_NEAR(toNearest, distance, 1e-9);
+
+    const auto withHeights = [](int code) {
+        return Query<ISpatialReference>(NewReference(
+            {projection::ByCode<projection::CoordSys>(26918), projection::ByCode<projection::VertCS>(code)}));
+    };
+    const auto inMeters = FromText("POINT Z (5e5 45e5 100)", withHeights(5703).Get());
+    const auto inFeet = FromText("POINT Z (5e5 45e5 100)", withHeights(6360).Get());
+    EXPECT_EQ(operators::Distance(inMeters.Get(), inFeet.Get(), operators::Space::ThreeDimensions, &distance),
+              GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES);
+    EXPECT_EQ(operators::Distance(inMeters.Get(), inFeet.Get(), operators::Space::Plane, &distance), S_OK);
 
     const auto pipe = FromText("LINESTRING Z (0 0 3, 9 0 nan, 18 0 3)");  // no side of it has both heights
     EXPECT_EQ(operators::Distance(pipe.Get(), FromText("POINT Z (5 0 4)").Get(), operators::Space::ThreeDimensions,

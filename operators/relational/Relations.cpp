@@ -141,7 +141,7 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
     *result = VARIANT_TRUE;
     return AtRelationBoundary([&]() -> HRESULT {
         if (space == Space::ThreeDimensions) {
-            if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
+            if (!SpatialReferencesMatch(a, b) || !HeightsMatch(a, b)) return Refuse(kDifferentSpatialReferences);
             return IsEmptyGeometry(*a) || IsEmptyGeometry(*b) ? S_OK : AnswerDisjointInSpace(*a, *b, result);
         }
         const PlanarForm formA(*a), formB(*b);
@@ -328,6 +328,7 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
         }
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
         if (space == Space::ThreeDimensions) {
+            if (!HeightsMatch(a, b)) return Refuse(kDifferentSpatialReferences);
             if (givenA == Type::Envelope || givenB == Type::Envelope) return Refuse(kWrongKinds);
             return AnswerWithinInSpace(*a, *b, distance, result);
         }

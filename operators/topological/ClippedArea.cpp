@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "geometry/polycurves/PolycurveTopology.h"
-#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/NearbyParts.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/operations/Overlay.h"

@@ -1,6 +1,7 @@
 #include "operators/topological/Operands.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PartsAtJumps.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -38,13 +39,19 @@ WKSEnvelope OverlayOperand::Extent() const {
     return RectOf(envelope.Get());
 }
 
+bool OverlayOperand::IsLineWithJumps() const {
+    if (!Is(GeometryTypeCode::Polyline) || !(awareness & (kVertexZ | kVertexM))) return false;
+    const GeometryView line = ViewOf(*geometry);
+    return PartStartsWithJumps(line, awareness, ToleranceScope(geometry, awareness)).size() > line.PartCount();
+}
+
 ComPtr<IGeometry> OverlayOperand::Copy() const {
+    PolyBase* const own = OwnPolycurve(geometry);
+    IGeometry* const source = own && !IsLineWithJumps() ? own->AsSimple().This() : geometry;
     ComPtr<IClone> clone;
-    Check(RequiredInterface<IClone>(geometry)->Clone(clone.Receive()));
-    auto copy = RequiredInterface<IGeometry>(clone);
-    if (Is(GeometryTypeCode::Polygon) && !IsTrulySimple()) {
-        Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
-    }
+    Check(RequiredInterface<IClone>(source)->Clone(clone.Receive()));
+    const auto copy = RequiredInterface<IGeometry>(clone);
+    if (!own && Is(GeometryTypeCode::Polygon)) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
     return copy;
 }
 

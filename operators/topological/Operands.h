@@ -26,7 +26,9 @@ struct OverlayOperand {
     // Files say of their areas that they are simple. Once somebody has looked, that is known.
     bool IsTrulySimple() const;
     WKSEnvelope Extent() const;
-    // To be a result: as it is, but for an area that is not simple.
+    // Whether its heights or measures jump, down a shaft or to a new chainage.
+    bool IsLineWithJumps() const;
+    // To be the result of an overlay that takes nothing away: simple, but for a line with jumps, which stays as it is.
     ComPtr<IGeometry> Copy() const;
 };
 

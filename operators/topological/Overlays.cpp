@@ -9,7 +9,6 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/PartsAtJumps.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
@@ -82,16 +81,15 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
-// Where the heights or measures of a line jump, down a shaft or to a new chainage, an overlay that cuts the line parts it.
-// An area that holds all of it leaves it as it is.
-bool HoldsLineWithJumps(const Operands& operands) {
-    if (!operands.Are(Polyline, Polygon) || !(operands.a.awareness & (kVertexZ | kVertexM))) return false;
-    const GeometryView line = ViewOf(*operands.a.geometry);
-    const auto starts = PartStartsWithJumps(line, operands.a.awareness, PairScope(operands));
-    if (starts.size() == line.PartCount()) return false;
-    VARIANT_BOOL holds = VARIANT_FALSE;
-    Check(Contains(operands.b.geometry, operands.a.geometry, ContainsMode::Closed, &holds));
-    return holds;
+// An overlay that cuts a line parts it where its heights or measures jump. One that takes nothing away leaves it as it is.
+bool LeavesLineWithJumps(topology::Operation operation, const Operands& operands) {
+    const bool isIntersection = operation == topology::Operation::Intersection;
+    if ((isIntersection && !operands.b.Is(Polygon)) || !operands.a.IsLineWithJumps()) return false;
+    IGeometry *const line = operands.a.geometry, *const other = operands.b.geometry;
+    VARIANT_BOOL leavesAll = VARIANT_FALSE;
+    Check(isIntersection ? Contains(other, line, ContainsMode::Closed, &leavesAll)
+                         : Disjoint(line, other, Space::Plane, &leavesAll));
+    return leavesAll;
 }
 
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
@@ -232,7 +230,8 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
     const bool inTopology = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
     if (inTopology) {
-        const bool isWhole = dimension == GeometryDimension::Curves && !leaveCut && HoldsLineWithJumps(operands);
+        const bool isWhole = dimension == GeometryDimension::Curves && !leaveCut &&
+                             LeavesLineWithJumps(topology::Operation::Intersection, operands);
         if (isWhole) return WithReference(operands.a.Copy(), operands.reference.Get());
         return OverlayInTopology(topology::Operation::Intersection, operands, dimension, leaveCut);
     }
@@ -349,6 +348,7 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
+            if (LeavesLineWithJumps(topology::Operation::Difference, operands)) return operands.a.Copy();
             return OverlayInTopology(topology::Operation::Difference, operands, operands.a.dimension, leaveCut);
         }
         RefuseKinds(u"Only polygons can be subtracted from polygons, and no points from lines.");

@@ -137,6 +137,8 @@ TEST(Overlays, OfTwoGeometries) {
          "LINESTRING Z (0 0 0, 6e-06 0 5, 1.2e-05 0 10)"},
         {"a well that stays within its field", Intersection, "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)", square, kAny,
          "LINESTRING Z (5 5 0, 5 5 -300, 9 5 -600)"},
+        {"a drop beside one", Difference, "LINESTRING Z (-5 5 9, -5 20 9, -5 20 4, 30 20 4)", square, kAny,
+         "LINESTRING Z (-5 5 9, -5 20 9, -5 20 4, 30 20 4)"},
         {"a street along the border of a town", Intersection, square, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0, 8 -5)",
          kCurves, "LINESTRING (5 5, 10 5, 10 2, 10 0, 8 0)"},
         {"plain streets and one with heights", Union, "LINESTRING (0 0, 1 1)", "LINESTRING Z (5 0 5, 6 0 6)", kAny,
@@ -340,6 +342,36 @@ TEST(Overlays, AreasMayRunTheWrongWay) {
     for (const char* const nowhere : {far, "POLYGON EMPTY"}) {
         Check(drawn(PolyBase::Simplicity::Unknown)->Difference(Simple(nowhere).Get(), whole.Receive()));
         EXPECT_EQ(Area(ViewOf(*whole)), 16) << nowhere;
+    }
+}
+
+// A path through a park joins two ponds. With a third one, which touches both, it cuts off a piece of the park.
+TEST(Overlays, WhatTouchesInFarPlacesCounts) {
+    ComPtr<ISpatialReference> metres;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(3035, metres.Receive()));
+    const auto park = FromText(
+                   "POLYGON ((0 0, 0 60, 60 60, 60 0, 0 0), (10 10, 20 10, 20 20, 15 24, 10 20, 10 10), "
+                   "(30 10, 40 10, 40 20, 35 24, 30 20, 30 10), (15 24, 25 30, 35 24, 25 40, 15 24), "
+                   "(1 50, 2 50, 2 51, 1 50), (3 50, 4 50, 4 51, 3 50), (5 50, 6 50, 6 51, 5 50), "
+                   "(7 50, 8 50, 8 51, 7 50), (9 50, 10 50, 10 51, 9 50))",
+                   metres.Get()),
+               path = FromText("POLYGON ((15 12, 15 18, 35 18, 35 12, 15 12))", metres.Get());
+    ComPtr<IGeometry> rest;
+    for (const auto& area : {park, path}) Check(RequiredInterface<ITopologicalOperator>(area)->Simplify());
+    Check(RequiredInterface<ITopologicalOperator>(park)->Difference(path.Get(), rest.Receive()));
+    EXPECT_NE(ToText(rest).find("((20 18, 20 20, 15 24, 25 30, 35 24, 30 20, 30 18, 20 18))"), std::string::npos)
+        << ToText(rest);
+}
+
+TEST(Overlays, AWayThereAndBackCountsOnceWhereverTheOtherLies) {
+    for (const char* const other :
+         {"POLYGON ((-5 8, -5 15, 5 15, -5 8))", "POLYGON ((90 0, 90 9, 99 9, 90 0))", "POLYGON EMPTY"}) {
+        const auto route = FromText("LINESTRING M (0 0 0, 0 9 9, 0 0 18)");
+        Check(RequiredInterface<IPolyline>(route)->SimplifyNonPlanar());
+        ComPtr<IGeometry> rest;
+        Check(RequiredInterface<ITopologicalOperator>(route)->Difference(Simple(other).Get(), rest.Receive()));
+        EXPECT_EQ(ToText(rest), "LINESTRING M (0 0 0, 0 9 9)") << other;
     }
 }
 

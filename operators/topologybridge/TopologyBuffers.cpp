@@ -6,12 +6,10 @@
 
 #include <cmath>
 
-#include "math/polycurves/CurvesAsArcs.h"
-#include "math/polycurves/FlatBands.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
-#include "math/search/IndexedShape.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "operators/topologybridge/FlatBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/Watch.h"
@@ -298,11 +296,9 @@ static topology::BufferStyle WithArcs(topology::BufferStyle style) {
 }
 
 // With lines in the place of arcs, if these are wanted.
-static PolycurveData United(std::span<const topology::Operand> areas, double distance, ISpatialReference* reference,
-                            const topology::BufferStyle& style, const topology::Progress& progress) {
-    PolycurveData all = UnionOf(areas, reference, 0, progress);
-    if (style.arcs || !all.View().HasCurves()) return all;
-    return CurvesAsLines(all.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : distance / 1000}, {});
+static PolycurveData AsAsked(PolycurveData&& buffer, double distance, const topology::BufferStyle& style) {
+    if (style.arcs || !buffer.View().HasCurves()) return std::move(buffer);
+    return CurvesAsLines(buffer.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : distance / 1000}, {});
 }
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
@@ -327,12 +323,12 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
         areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
     }
     share = 0.5;
-    return United(areas, farthest, reference, style, ofAll);
+    return AsAsked(UnionOf(areas, reference, 0, ofAll), farthest, style);
 }
 
-static bool HasFlatEnds(const topology::Operand& input, const topology::BufferStyle& style) {
-    return input.kind == topology::Kind::Lines && style.ends == topology::BufferStyle::End::Flat &&
-           style.side == topology::BufferStyle::Side::Both;
+static bool HasCurvesAndFlatEnds(const topology::Operand& input, const topology::BufferStyle& style) {
+    return input.kind == topology::Kind::Lines && input.view.HasCurves() &&
+           style.ends == topology::BufferStyle::End::Flat && style.side == topology::BufferStyle::Side::Both;
 }
 
 // Where pieces of one input touch, no walk finds a common outline.
@@ -342,7 +338,7 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
         return BufferAtOnce(input, distance, reference, style, progress, mayArrange);
     };
     if (!IsDivisible(input, style)) return *atOnce(true);
-    if (input.kind != topology::Kind::Points) {
+    if (input.kind != topology::Kind::Points && !HasCurvesAndFlatEnds(input, style)) {
         if (auto traced = atOnce(false)) return std::move(*traced);
     }
     const std::vector<PolycurveData> pieces = Divide(input);
@@ -355,55 +351,6 @@ static PolycurveData BufferOfPieces(const topology::Operand& input, double dista
     return UnionOfBuffers(operands, {&distance, 1}, reference, style, progress);
 }
 
-// Strips beside the chords of a narrow bend spread like a fan beyond its centre, with gaps between. But whatever lies beside a line
-// belongs to its buffer, unless it is nearest to an end.
-static PolycurveData WithoutGapsBeside(const PolycurveView& line, double distance, double tolerance,
-                                       PolycurveData&& buffer) {
-    const PolycurveView rings = buffer.View();
-    const auto isHole = [&](size_t part) { return AreaOfPart(rings, part) < 0; };
-    if (rings.PartCount() < 2) return std::move(buffer);
-    const SegmentTree tree(line, {});
-    const IndexedShape segments(line, tree);
-    const auto isBeside = [&](const WKSPoint& p) {
-        const NearestElement nearest = FindNearest(segments, p, 0.99 * distance, {});
-        if (!nearest) return false;
-        const std::span<const WKSPoint> way = line.Part(line.PartOfVertex(nearest.element));
-        return Distance(nearest.point, way.front()) > tolerance && Distance(nearest.point, way.back()) > tolerance;
-    };
-    PolycurveData kept{.areas = true};
-    for (size_t part = 0; part < rings.PartCount(); ++part) {
-        if (!isHole(part) || !std::ranges::all_of(rings.Part(part), isBeside)) kept.AppendParts(rings, part, part + 1);
-    }
-    return kept;
-}
-
-// Of a line with curves. Strips beside the chords of a curve are only nearly square to it: at a distance of a hundred metres, a
-// flat end would be off by metres. So curves near the ends become circular arcs, which are followed themselves.
-static PolycurveData FlatBuffer(const topology::Operand& input, double distance, ISpatialReference* reference,
-                                const topology::BufferStyle& style, const topology::Progress& progress) {
-    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
-    const double deviation = style.deviation > 0 ? std::min(style.deviation, distance / 1000) : distance / 1000;
-    const PolycurveData lines =
-        WithArcsNearEnds(input.view, distance, std::max(deviation / 10, tolerance / 2), tolerance);
-    const FlatBands parts = BandsBesideArcs(lines.View(), distance, kWiderThanBuffer * distance, tolerance);
-    const auto strips = [&](const PolycurveData& line) {
-        return BufferOfPieces({line.View(), input.kind}, distance, reference, style, progress);
-    };
-    const auto complete = [&](PolycurveData&& buffer) {
-        return WithoutGapsBeside(lines.View(), distance, tolerance, std::move(buffer));
-    };
-    if (parts.bands.empty()) return complete(strips(lines));
-    const auto unite = [&](std::span<const PolycurveData> pieces) {
-        std::vector<topology::Operand> areas;
-        for (const PolycurveData& piece : pieces) areas.emplace_back(piece.View(), true);
-        return United(areas, distance, reference, style, progress);
-    };
-    // The bands first, as they are small: the strips may have many vertices.
-    std::vector<PolycurveData> pieces{unite(parts.bands)};
-    for (const PolycurveData& line : parts.lines) pieces.push_back(strips(line));
-    return complete(unite(pieces));
-}
-
 PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::span<const double> distances,
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress) {
@@ -412,8 +359,8 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
         throw topology::kOutOfBounds;
     }
     if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
-    if (HasFlatEnds(inputs[0], style) && inputs[0].view.HasCurves()) {
-        return FlatBuffer(inputs[0], distances[0], reference, style, progress);
+    if (HasCurvesAndFlatEnds(inputs[0], style) && inputs[0].view.PartCount() == 1) {
+        return AsAsked(FlatBuffer(inputs[0].view, distances[0], reference, style, progress), distances[0], style);
     }
     return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
 }

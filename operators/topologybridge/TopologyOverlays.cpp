@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/ArcOverlays.h"
+#include "operators/topologybridge/NearbyParts.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/ZOrder.h"
 
@@ -13,9 +14,7 @@ using topology::Kind;
 using topology::Operation;
 
 // Simple polygons that lie apart stand side by side as they are.
-static bool AreApart(ISpatialReference* reference, const topology::Operand& a, const topology::Operand& b) {
-    if (!a.isSimple || !b.isSimple) return false;
-    const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
+static bool AreApart(const WKSEnvelope& first, const WKSEnvelope& second, ISpatialReference* reference) {
     const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
     return Disjoint(Expanded(first, topology::kFarthestMove * tolerance), second);
 }
@@ -86,49 +85,46 @@ PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialRefer
     return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
-std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view,
-                                       ISpatialReference* reference) {
-    const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
-    if (view.PartCount() < 2 || !HasValue(tolerance)) return std::nullopt;
-    const WKSEnvelope near = Expanded(other, topology::kFarthestMove * tolerance);
-    std::vector<size_t> parts;
-    size_t points = 0;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (Disjoint(near, EnvelopeOf(view.PartView(part)))) continue;
-        parts.push_back(part);
-        points += view.Part(part).size();
-    }
-    if (2 * points > view.points.size()) return std::nullopt;
-    PolycurveData nearby{.attributes = view.Attributes(), .areas = view.areas};
-    for (const size_t part : parts) nearby.AppendParts(view, part, part + 1);
-    return nearby;
-}
-
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
                         const topology::Operand& second, const topology::Progress& progress) {
     const bool takesAway = overlay.operation == Operation::Difference;
+    const WKSEnvelope extentOfFirst = EnvelopeOf(first.view), extentOfSecond = EnvelopeOf(second.view);
     if (takesAway || overlay.operation == Operation::Intersection) {
         for (const topology::Operand* operand : {&second, &first}) {
             const bool isSecond = operand == &second;
             if (operand->kind == Kind::Points || (takesAway && !isSecond)) continue;
-            const auto nearby = PartsNear(EnvelopeOf((isSecond ? first : second).view), operand->view, reference);
+            const auto nearby = PartsNear(isSecond ? extentOfFirst : extentOfSecond, operand->view, reference);
             if (!nearby) continue;
             topology::Operand reduced = *operand;
             reduced.view = nearby->View();
             return OverlayOf(overlay, reference, isSecond ? first : reduced, isSecond ? reduced : second, progress);
         }
     }
-    const bool unites = overlay.operation == Operation::Union || overlay.operation == Operation::SymmetricDifference;
-    if (unites && overlay.dimension == GeometryDimension::Areas && AreApart(reference, first, second)) {
-        PolycurveData both{.attributes = overlay.kept, .areas = true};
-        for (const topology::Operand* polygon : {&first, &second}) both.Append(polygon->view);
-        both.PutAttributes(overlay.kept);
-        return both;
+    const bool isInBoth = overlay.operation == Operation::Intersection;
+    if (!isInBoth && overlay.dimension == GeometryDimension::Areas && first.isSimple && second.isSimple) {
+        if (!takesAway && AreApart(extentOfFirst, extentOfSecond, reference)) {
+            PolycurveData both{.attributes = overlay.kept, .areas = true};
+            for (const topology::Operand* polygon : {&first, &second}) both.Append(polygon->view);
+            both.PutAttributes(overlay.kept);
+            return both;
+        }
+        // Of large areas, only what lies near the other one takes part.
+        if (const auto areas = DivideByPlace(first.view, extentOfFirst, second.view, extentOfSecond, reference)) {
+            const topology::Operand a((*areas)[0].nearby.View(), true), b((*areas)[1].nearby.View(), true);
+            const std::span kept = std::span(*areas).first(takesAway ? 1 : 2);
+            PolycurveData result = OverlayOf(overlay, reference, a, b, progress);
+            for (const DividedArea& area : kept) result.Append(area.holes.View());
+            if (std::ranges::any_of(kept, [](const DividedArea& area) { return !area.holes.IsEmpty(); })) {
+                result = InRingOrder(std::move(result));
+            }
+            for (const DividedArea& area : kept) result.Append(area.rest.View());
+            result.PutAttributes(overlay.kept);
+            return result;
+        }
     }
     topology::Operand operands[] = {first, second};
-    const bool isInBoth = overlay.operation == Operation::Intersection;
-    if (isInBoth) operands[0].window = EnvelopeOf(second.view);
-    if (isInBoth || takesAway) operands[1].window = EnvelopeOf(first.view);
+    if (isInBoth) operands[0].window = extentOfSecond;
+    if (isInBoth || takesAway) operands[1].window = extentOfFirst;
     if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
         std::optional<PolycurveData> areas =
             ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});

@@ -3,8 +3,6 @@
 
 #pragma once
 
-#include <optional>
-
 #include "operators/topologybridge/TopologyJob.h"
 #include "topology/operations/Overlay.h"
 #include "zeph/Geometry.h"
@@ -18,11 +16,6 @@ struct TopologyOverlay {
     uint32_t attributes = 0;        // of either operand
     uint32_t kept = 0;              // of these, what the result has
 };
-
-// What a polyline or polygon has in common with something else lies in these of its parts alone. Nothing where that leaves out
-// so little that it saves no work, and where the tolerance hangs on the extent of all parts.
-std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view,
-                                       ISpatialReference* reference);
 
 // Points come as one part. Where the result is of a lower dimension than areas, these count as the lines round them.
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,

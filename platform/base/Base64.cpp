@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <stdexcept>
 
 namespace ZEPH {
 
@@ -54,8 +55,12 @@ std::vector<uint8_t> FromBase64(std::string_view text) {
             continue;
         }
         const uint8_t digit = value(0);
-        ++i;
-        if (digit == kNoDigit) continue;
+        const char c = text[i++];
+        if (digit == kNoDigit) {
+            constexpr std::string_view kPassedOver = "= \t\r\n";
+            if (kPassedOver.find(c) == kPassedOver.npos) throw std::invalid_argument("This is no Base64.");
+            continue;
+        }
         bits = bits << 6 | digit;
         pending += 6;
         if (pending >= 8) {

@@ -13,7 +13,8 @@ namespace ZEPH {
 // `lineBreak` stands after every 76 characters that others follow.
 std::string ToBase64(std::span<const uint8_t> bytes, std::string_view lineBreak = {});
 
-// Passes over whatever is no digit, such as line breaks and padding, and stops at a zero character.
+// Passes over blanks, line breaks and padding, and stops at a zero character. Throws std::invalid_argument for any other sign:
+// without it, the bytes behind it would be others.
 std::vector<uint8_t> FromBase64(std::string_view text);
 
 }  // namespace ZEPH

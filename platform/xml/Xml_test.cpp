@@ -36,6 +36,7 @@ TEST(Base64, BothWays) {
     EXPECT_EQ(lines.size(), 156 + 4u);
     EXPECT_EQ(lines.substr(76, 2) + lines.substr(154, 2), "\r\n\r\n");
     EXPECT_EQ(FromBase64(lines), bytes);
+    EXPECT_THROW(FromBase64("Zm!v"), std::invalid_argument);
     EXPECT_EQ(ToBase64(std::span(bytes).first(57), "\n").size(), 76u);
 }
 

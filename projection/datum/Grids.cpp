@@ -101,8 +101,8 @@ static constexpr struct {
 
 // Many geoids are named in formats that only their publishers' programs read. They are taken as .gtx.
 static std::string InReadableFormat(std::string_view name) {
-    static constexpr std::string_view kUnreadable[] = {".asc", ".byn", ".csv", ".dat", ".grd", ".gri",
-                                                       ".gvb", ".gz",  ".htm", ".mnt", ".txt"};
+    static constexpr std::string_view kUnreadable[] = {".94",  ".asc", ".byn", ".csv", ".dat", ".gra", ".grd",
+                                                       ".gri", ".gvb", ".gz",  ".htm", ".mnt", ".sid", ".txt"};
     const size_t end = name.rfind('.');
     std::string extension(end == name.npos ? "" : name.substr(end));
     for (char& c : extension) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c;

@@ -9,12 +9,11 @@
 
 namespace ZEPH::projection {
 
-namespace {
-
-// Units, directions and zero levels are converted between all steps, so the surface alone counts.
 bool SameSurface(const VertCS& a, const VertCS& b) {
     return a.datum == b.datum || (a.datum && b.datum && Equal(*a.datum, *b.datum));
 }
+
+namespace {
 
 bool IsAbove(const VertCS& heights, const GeogCS& system) {
     return IsAboveSpheroid(heights) && Equal(*heights.datum, ValueOf(system.datum));
@@ -56,44 +55,6 @@ std::vector<Step> VerticalSteps(const GeogCS& system, const CandidateQuery& quer
 }
 
 }  // namespace
-
-std::vector<Step> StepsToEllipsoid(const HeightSystem& system, const CandidateQuery& query) {
-    const auto isOwn = [&](const VertCS& v) { return SameSurface(v, *system.vertical); };
-    auto steps = VerticalSteps(*system.geographic, query, isOwn,
-                               [&](const VertCS& v) { return IsAbove(v, *system.geographic); });
-    const auto ofNeighbours = VerticalSteps(query.region.value_or(AreaOfUse(*system.geographic)),
-                                            [&](const VertCS& start, const VertCS& end, const VertTran& t) {
-                                                return t.horizontal && !Equal(*t.horizontal, *system.geographic) &&
-                                                       isOwn(start) && IsAbove(end, *t.horizontal);
-                                            });
-    steps.insert(steps.end(), ofNeighbours.begin(), ofNeighbours.end());
-    return steps;
-}
-
-std::vector<Chain> ChainsBetweenSurfaces(const VertCS& from, const Region& start, const VertCS& to, const Region& end) {
-    std::vector<Chain> chains;
-    const auto stepsBetween = [](const Region& region, const VertCS& a, const VertCS& b) {
-        return VerticalSteps(region, [&](const VertCS& x, const VertCS& y, const VertTran&) {
-            return SameSurface(x, a) && SameSurface(y, b);
-        });
-    };
-    for (const Step& step : stepsBetween(start, from, to)) chains.push_back({step});
-
-    std::vector<std::pair<double, Chain>> pairs;
-    const auto leadsAway = [&](const VertCS& x, const VertCS& y, const VertTran&) {
-        return SameSurface(x, from) && !SameSurface(y, to) && !IsAboveSpheroid(y);
-    };
-    for (const Step& first : VerticalSteps(start, leadsAway)) {
-        const auto& step = *As<VertTran>(first.transformation);
-        const VertCS& third = first.direction == Direction::Forward ? *step.to : *step.from;
-        for (const Step& second : stepsBetween(end, third, to)) {
-            pairs.push_back({AccuracyOf(*first.transformation) + AccuracyOf(*second.transformation), {first, second}});
-        }
-    }
-    std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return pair.first; });
-    for (auto& [accuracy, pair] : pairs) chains.push_back(std::move(pair));
-    return chains;
-}
 
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& query) {
     if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return {};

@@ -116,6 +116,10 @@ Region AreaOfUse(const CoordSys& system) {
     return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*map.geographic);
 }
 
+Region AreaOfUse(const VertCS& heights) {
+    return AreaByCode(Table::Of(TableFile::VerticalSystems).Find(heights.code).Integer(kSystemArea));
+}
+
 Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
 }
@@ -153,6 +157,11 @@ double Coverage(const Region& region, const Region& by) {
     if (!common) return 0;
     const double size = SizeOf(region);
     return size > 0 ? std::min(1., SizeOf(*common) / size) : 1;  // a point is covered whole
+}
+
+bool Holds(const Region& r, double longitude, double latitude) {
+    const double fromWest = longitude - r.west;
+    return latitude >= r.south && latitude <= r.north && fromWest - 360 * std::floor(fromWest / 360) <= WidthOf(r);
 }
 
 // The registry has some datums once more as counted from another meridian. Answers the system from Greenwich for one on

@@ -22,6 +22,7 @@ struct Region {
 };
 Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
 Region AreaOfUse(const CoordSys&);                   // the whole globe where the registry names none
+Region AreaOfUse(const VertCS&);
 Region AreaOfUse(const Transformation&);
 double AccuracyOf(const Transformation&);  // in metres; 1000 where the registry names none
 bool IsSuperseded(const Transformation&);  // by a better one, though still in use
@@ -32,6 +33,7 @@ std::optional<Region> Intersection(const Region&, const Region&);
 double SizeOf(const Region&);  // for comparisons
 // How much of a region another one covers, from 0 to 1.
 double Coverage(const Region& region, const Region& by);
+bool Holds(const Region&, double longitude, double latitude);  // in degrees
 
 struct CandidateQuery {
     std::optional<Region> region;        // of interest; without one, where both systems are in use
@@ -54,13 +56,25 @@ struct HeightSystem {
     std::shared_ptr<const GeogCS> geographic;
     std::shared_ptr<const VertCS> vertical;
 };
-// Steps from the surface on which a system's heights stand up to an ellipsoid: that of the system itself, and then those
-// of others, in which a step takes its points. Best first.
-std::vector<Step> StepsToEllipsoid(const HeightSystem&, const CandidateQuery& = {});
+// Units, directions and zero levels are converted between all steps, so the surface alone counts.
+bool SameSurface(const VertCS& a, const VertCS& b);
 
-// From one surface of heights to another, whatever systems the steps take their points in: single steps, then pairs over a
-// third surface. Each step is in use in the region of its end. Best first.
-std::vector<Chain> ChainsBetweenSurfaces(const VertCS& from, const Region& start, const VertCS& to, const Region& end);
+// Registered steps from one surface of heights to another: an ellipsoid, a geoid or the mean sea at a tide gauge. What lies
+// between two ellipsoids is no part of it.
+struct HeightWay {
+    Chain steps;                 // of VertTrans alone; none from one ellipsoid to another
+    size_t toEllipsoid;          // so many lead up to an ellipsoid, and the others down from it
+    bool isOverEllipsoid;        // or else it leads from surface to surface
+    std::optional<Region> area;  // where all steps are in use
+};
+struct HeightEnd {
+    HeightSystem system;
+    Region area;  // in which the way is to be taken
+};
+// What reaches much of the place comes first, then the fewest steps, then those whose points are given in the system of
+// their end, then the wider coverage, then what no other step has superseded, then the better accuracy. The way back has
+// the same order.
+std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to);
 
 // Heights go through the ellipsoid where the geographic systems differ.
 std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});

@@ -12,7 +12,7 @@ enum Column { kCode, kName, kSource, kTarget, kMethodCode, kParameters, kGrids, 
 enum SpaceColumn { kSpaceGeographic = 4 };
 enum CompoundColumn { kCompoundHorizontal = 2, kCompoundVertical };
 
-constexpr int kNad83Harn = 4152;
+constexpr int kNad83 = 4269, kNad83Harn = 4152;
 // Only withdrawn rows give a difference of scale as a ratio. They mean parts per million, as those that replace them say.
 constexpr int kRatio = 9201;
 constexpr double kSecondsOfYear = 31556925.445;
@@ -93,6 +93,9 @@ std::shared_ptr<const VertTran> VerticalFromRow(const Row& row) {
     const Row compound = Table::Of(TableFile::CompoundSystems).Find(row.Integer(kTarget));
     t->to = Find(Of<VertCS>{}, compound ? compound.Integer(kCompoundVertical) : row.Integer(kTarget));
     t->horizontal = GeographicOf(interpolation ? interpolation : source);
+    // The registry leaves open in which system the grids between American levellings take their points: to these, 100
+    // metres make no difference.
+    if (!t->horizontal && t->method->NeedsPositions()) t->horizontal = Find(Of<GeogCS>{}, kNad83);
     return t->from && t->to ? t : nullptr;
 }
 

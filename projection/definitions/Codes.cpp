@@ -1,6 +1,8 @@
 // Which codes there are, what they were before, and the systems filed by region.
 
 #include <bit>
+#include <set>
+#include <tuple>
 
 #include "projection/maps/Methods.h"
 #include "projection/definitions/Registry.h"
@@ -45,16 +47,25 @@ std::vector<int> ProjectionCodes() {
     return codes;
 }
 
-template <class T>
-std::vector<int> TransformationCodes() {
+std::vector<int> TransformationCodes(Kind kind) {
     std::vector<int> codes = CodesInUse(TableFile::Transformations);
-    // A geoid that leads to a compound system stands in the registry once more with the heights alone.
-    const auto isRepeated = [](int code) {
-        constexpr size_t kTarget = 3;
-        const int target = Table::Of(TableFile::Transformations).Find(code).Integer(kTarget);
-        return std::is_same_v<T, VertTran> && Table::Of(TableFile::CompoundSystems).Find(target);
+    if (kind == kGeographicTransformation) {
+        std::erase_if(codes, [](int code) { return !Find(Of<GeogTran>{}, code); });
+        return codes;
+    }
+    // Most geoids that lead to a compound system stand in the registry once more with the heights alone.
+    enum Column { kSource = 2, kTarget, kGrids = 6 };
+    constexpr size_t kHeights = 3;
+    std::set<std::tuple<int, int, std::string_view>> plain;
+    ForEachRowInUse(TableFile::Transformations, [&](int, const Row& row) {
+        plain.emplace(row.Integer(kSource), row.Integer(kTarget), row.Text(kGrids));
+    });
+    const auto isRepeated = [&](int code) {
+        const Row row = Table::Of(TableFile::Transformations).Find(code);
+        const Row compound = Table::Of(TableFile::CompoundSystems).Find(row.Integer(kTarget));
+        return compound && plain.contains({row.Integer(kSource), compound.Integer(kHeights), row.Text(kGrids)});
     };
-    std::erase_if(codes, [&](int code) { return isRepeated(code) || !Find(Of<T>{}, code); });
+    std::erase_if(codes, [&](int code) { return isRepeated(code) || !Find(Of<VertTran>{}, code); });
     return codes;
 }
 
@@ -70,8 +81,8 @@ std::vector<int> MakeCodes(Kind kind) {
         case kGeographicSystem: return CodesInUse(TableFile::GeographicSystems);
         case kProjectedSystem: return CodesInUse(TableFile::ProjectedSystems);
         case kVerticalSystem: return VerticalCodes();
-        case kGeographicTransformation: return TransformationCodes<GeogTran>();
-        case kVerticalTransformation: return TransformationCodes<VertTran>();
+        case kGeographicTransformation:
+        case kVerticalTransformation: return TransformationCodes(kind);
         default: return {};
     }
 }

@@ -9,6 +9,8 @@
 #include <limits>
 #include <numbers>
 
+#include "platform/os/ThreadEnd.h"
+
 namespace ZEPH::projection {
 
 using std::numbers::pi;
@@ -42,9 +44,13 @@ struct Prepared {
     std::unique_ptr<const GeographicLib::GeodesicExact> exactGeodesic;
 };
 
+struct RecentlyPrepared {
+    std::array<Prepared, 4> recent;
+    size_t oldest = 0;
+};
+
 Prepared& PreparedFor(const Ellipsoid& ellipsoid) {
-    static thread_local std::array<Prepared, 4> recent;
-    static thread_local size_t oldest = 0;
+    auto& [recent, oldest] = OnePerThread<RecentlyPrepared>::Get();
     for (Prepared& prepared : recent) {
         if (prepared.ellipsoid == ellipsoid) return prepared;
     }

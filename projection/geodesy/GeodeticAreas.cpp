@@ -11,6 +11,7 @@
 
 #include "math/base/KahanSum.h"
 #include "math/base/Points.h"
+#include "platform/os/ThreadEnd.h"
 
 namespace ZEPH::projection {
 
@@ -18,9 +19,13 @@ namespace {
 
 // Preparing a figure's series takes longer than a small ring: the last one of each thread is kept.
 template <class Solver>
+struct LastSolver {
+    Ellipsoid known{0, 0};
+    std::unique_ptr<Solver> solver;
+};
+template <class Solver>
 const Solver& SolverFor(const Ellipsoid& ellipsoid) {
-    thread_local Ellipsoid known{0, 0};
-    thread_local std::unique_ptr<Solver> solver;
+    auto& [known, solver] = OnePerThread<LastSolver<Solver>>::Get();
     if (!solver || !(known == ellipsoid)) {
         if constexpr (std::is_constructible_v<Solver, Ellipsoid>) solver = std::make_unique<Solver>(ellipsoid);
         else solver = std::make_unique<Solver>(ellipsoid.semiMajor, ellipsoid.flattening);

@@ -216,15 +216,12 @@ private:
         return Query<IGeometry>(envelope);
     }
 
-    // All that lies in a bag has the bag's spatial reference, if it has one.
+    // All that lies in a bag comes into the bag's spatial reference, if it has one.
     ComPtr<IGeometry> MakeBag() {
         auto bag = NewGeometry(CLSID_GeometryBag, fields_.reference.Get());
         const auto collection = RequiredInterface<IGeometryCollection>(bag);
         std::vector<IGeometry*> members;
-        for (const auto& member : fields_.members) {
-            if (fields_.reference) Check(member->PutSpatialReference(fields_.reference.Get()));
-            members.push_back(member.Get());
-        }
+        for (const auto& member : fields_.members) members.push_back(member.Get());
         if (!members.empty()) Check(collection->AddGeometries(static_cast<int32_t>(members.size()), members.data()));
         return bag;
     }

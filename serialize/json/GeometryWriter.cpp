@@ -1,5 +1,6 @@
 // Geometries to JSON.
 
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
@@ -81,6 +82,7 @@ static void WriteBag(JsonWriter& writer, IGeometry& geometry, const JsonSettings
                      bool skipsReference) {
     skipsReference |= SpatialReferenceOf(geometry) != nullptr;
     const auto bag = RequiredInterface<IGeometryCollection>(&geometry);
+    const auto* const own = Own<GeometryBag>(&geometry);
     int32_t count = 0;
     Check(bag->GeometryCount(&count));
     WriteAwareness(writer, attributes);
@@ -88,6 +90,7 @@ static void WriteBag(JsonWriter& writer, IGeometry& geometry, const JsonSettings
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<IGeometry> member;
         Check(bag->GetGeometry(i, member.Receive()));
+        if (own) member = own->InReference(member);
         WriteGeometry(writer, {}, *member, settings, skipsReference);
     }
     writer.EndArray();

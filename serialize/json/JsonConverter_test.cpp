@@ -69,6 +69,8 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
         {R"({"x":1,"y":2,"spatialReference":3857})",
          R"({"x":1,"y":2,"spatialReference":{"wkid":3857,"latestWkid":3857}})"},
         {R"({"x":1,"y":2,"spatialReference":null})", R"({"x":1,"y":2})"},
+        {R"({"geometries":[{"x":2,"y":0,"spatialReference":{"wkid":4326}}],"spatialReference":{"wkid":3857}})",
+         R"({"geometries":[{"x":222638.98158654713,"y":0}],"spatialReference":{"wkid":3857,"latestWkid":3857}})"},
         {R"({"rings":[[[0,0],[0,9],[9,9]]]})", R"({"rings":[[[0,0],[0,9],[9,9],[0,0]]]})"},
         {R"({"rings":[[[1,2]],[]]})", R"({"rings":[[[1,2],[1,2],[1,2]]]})"},
         {R"({"paths":[[],[[1,2]]]})", R"({"paths":[[[1,2],[1,2]]]})"},

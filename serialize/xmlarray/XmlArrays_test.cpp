@@ -9,6 +9,7 @@
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
 #include "zeph/Points.h"
+#include "zeph/Segments.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -181,6 +182,27 @@ TEST(XmlArrays, DoNotFollowAListThatHoldsItself) {
     EXPECT_EQ(Query<IClone>(list)->Clone(copy.Receive()), E_FAIL);
     EXPECT_EQ(WriteXml(list.Get(), u"List", nullptr, text.Receive()), E_FAIL);
     list->RemoveAll();
+}
+
+TEST(XmlArrays, OfSegmentsKeepTheirHeights) {
+    const auto from = PointAt(0), to = PointAt(9);
+    for (const auto& end : {from, to}) {
+        Check(Query<IZAware>(end)->PutZAware(VARIANT_TRUE));
+        Check(end->PutZ(7));
+    }
+    const auto line = CreateObject<ILine>(CLSID_Line);
+    Check(line->PutCoords(from.Get(), to.Get()));
+    Check(Query<IAttributeAwareness>(line)->PutAttributeAwareness(kVertexZ));
+    const auto item = CreateObject<IXMLSerialize>(CLSID_XMLLine);
+    Check(Query<IXMLSerializeImpl>(item)->SetSerializedObject(Query<ISegment>(line).Get()));
+    ComPtr<IUnknown> list = CreateObject<ISegmentArray>(CLSID_SegmentArray);
+    Check(Query<ISegmentArray>(list)->Add(item.Get()));
+    for (const char* const time : {"first", "second"}) {
+        TextHolder text;
+        ASSERT_EQ(WriteXml(list.Get(), u"List", nullptr, text.Receive()), S_OK);
+        EXPECT_NE(text.View().find(u"<Z>7</Z>"), std::u16string_view::npos) << time;
+        ASSERT_EQ(ReadXml(text.Get(), list.Receive()), S_OK);
+    }
 }
 
 TEST(XmlArrays, GoThroughJson) {

@@ -110,8 +110,6 @@ struct CircularArcXml {
         }
         const double fromAngle = ReadDouble(data, u"FromAngle"), toAngle = ReadDouble(data, u"ToAngle");
         Check(arc->PutCoordsByAngle(center.Get(), fromAngle, toAngle - fromAngle, 0));
-        const VertexAttributeRecord fromValues = AttributesOf(from), toValues = AttributesOf(to);
-        Check(segment.PutVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &fromValues, &toValues));
     }
 };
 
@@ -205,7 +203,8 @@ public:
             segment_ = NewObject<ISegment>(Kind::kSegment);
             const auto from = ReadPoint(*data, u"FromPoint"), to = ReadPoint(*data, u"ToPoint");
             Kind::Read(*data, *segment_, from.Get(), to.Get());
-            return S_OK;
+            const VertexAttributeRecord fromValues = AttributesOf(from.Get()), toValues = AttributesOf(to.Get());
+            return segment_->PutVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &fromValues, &toValues);
         });
     }
 

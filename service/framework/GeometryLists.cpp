@@ -3,10 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/polycurves/PolyBase.h"
+#include "math/base/Envelopes.h"
+#include "math/polycurves/Longitudes.h"
 #include "platform/base/Text.h"
 #include "runtime/ErrorTexts.h"
 #include "service/framework/GeometryServer.h"
 #include "service/framework/WireWords.h"
+#include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/Operators.h"
 #include "zeph/SpatialReferences.h"
 
@@ -166,6 +170,30 @@ void Simplify(IGeometry& geometry, ISpatialReference* reference) {
 
 void Simplify(const Geometries& geometries, ISpatialReference* reference) {
     ForEach(geometries, reference, [&](IGeometry& geometry) { Simplify(geometry, reference); });
+}
+
+// Rings that jump from 180 to -180 run on instead: in the plane, their sides there would lead round the world. False for an
+// area round a pole, of which the plane cannot tell what is inside.
+static bool IsDrawnInPlane(IGeometry& geometry, ISpatialReference* reference) {
+    PolyBase* const area = Query<IGeographicCoordinateSystem>(reference) ? OwnPolycurve(&geometry) : nullptr;
+    if (!area || !area->IsPolygon()) return true;
+    const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
+    if (!(Width(EnvelopeOf(area->View().points)) > halfCircle)) return true;
+    PolycurveData data = CopyOf(area->View());
+    if (std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) == 0) return true;
+    const PolycurveView rings = data.View();
+    for (size_t i = 0; i < rings.PartCount(); ++i) {
+        const std::span<const WKSPoint> ring = rings.Part(i);
+        if (!ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle) return false;
+    }
+    area->Parts().PutData(std::move(data), PolycurveChange::Anything);
+    return true;
+}
+
+void SimplifyForGeodesics(const Geometries& geometries, ISpatialReference* reference) {
+    ForEach(geometries, reference, [&](IGeometry& geometry) {
+        if (IsDrawnInPlane(geometry, reference)) Simplify(geometry, reference);
+    });
 }
 
 }  // namespace ZEPH

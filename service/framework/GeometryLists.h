@@ -114,6 +114,8 @@ void PutReference(const Geometries& geometries, ISpatialReference* reference);  
 // Makes a geometry simple under the reference. Points and envelopes only get the reference.
 void Simplify(IGeometry& geometry, ISpatialReference* reference);
 void Simplify(const Geometries& geometries, ISpatialReference* reference);
+// The same before work along geodesics, whose sides lead the short way across the antimeridian.
+void SimplifyForGeodesics(const Geometries& geometries, ISpatialReference* reference);
 
 // Works on each geometry under the reference, until the request has run out of time.
 template <class Work>

@@ -78,6 +78,7 @@ constexpr std::span<const Word<CalculationType>> kWords<CalculationType> = kCalc
 
 template <class Choice>
 std::optional<Choice> FromWord(std::string_view text) {
+    text = WithoutBlanksAround(text);  // that a formatter has put there
     for (const auto& word : kWords<Choice>) {
         if (EqualNoCase(word.text, text)) return word.choice;
     }

@@ -194,7 +194,7 @@ void RestBuffer(RestRequest& request) {
                             : *isGeodesic ? BufferMode::Geodesic
                                           : BufferMode::Planar;
     Prepare(from.Get());
-    Simplify(geometries, from.Get());
+    mode == BufferMode::Geodesic ? SimplifyForGeodesics(geometries, from.Get()) : Simplify(geometries, from.Get());
     request.Write("geometries",
                   BufferAll(geometries, distances,
                             {mode, from.Get(), bufferReference.Get(), to.Get(), -1, unit.Get(), unionResults}));

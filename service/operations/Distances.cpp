@@ -76,7 +76,7 @@ void RestDistance(RestRequest& request) {
         if (Query<IUnknownCoordinateSystem>(reference)) Fail(kUnknownSystem, IRESTRequestHandler::Id);
         const auto linear = Query<ILinearUnit>(unit);
         if (unit && !linear) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
-        Simplify({first, second}, reference.Get());
+        SimplifyForGeodesics({first, second}, reference.Get());
         distance = GeodesicDistance(reference.Get(), first.Get(), second.Get(), linear.Get());
     } else {
         distance = PlanarDistance(reference.Get(), first.Get(), second.Get(), unit.Get());

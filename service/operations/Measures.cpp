@@ -297,7 +297,8 @@ static void Measure(RestRequest& request, const Geometries& geometries, const Me
     // Rings may run either way in a request, and areas must not hang on it.
     if (withAreas || !order.IsPlanar()) {
         Prepare(order.reference);
-        Simplify(geometries, order.reference);
+        const bool isGeodesic = order.type == CalculationType::Geodesic;
+        isGeodesic ? SimplifyForGeodesics(geometries, order.reference) : Simplify(geometries, order.reference);
     }
     Measures measures;
     MeasureAll(request.Server(), geometries, order, withAreas, measures);

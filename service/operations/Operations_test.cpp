@@ -63,6 +63,11 @@ TEST(Operations, AnswerRest) {
          R"({"sr":3857,"polygons":[{"rings":[[[0,0],[10,0],[10,10],[0,10],[0,0]],[[2,2],[4,2],[4,4],[2,4],[2,2]]]}]})",
          R"(\{"areas":\[96\],"lengths":\[48\]\})"},
 
+        // An ice field across the antimeridian, as archives write it
+        {u"areasAndLengths",
+         R"({"sr":4326,"calculationType":"geodesic","polygons":[{"rings":[[[179,74],[179,75],[179.5,75.6],[179.9,75.3],[-179.9,75],[-179.9,74],[179.9,73.8],[179.5,73.5],[179,74]]]}]})",
+         R"(\{"areas":\[5800732049\.[0-9]*\],"lengths":\[477846\.78[0-9]*\]\})"},
+
         // What answers know by their order
         {u"project",
          R"({"inSR":3857,"outSR":3857,"geometries":{"geometryType":"zephGeometryMultipoint",)"

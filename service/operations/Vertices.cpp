@@ -100,7 +100,7 @@ void RestDensify(RestRequest& request) {
     if (unit && !linear) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
     if (isGeodesic) {
         Prepare(reference.Get());
-        Simplify(geometries, reference.Get());
+        SimplifyForGeodesics(geometries, reference.Get());
         DensifyGeodesic(geometries, reference.Get(), maxSegmentLength, linear.Get());
     } else {
         if (!(maxSegmentLength >= 0)) {

@@ -14,6 +14,7 @@
 #include "platform/base/Text.h"
 #include "platform/xml/XmlData.h"
 #include "projection/base/DataFiles.h"
+#include "projection/base/Lazy.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/NewReference.h"
@@ -278,6 +279,7 @@ private:
         if (!definition) return E_INVALIDARG;
         definition_ = std::move(definition);
         ends_ = ends;
+        ownEnds_.Reset();
         return S_OK;
     }
 
@@ -294,11 +296,12 @@ private:
         if (!from || !to) return E_POINTER;
         *from = *to = nullptr;
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
-            if (!ends_[0]) {
-                ends_ = {Query<ISpatialReference>(NewReference({now.from, nullptr})),
-                         Query<ISpatialReference>(NewReference({now.to, nullptr}))};
-            }
-            ComPtr<I> chosen[] = {choose(ends_[0]), choose(ends_[1])};
+            const auto make = [&]() -> References {
+                return {Query<ISpatialReference>(NewReference({now.from, nullptr})),
+                        Query<ISpatialReference>(NewReference({now.to, nullptr}))};
+            };
+            const References& ends = ends_[0] ? ends_ : ownEnds_.Get(make);
+            ComPtr<I> chosen[] = {choose(ends[0]), choose(ends[1])};
             *from = chosen[0].Detach();
             *to = chosen[1].Detach();
             return S_OK;
@@ -344,7 +347,8 @@ private:
     static bool LacksGrid(const GeogTran& now) { return LoadGrid(now) == projection::GridState::Unavailable; }
 
     GeogTranHandle definition_;
-    References ends_;  // as callers have put them; else made when somebody asks
+    References ends_;                       // as callers have put them
+    projection::Lazy<References> ownEnds_;  // else: the definition's own
 };
 
 }  // namespace ZEPH

@@ -228,6 +228,19 @@ TEST(GeoTransformation, ChainsRunBothWays) {
         EXPECT_EQ(ReadXml(text.Get(), object.Receive()), S_OK);
         EXPECT_TRUE(object && Equal(object.Get(), chain.Get())) << ToUtf8(text.View());
     }
+
+    // Formatters put blanks round words. What is no direction must not become one.
+    TextHolder text;
+    ComPtr<IUnknown> object;
+    ASSERT_EQ(WriteXml(chain.Get(), u"Chain", nullptr, text.Receive()), S_OK);
+    std::u16string changed(text.View());
+    const std::u16string_view word = u"zephTransformReverse";
+    ASSERT_NE(changed.find(word), changed.npos);
+    changed.replace(changed.find(word), word.size(), u"\n  zephTransformReverse\n");
+    EXPECT_EQ(ReadXml(changed.c_str(), object.Receive()), S_OK);
+    EXPECT_TRUE(object && Equal(object.Get(), chain.Get()));
+    changed.replace(changed.find(word), word.size(), u"back");
+    EXPECT_EQ(ReadXml(changed.c_str(), object.Receive()), E_INVALIDARG);
 }
 
 TEST(GeoTransformation, ChoicesServeBothWays) {

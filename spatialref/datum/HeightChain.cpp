@@ -201,15 +201,18 @@ HeightChain HeightChain::Reversed() const {
     return reversed;
 }
 
-HeightChain ChainOf(const projection::Chain& steps, ISpatialReference* from, ISpatialReference* to) {
-    HeightChain chain;
+HeightChain ChainOf(const projection::Chain& steps, HeightChain chain) {
     for (const auto& [transformation, direction] : steps) {
         if (!transformation) throw FailedCall{E_INVALIDARG};
         chain.steps.push_back(
             {DirectionOf(direction == projection::Direction::Forward), Create<HVDatumTransformation>(transformation)});
     }
-    chain.PutSystems(from, to);
     return chain;
+}
+HeightChain ChainOf(const projection::Chain& steps, ISpatialReference* from, ISpatialReference* to) {
+    HeightChain chain;
+    chain.PutSystems(from, to);
+    return ChainOf(steps, std::move(chain));
 }
 
 bool HeightChain::AppliesTo(ISpatialReference* first, ISpatialReference* second) const {

@@ -61,5 +61,6 @@ private:
 
 // The steps of a chain from the catalogue, between the two references, which may be null.
 HeightChain ChainOf(const projection::Chain& steps, ISpatialReference* from, ISpatialReference* to);
+HeightChain ChainOf(const projection::Chain& steps, HeightChain start);  // behind those that it has
 
 }  // namespace ZEPH

@@ -1,15 +1,22 @@
 #include "spatialref/datum/HeightChain.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <bit>
+#include <filesystem>
+#include <fstream>
 
 #include "math/base/Points.h"
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
+#include "projection/base/DataFiles.h"
 #include "runtime/CloneByPersistence.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/systems/NewReference.h"
+#include "zeph/Program.h"
 #include "zeph/Xml.h"
 
 namespace ZEPH {
@@ -81,6 +88,10 @@ TEST(Heights, OfNeighbouringStatesMeetOnAnyMap) {
         {"Ostend to EVRF2000, on UTM", 25831, 5710, 5730, {500000, 5650000}, 7.687},
         {"Ostend to EVRF2000, on the Belgian map", 31370, 5710, 5730, {150000, 170000}, 7.687},
         {"Ostend to Amsterdam, over EVRF", 25831, 5710, 5709, {600000, 5680000}, 7.690},
+        {"EVRF2000 to EVRF2007 in Frankfurt, over Germany's levelling", 4258, 5730, 5621, {8.7, 50.1}, 10.0046},
+        {"and in Parma, over Italy's", 4258, 5730, 5621, {10, 45}, 10.0422},
+        {"Kronstadt to EVRF2007 in Estonia", 4258, 5705, 5621, {26, 58.5}, 10.1935},
+        {"and in Lithuania", 4258, 5705, 5621, {24, 54.8}, 10.1067},
     };
     for (const auto& c : cases) {
         WKSPoint position = c.position;
@@ -90,7 +101,67 @@ TEST(Heights, OfNeighbouringStatesMeetOnAnyMap) {
         ASSERT_EQ(ProjectPositions(*from, *to, choices, {&position, 1}, {&height, 1}), 1u) << c.name;
         EXPECT_NEAR(height, c.expected, 2e-3) << c.name;
         EXPECT_NEAR(Distance(position, c.position), 0, 1e-6) << c.name;
+        ASSERT_EQ(ProjectPositions(*to, *from, choices, {&position, 1}, {&height, 1}), 1u) << c.name;
+        EXPECT_NEAR(height, 10, 1e-6) << c.name << ", and back";
     }
+}
+
+// Each grid covers a part of the country, and its name tells how much it adds. A point takes the one for its place, and the
+// failure of a missing one names it: heights that stay as they were look right.
+TEST(Heights, TakeTheGridForTheirPlace) {
+    const auto folder = std::filesystem::path(testing::TempDir()) / ("zeph-heights-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const auto write = [&](const char* name, double south, double west, double size, float value) {
+        std::ofstream file(folder / name, std::ios::binary);
+        const auto put = [&](auto number) {
+            auto bytes = std::bit_cast<std::array<char, sizeof(number)>>(number);
+            std::ranges::reverse(bytes);
+            file.write(bytes.data(), bytes.size());
+        };
+        for (const double number : {south, west, size, size}) put(number);
+        for (const int32_t count : {2, 2}) put(count);
+        for (int i = 0; i < 4; ++i) put(value);
+    };
+    write("vertconw.gtx", 25, -130, 23.5, 1);  // to -106.5
+    write("vertconc.gtx", 25, -107.5, 23.5, 2);
+    write("egm96_15.gtx", -10, 130, 30, 77.45f);
+    constexpr int kGrids[] = {7969, 7970, 7971, 10084};
+    const auto forget = [&] {
+        for (const int code : kGrids) UnloadGrid(*projection::ByCode<projection::VertTran>(code));
+    };
+    forget();
+    projection::SetDataFolder(folder);
+    const struct {
+        const char* name;
+        int map, from, newMap, to;
+        WKSPoint position;
+        double expected;      // for 100
+        const char* missing;  // or else the file that is
+    } cases[] = {
+        {"an old American map's feet, in Colorado", 4267, 5702, 4269, 6360, {-105, 39.7}, 100 + 2 * 3937 / 1200., ""},
+        {"and in Oregon", 4267, 5702, 4269, 6360, {-120, 45}, 100 + 3937 / 1200., ""},
+        {"and in New York", 4267, 5702, 4269, 6360, {-75, 42}, 100, "vertcone.gtx"},
+        {"by a geoid and an offset", 4326, 4979, 4326, 7651, {144.65, -6.9}, 100 - 77.45 - 0.87, ""},
+        {"a geoid for Alaska", 6318, 6319, 6318, 5703, {-150, 62}, 100, "g2012ba0.bin"},
+        {"and one for its map", 6318, 6319, 6393, 5703, {-150, 62}, 100, "g2012ba0.bin"},
+    };
+    for (const auto& c : cases) {
+        WKSPoint position = c.position;
+        double height = 100;
+        const ProjectionChoices choices{.hint = ProjectionHintDefault | ProjectionHintVertical};
+        const auto from = Reference(c.map, c.from), to = Reference(c.newMap, c.to);
+        std::string failure;
+        try {
+            ProjectPositions(*from, *to, choices, {&position, 1}, {&height, 1});
+        } catch (const FailedCall& call) { failure = WhatFailed(call.result); }
+        EXPECT_NEAR(height, c.expected, 1e-5) << c.name;
+        EXPECT_EQ(failure.empty(), *c.missing == 0) << c.name << ": " << failure;
+        EXPECT_NE(failure.find(c.missing), failure.npos) << c.name << ": " << failure;
+    }
+    projection::SetDataFolder({});
+    std::filesystem::remove_all(folder);
+    forget();
+    SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
 }
 
 TEST(TransformationExpression, NamesWays) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "projection/base/SharedSlot.h"
+#include "spatialref/datum/DefaultHeights.h"
 #include "spatialref/datum/DefaultRows.h"
 #include "spatialref/datum/DefaultTransformations.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
@@ -15,7 +16,6 @@ namespace ZEPH {
 using projection::Chain;
 using projection::Direction;
 using projection::HeightSystem;
-using projection::VertCS;
 
 namespace {
 
@@ -80,12 +80,6 @@ Chain ChainOfCodes(std::span<const int32_t> codes) {
     return chain;
 }
 
-bool IsReady(const projection::Step& step) {
-    return LoadGrid(*step.transformation) != projection::GridState::Unavailable;
-}
-
-bool AreReady(const Chain& chain) { return std::ranges::all_of(chain, IsReady); }
-
 // Appends the steps and lets go of those that undo one another.
 void Append(Chain& chain, const Chain& more) {
     for (const projection::Step& step : more) {
@@ -104,124 +98,107 @@ Chain Reversed(Chain chain) {
     return chain;
 }
 
-// One end of the way, with the area in which both are in use, or else its own.
-struct End {
-    HeightSystem system;
-    DatumEnds::Map map;
-    projection::Region area;
-
-    End(const projection::SystemPair& own, const projection::SystemPair& other)
-        : system{GeographicOf(own), own.vertical}, map(MapOf(own)), area(AreaOfUse(*own.horizontal)) {
-        if (const auto common = Intersection(area, AreaOfUse(*other.horizontal))) area = *common;
-    }
-};
-
-// The step, if one is needed, from the surface of a system's heights up to an ellipsoid: sooner one whose data file is
-// there. Nothing when the registry has none.
-std::optional<Chain> StepUp(const End& end) {
-    if (IsAboveSpheroid(*end.system.vertical)) return Chain();
-    const std::vector<projection::Step> steps = StepsToEllipsoid(end.system, {end.area, 0, {}});
-    if (steps.empty()) return std::nullopt;
-    const auto ready = std::ranges::find_if(steps, IsReady);
-    return Chain{ready == steps.end() ? steps.front() : *ready};
+// The system in which a step between heights takes its points. Null where they don't matter.
+const projection::GeogCS* SystemOfPoints(const projection::Step& step) {
+    return projection::As<projection::VertTran>(step.transformation)->horizontal.get();
 }
 
-const projection::GeogCS* SystemOfPoints(const Chain& stepUp) {
-    return stepUp.empty() ? nullptr : projection::As<projection::VertTran>(stepUp[0].transformation)->horizontal.get();
-}
-
-// A step that takes its points in a neighbouring system: they go there for it, and come back.
-Chain FromAndBackTo(const projection::GeogCS& system, const Chain& step) {
+// Points go into the system of such a step for it, and come back.
+void AppendIn(const projection::GeogCS& system, Chain& chain, const projection::Step& step) {
     const projection::GeogCS* const taken = SystemOfPoints(step);
     const Chain over = taken ? DefaultTransformation(system, *taken) : Chain();
-    Chain chain = over;
-    Append(chain, step);
+    Append(chain, over);
+    Append(chain, {step});
     Append(chain, Reversed(over));
-    return chain;
 }
 
-// Up to an ellipsoid, over to the other one, and down again. All in all, positions take the way that they take without
-// heights.
-Chain OverEllipsoids(const End& from, const End& to) {
-    const auto up = StepUp(from), down = StepUp(to);
-    if (!up || !down) return {};
-    if (up->empty() && !down->empty()) return Reversed(OverEllipsoids(to, from));  // there and back are one way
-    const projection::GeogCS &start = *from.system.geographic, &end = *to.system.geographic;
-    const Chain over = DefaultTransformation({from.system.geographic, to.system.geographic, from.map, to.map});
-    const projection::GeogCS* const taken = SystemOfPoints(*up);
-    Chain chain;
-    if (taken && Equal(*taken, start)) {
-        chain = *up;
-        Append(chain, over);
-    } else {
-        chain = over;
-        Append(chain, FromAndBackTo(end, *up));
+// The way with all that lies between the geographic systems. Positions end where they end without heights. They run through
+// the steps between heights in that one of both systems that is nearer to these: each detour over another ellipsoid costs
+// some centimetres.
+Chain WithPositions(const projection::HeightWay& way, const projection::GeogCS& start, const projection::GeogCS& end,
+                    const Chain& over) {
+    const size_t up = way.toEllipsoid, count = way.steps.size();
+    size_t atStart = count;
+    if (way.isOverEllipsoid) {
+        // Above which ellipsoids heights stand on the way. Those that come or stay above one need no step there.
+        const projection::GeogCS* const first = up > 0 ? SystemOfPoints(way.steps[up - 1]) : &start;
+        const projection::GeogCS* const last = up < count ? SystemOfPoints(way.steps[up]) : &end;
+        const auto isOf = [](const projection::GeogCS& system, const projection::GeogCS* ellipsoid) {
+            return ellipsoid && OnSameDatum(*ellipsoid, system);
+        };
+        const int nearStart = isOf(start, first) + isOf(start, last), nearEnd = isOf(end, first) + isOf(end, last);
+        const bool isEndNearer = nearEnd == nearStart ? end.code < start.code : nearEnd > nearStart;
+        if (isOf(start, first) && isOf(end, last)) atStart = up;
+        else if (isEndNearer) atStart = 0;
     }
-    Append(chain, Reversed(FromAndBackTo(end, *down)));
-    return chain;
-}
-
-// From tide gauge to tide gauge, without an ellipsoid and its geoids. Each step takes its points in the system that it names.
-Chain BetweenSurfaces(const End& from, const End& to, size_t mostSteps) {
-    const VertCS &start = *from.system.vertical, &end = *to.system.vertical;
-    if (IsAboveSpheroid(start) || IsAboveSpheroid(end)) return {};
-    const std::vector<Chain> ways = ChainsBetweenSurfaces(start, from.area, end, to.area);
-    const auto ready = std::ranges::find_if(ways, AreReady);
-    if (ready == ways.end() || ready->size() > mostSteps) return {};
     Chain chain;
-    for (const projection::Step& step : *ready) Append(chain, FromAndBackTo(*from.system.geographic, {step}));
-    Append(chain, DefaultTransformation({from.system.geographic, to.system.geographic, from.map, to.map}));
+    for (size_t i = 0; i < atStart; ++i) AppendIn(start, chain, way.steps[i]);
+    Append(chain, over);
+    for (size_t i = atStart; i < count; ++i) AppendIn(end, chain, way.steps[i]);
     return chain;
 }
 
-// Where the table has no row.
-Chain BestKnown(const projection::SystemPair& from, const projection::SystemPair& to) {
+// Where the heights are in use, and on the map if that can be.
+projection::Region PlaceOf(const projection::SystemPair& systems) {
+    const projection::Region area = AreaOfUse(*systems.vertical);
+    return Intersection(area, AreaOfUse(*systems.horizontal)).value_or(area);
+}
+
+// By the registry's steps between heights. Only units and directions differ between systems on one surface of heights.
+std::vector<DefaultHeights::Way> KnownWays(const projection::SystemPair& from, const projection::SystemPair& to) {
     if (!from.horizontal || !from.vertical || !to.horizontal || !to.vertical) return {};
-    const auto &datum = from.vertical->datum, &newDatum = to.vertical->datum;
-    if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
-    const End start(from, to), end(to, from);
-    Chain best;
-    if (Equal(*start.system.geographic, *end.system.geographic)) {
-        const std::vector<Chain> direct = Candidates(start.system, end.system, {start.area, 5, {}});
-        const auto ready = std::ranges::find_if(direct, AreReady);
-        if (ready != direct.end()) return *ready;
-        if (!direct.empty()) best = direct.front();
+    if (SameSurface(*from.vertical, *to.vertical)) return {};
+    const projection::Region place = PlaceOf(from), newPlace = PlaceOf(to);
+    const auto start = GeographicOf(from), end = GeographicOf(to);
+    const Chain over = DefaultTransformation({start, end, MapOf(from), MapOf(to)});
+    std::vector<DefaultHeights::Way> ways;
+    const projection::HeightSystem heights{start, from.vertical}, newHeights{end, to.vertical};
+    std::vector<projection::HeightWay> found;
+    if (const auto common = Intersection(place, newPlace))
+        found = projection::HeightWays({heights, *common}, {newHeights, *common});
+    if (found.empty()) found = projection::HeightWays({heights, place}, {newHeights, newPlace});
+    for (const projection::HeightWay& way : found) {
+        Chain steps = WithPositions(way, *start, *end, over);
+        if (!steps.empty()) ways.push_back({std::move(steps), way.area});
     }
-    if (best.empty()) best = OverEllipsoids(start, end);
-    // Two geoids are better than two steps between tide gauges, if their files are there.
-    const Chain between = BetweenSurfaces(start, end, !best.empty() && AreReady(best) ? 1 : 2);
-    return between.empty() ? best : between;
+    return ways;
 }
 
-ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to) {
-    Chain steps = ChainOfCodes(DefaultSteps(HeightSystemOf(from), HeightSystemOf(to)));
-    if (steps.empty()) steps = BestKnown(SystemsOf(from), SystemsOf(to));
-    if (steps.empty()) return nullptr;
-    return Create<HVCompositeDatumTransformation>(ChainOf(steps, from, to));
+std::shared_ptr<const DefaultHeights> NewDefault(ISpatialReference* from, ISpatialReference* to) {
+    std::vector<DefaultHeights::Way> ways;
+    if (Chain steps = ChainOfCodes(DefaultSteps(HeightSystemOf(from), HeightSystemOf(to))); !steps.empty()) {
+        ways.push_back({std::move(steps), std::nullopt});
+    } else {
+        ways = KnownWays(SystemsOf(from), SystemsOf(to));
+    }
+    return ways.empty() ? nullptr : std::make_shared<const DefaultHeights>(std::move(ways), from, to);
 }
 
-template <class Default>
-ComPtr<ITransformation> ChosenOr(ISpatialReference* from, ISpatialReference* to, TransformDirection& direction,
-                                 const Default& theDefault) {
+DatumStep ChosenBetween(ISpatialReference* from, ISpatialReference* to) {
     const auto chosen =
         SpatialReferenceEnvironment::OfThread().Choices().FindChosen(HeightSystemOf(from), HeightSystemOf(to));
-    direction = chosen.transformation ? chosen.direction : TransformDirection::Forward;
-    return chosen.transformation ? Query<ITransformation>(chosen.transformation) : theDefault();
+    return {chosen.transformation ? chosen.direction : TransformDirection::Forward,
+            Query<ITransformation>(chosen.transformation)};
 }
 
 }  // namespace
 
-ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
-                                                    TransformDirection& direction) {
-    return ChosenOr(from, to, direction, [&] { return NewDefault(from, to); });
+DatumStep HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to) {
+    DatumStep step = ChosenBetween(from, to);
+    if (step.transformation) return step;
+    if (const auto found = NewDefault(from, to)) {
+        step.transformation = Create<HVCompositeDatumTransformation>(found->Main());
+    }
+    return step;
 }
 
-ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
-                                                  TransformDirection& direction) {
-    return ChosenOr(from, to, direction, [&] {
-        return SpatialReferenceEnvironment::OfThread().Choices().FindDefault(SystemsOf(from), SystemsOf(to),
-                                                                             [&] { return NewDefault(from, to); });
-    });
+HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to) {
+    HeightsInUse found{ChosenBetween(from, to), nullptr};
+    if (!found.chosen.transformation) {
+        found.defaults = SpatialReferenceEnvironment::OfThread().Choices().FindDefault(
+            SystemsOf(from), SystemsOf(to), [&] { return NewDefault(from, to); });
+    }
+    return found;
 }
 
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,

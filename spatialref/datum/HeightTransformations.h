@@ -2,16 +2,21 @@
 
 #pragma once
 
+#include "spatialref/datum/DatumStep.h"
 #include "spatialref/datum/TransformationChoices.h"
 
 namespace ZEPH {
 
-// Between two references that both say what their heights mean: chosen by the program, else the default.
-ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
-                                                    TransformDirection& direction);
-// The same for projections under way, which take one default again and again.
-ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
-                                                  TransformDirection& direction);
+// Between two references that both say what their heights mean: chosen by the program, else the main one of the defaults.
+// Null when there is none.
+DatumStep HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to);
+
+// The same for projections under way: one or the other, or neither.
+struct HeightsInUse {
+    DatumStep chosen;
+    std::shared_ptr<const DefaultHeights> defaults;
+};
+HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to);
 
 // All that could lead from the one to the other, best first.
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,

@@ -36,14 +36,14 @@ DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& syste
     return made;
 }
 
-ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::SystemPair& from,
-                                                           const projection::SystemPair& to,
-                                                           const std::function<ComPtr<ITransformation>()>& make) {
+std::shared_ptr<const DefaultHeights> TransformationChoices::FindDefault(
+    const projection::SystemPair& from, const projection::SystemPair& to,
+    const std::function<std::shared_ptr<const DefaultHeights>()>& make) {
     const auto isSame = [](const projection::SystemPair& a, const projection::SystemPair& b) {
         return a.horizontal == b.horizontal && a.vertical == b.vertical;
     };
     for (const HeightDefault& known : heightDefaults_) {
-        if (isSame(known.from, from) && isSame(known.to, to)) return known.transformation;
+        if (isSame(known.from, from) && isSame(known.to, to)) return known.ways;
     }
     auto made = make();
     if (heightDefaults_.size() == kMost) heightDefaults_.erase(heightDefaults_.begin());

@@ -10,6 +10,8 @@
 
 namespace ZEPH {
 
+class DefaultHeights;
+
 // Where nothing is found, the answers have no transformation.
 class TransformationChoices {
 public:
@@ -25,8 +27,9 @@ public:
     // For projections under way, which may be as many as there are points.
     DirectedTransformation FindDefault(const DatumEnds& systems);
     // The same with heights. One that is not among the latest is made.
-    ComPtr<ITransformation> FindDefault(const projection::SystemPair& from, const projection::SystemPair& to,
-                                        const std::function<ComPtr<ITransformation>()>& make);
+    std::shared_ptr<const DefaultHeights> FindDefault(
+        const projection::SystemPair& from, const projection::SystemPair& to,
+        const std::function<std::shared_ptr<const DefaultHeights>()>& make);
 
 private:
     // Kept by their definitions: all systems of a program's own have the same code, 0.
@@ -36,8 +39,8 @@ private:
     };
 
     struct HeightDefault {
-        projection::SystemPair from, to;         // of two maps on one globe, each can have a geoid of its own
-        ComPtr<ITransformation> transformation;  // null: none is known
+        projection::SystemPair from, to;             // of two maps on one globe, each can have a geoid of its own
+        std::shared_ptr<const DefaultHeights> ways;  // null: none is known
     };
 
     ComPtr<GeoTransformationOperationSet> chosen_;

@@ -50,9 +50,11 @@ HRESULT TransformationItem::Deserialize(IXMLSerializeData* data) {
     return AtBoundary([&] {
         TransformDirection direction = direction_;
         if (const auto text = FindString(*data, u"Direction")) {
-            const std::u16string_view given = *text;
-            if (EqualNoCase(given, kForward)) direction = TransformDirection::Forward;
-            if (EqualNoCase(given, kReverse)) direction = TransformDirection::Reverse;
+            const std::string given = ToUtf8(*text);
+            const std::string_view word = WithoutBlanksAround(given);
+            const bool isForward = EqualNoCase(word, kForward);
+            if (!isForward && !EqualNoCase(word, kReverse)) return E_INVALIDARG;  // a guess could lead the wrong way
+            direction = isForward ? TransformDirection::Forward : TransformDirection::Reverse;
         }
         int32_t index = 0;
         if (data->Find(u"XForm", &index) == S_OK) {

@@ -70,8 +70,7 @@ HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOO
                                          : ComPtr(step.transformation).Detach();
             return S_OK;
         }
-        TransformDirection direction{};
-        const auto found = HeightTransformationBetween(from, to, direction);
+        const auto [direction, found] = HeightTransformationBetween(from, to);
         if (!found) {  // units and zero levels change all the same
             HeightChain chain;
             chain.PutSystems(from, to);

@@ -86,7 +86,9 @@ HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL ve
     return AtBoundary([&] {
         const DatumEnds systems = RequireSystems(from, to);
         if (vertical && SystemsOf(from).vertical && SystemsOf(to).vertical) {
-            *transformation = HeightTransformationBetween(from, to, *direction).Detach();
+            DatumStep found = HeightTransformationBetween(from, to);
+            *direction = found.direction;
+            *transformation = found.transformation.Detach();
             if (*transformation) return S_OK;
         }
         DirectedTransformation found = choices_.FindChosen(systems);

@@ -22,7 +22,10 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
     const bool isGiven = choices.hint & ProjectionHintGivenTransformation || choices.transformation;
     step_ = {choices.direction, Query<ITransformation>(choices.transformation)};
     if (!isGiven && choices.hint & ProjectionHintDefaultTransformation && source.vertical && target.vertical) {
-        step_.transformation = HeightTransformationInUse(&from, &to, step_.direction);
+        HeightsInUse found = HeightTransformationInUse(&from, &to);
+        defaults_ = std::move(found.defaults);
+        if (defaults_) return;
+        step_ = std::move(found.chosen);
     }
     isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
     if (isSpatial_) {
@@ -43,7 +46,7 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
 }
 
 void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles) const {
-    if (isSpatial_) return RunInSpace(positions, heights);
+    if (defaults_ || isSpatial_) return RunInSpace(positions, heights);
     if (step_.transformation) { Check(ShiftPositions(*step_.transformation, step_.direction, positions, sparesPoles)); }
     Convert(from_, to_, positions, heights);
 }
@@ -51,17 +54,21 @@ void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights, b
 void HeightStep::RunInSpace(std::span<WKSPoint> positions, std::span<double> heights) const {
     std::vector<WKSPoint> images(positions.begin(), positions.end());
     std::vector<double> newHeights(heights.begin(), heights.end());
-    Convert(from_, start_, images, newHeights);
-    std::vector<WKSPointZ> points(images.size());
-    for (size_t i = 0; i < images.size(); ++i) {
-        points[i] = {images[i].x, images[i].y, heights.empty() ? kNoValue : newHeights[i]};
+    if (defaults_) {
+        defaults_->Run(images, newHeights);
+    } else {
+        Convert(from_, start_, images, newHeights);
+        std::vector<WKSPointZ> points(images.size());
+        for (size_t i = 0; i < images.size(); ++i) {
+            points[i] = {images[i].x, images[i].y, heights.empty() ? kNoValue : newHeights[i]};
+        }
+        Check(TransformInPlace(*step_.transformation, step_.direction, std::span(points)));
+        for (size_t i = 0; i < images.size(); ++i) {
+            images[i] = {points[i].x, points[i].y};
+            if (!heights.empty()) newHeights[i] = points[i].z;
+        }
+        Convert(end_, to_, images, newHeights);
     }
-    Check(TransformInPlace(*step_.transformation, step_.direction, std::span(points)));
-    for (size_t i = 0; i < images.size(); ++i) {
-        images[i] = {points[i].x, points[i].y};
-        if (!heights.empty()) newHeights[i] = points[i].z;
-    }
-    Convert(end_, to_, images, newHeights);
     std::ranges::copy(images, positions.begin());
     std::ranges::copy(newHeights, heights.begin());
 }

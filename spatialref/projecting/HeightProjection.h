@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "spatialref/datum/AxisConventions.h"
+#include "spatialref/datum/DefaultHeights.h"
 #include "spatialref/projecting/PointProjection.h"
 
 namespace ZEPH {
@@ -18,8 +18,9 @@ public:
 private:
     void RunInSpace(std::span<WKSPoint> positions, std::span<double> heights) const;
 
-    DatumStep step_;               // of two dimensions, or of three
-    bool isSpatial_ = false;       // it takes heights too
+    std::shared_ptr<const DefaultHeights> defaults_;  // or else there is a step
+    DatumStep step_;                                  // of two dimensions, or of three
+    bool isSpatial_ = false;                          // it takes heights too
     AxisConventions from_, to_;    // of the references; of their heights alone beside a step that takes none
     AxisConventions start_, end_;  // of a step that takes heights
 };

@@ -1,5 +1,10 @@
 #include "spatialref/systems/Comparison.h"
 
+#include <cmath>
+
+#include "spatialref/datum/AxisConventions.h"
+#include "spatialref/systems/SharedSystems.h"
+
 namespace ZEPH {
 
 bool SpatialReferencesEqual(ISpatialReference* first, ISpatialReference* second, uint32_t parts) {
@@ -26,6 +31,18 @@ bool SpatialReferencesMatch(IGeometry* first, IGeometry* second, ComPtr<ISpatial
     const bool match = SpatialReferencesEqual(a.Get(), b.Get());
     if (common) *common = !match ? nullptr : a ? a : b;
     return match;
+}
+
+bool HeightsMatch(IGeometry* first, IGeometry* second) {
+    const ComPtr<ISpatialReference> a = ReferenceOf(first), b = ReferenceOf(second);
+    if (!a || !b || a == b) return true;
+    const AxisConventions heightsOfA(nullptr, SystemsOf(a.Get()).vertical.get());
+    const AxisConventions heightsOfB(nullptr, SystemsOf(b.Get()).vertical.get());
+    const double ratio = heightsOfA.metersPerUnit / heightsOfB.metersPerUnit;
+    if (!HasValue(ratio)) return true;  // one of them tells nothing of heights
+    constexpr double kRounding = 1e-6;  // of units in texts; two feet in use differ by twice as much
+    return std::abs(ratio - 1) < kRounding && heightsOfA.direction == heightsOfB.direction &&
+           heightsOfA.shift == heightsOfB.shift;
 }
 
 }  // namespace ZEPH

@@ -22,4 +22,7 @@ bool SpatialReferencesEqual(ISpatialReference* first, ISpatialReference* second,
 // both, or null.
 bool SpatialReferencesMatch(IGeometry* first, IGeometry* second, ComPtr<ISpatialReference>* common = nullptr);
 
+// Whether heights of both count in one unit, from one zero and in one direction, as operations in space need besides.
+bool HeightsMatch(IGeometry* first, IGeometry* second);
+
 }  // namespace ZEPH

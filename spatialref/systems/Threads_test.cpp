@@ -7,6 +7,7 @@
 
 #include "runtime/LiveObjects.h"
 #include "spatialref/systems/TestSystems.h"
+#include "zeph/DatumTransformations.h"
 
 namespace ZEPH {
 
@@ -89,6 +90,14 @@ TEST(SystemsOnThreads, AreSharedWhileNobodyChangesThem) {
         EXPECT_EQ(shared->IsExactlyEqual(copy.Get(), nullptr), S_OK);
         EXPECT_EQ(Query<IProjectedCoordinateSystem>(copy)->PutScaleFactor(1), S_OK);
         EXPECT_EQ(shared->IsEqual(copy.Get(), nullptr), S_FALSE);
+    });
+
+    ComPtr<ITransformation> shift;
+    ASSERT_EQ(Environment()->CreateGeoTransformation(1777, shift.Receive()), S_OK);
+    OnManyThreads([&](int) {
+        ComPtr<ISpatialReference> from, to;
+        ASSERT_EQ(Query<IGeoTransformation>(shift)->GetSpatialReferences(from.Receive(), to.Receive()), S_OK);
+        EXPECT_EQ(SystemsOf(to.Get()).horizontal->code, 4326);
     });
 }
 

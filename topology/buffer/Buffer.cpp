@@ -16,6 +16,7 @@
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "math/search/UnionFind.h"
+#include "platform/os/ThreadEnd.h"
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/RingOrder.h"
@@ -123,10 +124,7 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastB
 }  // namespace
 
 // Making its working memory anew would take a small buffer longer than all else.
-auto Buffers::Work::Spare() -> SpareWork& {
-    static thread_local SpareWork spare;
-    return spare;
-}
+auto Buffers::Work::Spare() -> SpareWork& { return OnePerThread<SpareWork>::Get(); }
 
 std::unique_ptr<Buffers::Work> Buffers::Work::Take(const Frame& frame, const BufferStyle& style,
                                                    std::span<const Circle> arcs) {

@@ -167,6 +167,7 @@ HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t orde
             if (Awareness() & kVertexM) fractal.ms[now] = values.m;
             if (Awareness() & kVertexID) fractal.ids[now] = values.id;
         }
+        const AdoptedReference adopted(reference_, true, {Query<IGeometry>(source).Get()});
         Become(std::move(fractal));
         return S_OK;
     });

@@ -1,0 +1,142 @@
+#include "operators/topologybridge/NearbyParts.h"
+
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/Precision.h"
+#include "topology/base/Records.h"
+
+namespace ZEPH::operators {
+
+// How far an overlay may move points and lines. Not known where the tolerance hangs on the extent of all parts.
+static double FarthestMove(ISpatialReference* reference) {
+    return reference ? topology::kFarthestMove * PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
+}
+
+std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view,
+                                       ISpatialReference* reference) {
+    const double reach = FarthestMove(reference);
+    if (view.PartCount() < 2 || !HasValue(reach)) return std::nullopt;
+    const WKSEnvelope near = Expanded(other, reach);
+    std::vector<size_t> parts;
+    size_t points = 0;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (Disjoint(near, EnvelopeOf(view.PartView(part)))) continue;
+        parts.push_back(part);
+        points += view.Part(part).size();
+    }
+    if (2 * points > view.points.size()) return std::nullopt;
+    PolycurveData nearby{.attributes = view.Attributes(), .areas = view.areas};
+    for (const size_t part : parts) nearby.AppendParts(view, part, part + 1);
+    return nearby;
+}
+
+namespace {
+
+class Corners {
+public:
+    Corners(std::vector<WKSPoint>&& corners, double tolerance)
+        : sorted_(std::move(corners)), extent_(Expanded(EnvelopeOf(sorted_), tolerance)), tolerance_(tolerance) {
+        std::ranges::sort(sorted_, {}, &WKSPoint::x);
+    }
+
+    bool AreTouchedBy(const WKSEnvelope& extent, std::span<const WKSPoint> ring) const {
+        return Intersects(extent_, extent) && std::ranges::any_of(ring, [this](const WKSPoint& p) { return IsOne(p); });
+    }
+
+private:
+    bool IsOne(const WKSPoint& p) const {
+        if (!Contains(extent_, p)) return false;
+        auto corner = std::ranges::lower_bound(sorted_, p.x - tolerance_, {}, &WKSPoint::x);
+        while (corner != sorted_.end() && corner->x <= p.x + tolerance_) {
+            if (Distance(*corner++, p) <= tolerance_) return true;
+        }
+        return false;
+    }
+
+    std::vector<WKSPoint> sorted_;
+    WKSEnvelope extent_;
+    double tolerance_;
+};
+
+// The rings of a simple area, some of them picked.
+class Rings {
+public:
+    explicit Rings(const PolycurveView& view) : view_(view), isPicked_(view.PartCount()) {
+        boxes_.reserve(view.PartCount());
+        for (size_t part = 0; part < view.PartCount(); ++part) boxes_.push_back(EnvelopeOf(view.PartView(part)));
+    }
+
+    // Round all sides that come into a window.
+    WKSEnvelope SidesIn(const WKSEnvelope& window) const {
+        WKSEnvelope sides = kEmptyEnvelope;
+        for (size_t part = 0; part < boxes_.size(); ++part) {
+            if (Disjoint(window, boxes_[part])) continue;
+            for (const PolySegment& side : Segments(view_, part, part + 1)) {
+                const WKSEnvelope box = VisitCore(side, {}, [](const auto& core) { return core.Envelope(); });
+                if (Intersects(window, box)) sides = Union(sides, box);
+            }
+        }
+        return sides;
+    }
+
+    // Those that come into a window, with all that touch them, or touch these in turn. Returns how many points they have, or that
+    // of all where they go on and on.
+    size_t Pick(const WKSEnvelope& window, double tolerance) {
+        constexpr int kMostRounds = 16;
+        size_t picked = 0;
+        std::vector<WKSPoint> corners;  // of those picked last
+        const auto pickIf = [&](auto&& isMeant) {
+            for (size_t part = 0; part < boxes_.size(); ++part) {
+                if (isPicked_[part] || !isMeant(part)) continue;
+                isPicked_[part] = true;
+                const std::span<const WKSPoint> ring = view_.Part(part);
+                corners.insert(corners.end(), ring.begin(), ring.end());
+            }
+            picked += corners.size();
+        };
+        pickIf([&](size_t part) { return Intersects(window, boxes_[part]); });
+        for (int round = 0; !corners.empty(); ++round) {
+            if (round == kMostRounds) return view_.points.size();
+            const Corners last(std::exchange(corners, {}), tolerance);
+            pickIf([&](size_t part) { return last.AreTouchedBy(boxes_[part], view_.Part(part)); });
+        }
+        return picked;
+    }
+
+    // An exterior ring stands before its holes.
+    DividedArea Divide() const {
+        DividedArea area;
+        area.nearby.areas = true;
+        area.nearby.attributes = view_.Attributes();
+        bool isOfPicked = false;
+        for (size_t part = 0; part < boxes_.size(); ++part) {
+            isOfPicked = isPicked_[part] || (isOfPicked && AreaOfPart(view_, part) < 0);
+            (isPicked_[part] ? area.nearby : isOfPicked ? area.holes : area.rest).AppendParts(view_, part, part + 1);
+        }
+        return area;
+    }
+
+private:
+    const PolycurveView& view_;
+    std::vector<bool> isPicked_;
+    std::vector<WKSEnvelope> boxes_;
+};
+
+}  // namespace
+
+// Other rings stay as they are only if nothing that changes is near them: a side that is cut may move a little over all its
+// length. Rings that touch each other stay together, as they may close a circle, which cuts an area in two.
+std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, const WKSEnvelope& extentOfFirst,
+                                                        const PolycurveView& second, const WKSEnvelope& extentOfSecond,
+                                                        ISpatialReference* reference) {
+    const double reach = FarthestMove(reference);
+    if (first.PartCount() + second.PartCount() < 3 || !HasValue(reach)) return std::nullopt;
+    const WKSEnvelope common = Intersection(Expanded(extentOfFirst, reach), Expanded(extentOfSecond, reach));
+    if (IsEmpty(common)) return std::nullopt;
+    Rings a(first), b(second);
+    const WKSEnvelope window = Expanded(Union(common, Union(a.SidesIn(common), b.SidesIn(common))), reach);
+    const size_t picked = a.Pick(window, reach) + b.Pick(window, reach);
+    if (2 * picked > first.points.size() + second.points.size()) return std::nullopt;
+    return std::array{a.Divide(), b.Divide()};
+}
+
+}  // namespace ZEPH::operators
