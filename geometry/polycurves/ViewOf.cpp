@@ -36,6 +36,13 @@ static PolycurveData DataOf(IEnvelope& envelope) {
     return data;
 }
 
+static PolycurveData DataOf(IPath& path) {
+    const ComPtr<PathBase> copy =
+        NewPart({.areas = Query<IRing>(&path) != nullptr}, nullptr, AttributeAwareness(&path) & kAllVertexAttributes);
+    Check(copy->AddSegmentCollection(RequiredInterface<ISegmentCollection>(&path).Get()));
+    return CopyOf(copy->View());
+}
+
 // A polycurve of others tells all that it is in its shape buffer.
 static PolycurveData DataOf(IZEPHShape3& shape) {
     int64_t size = 0;
@@ -53,6 +60,7 @@ static PolycurveData DataOf(IZEPHShape3& shape) {
 GeometryView ViewOf(IGeometry& geometry) {
     if (PolyBase* const own = OwnPolycurve(&geometry)) return GeometryView(own->View());
     if (PathBase* const own = OwnPath(&geometry)) return GeometryView(own->View());
+    if (const auto path = Query<IPath>(&geometry)) return GeometryView(DataOf(*path));
     if (const auto segment = Query<ISegment>(&geometry)) return GeometryView(DataOf(*segment));
     if (const auto envelope = Query<IEnvelope>(&geometry)) return GeometryView(DataOf(*envelope));
     const bool isPolycurve = Query<IPolycurve>(&geometry) != nullptr;
