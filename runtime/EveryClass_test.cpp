@@ -53,6 +53,7 @@ HRESULT CreateAndRelease(const ClassEntry& entry, IUnknown* outer) {
 
     ComPtr<IClassID> teller;
     const HRESULT asked = object->QueryInterface(IClassID::Id, reinterpret_cast<void**>(teller.Receive()));
+    EXPECT_TRUE(!teller || Query<IUnknown>(teller).Get() == (outer ? outer : object.Get()));
     GUID classId;
     return Failed(asked) ? asked : teller->GetClassID(&classId) == S_OK && classId == entry.classId ? S_OK : E_FAIL;
 }

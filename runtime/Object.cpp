@@ -9,16 +9,17 @@
 namespace ZEPH {
 
 // Both answers below are objects of their own, made when asked for, so that no object carries memory for them. They
-// belong to their owner all the same: it answers when they are asked for an interface, its identity included.
+// belong to their owner all the same: it answers when they are asked for an interface, its identity included, or the
+// object around it does.
 
 namespace {
 
 template <class Class, class I>
 class TearOff : public I {
 public:
-    explicit TearOff(Identity* owner) : owner_(owner) {}
+    TearOff(Identity* owner, IUnknown* outer) : owner_(owner), identity_(outer ? outer : owner) {}
 
-    HRESULT QueryInterface(const GUID& id, void** object) final { return owner_->QueryInterface(id, object); }
+    HRESULT QueryInterface(const GUID& id, void** object) final { return identity_->QueryInterface(id, object); }
     uint32_t AddRef() final { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
     uint32_t Release() final {
         const uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
@@ -30,6 +31,7 @@ protected:
     const ComPtr<Identity> owner_;
 
 private:
+    const ComPtr<IUnknown> identity_;
     std::atomic<uint32_t> count_{1};
 };
 
@@ -106,9 +108,9 @@ HRESULT Identity::QueryCommonInterface(const GUID& id, void** object) {
             AddRef();
             *object = static_cast<IUnknown*>(this);
         } else if (id == ISupportErrorInfo::Id && operations_.info.errorSource) {
-            *object = static_cast<ISupportErrorInfo*>(new ErrorSupport(this));
+            *object = static_cast<ISupportErrorInfo*>(new ErrorSupport(this, outer_));
         } else if (id == IClassID::Id) {
-            *object = static_cast<IClassID*>(new ClassTeller(this));
+            *object = static_cast<IClassID*>(new ClassTeller(this, outer_));
         } else {
             return E_NOINTERFACE;
         }

@@ -1,13 +1,11 @@
 // The classes' entries in the registry, for installers and for programs that look there.
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
 #include <string>
 
 #include "platform/base/Text.h"
+#include "platform/os/Folders.h"
 #include "platform/os/Registry.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Module.h"
@@ -66,9 +64,8 @@ extern "C" {
 
 HRESULT zephDllRegisterServer() {
     return AtBoundary([] {
-        Dl_info loaded{};
-        if (!dladdr(kTypeLibrary, &loaded) || !loaded.dli_fname) return kNotWritten;
-        const std::string library = std::filesystem::absolute(loaded.dli_fname).lexically_normal();
+        if (LibraryFile().empty()) return kNotWritten;
+        const std::string library = LibraryFile().lexically_normal();
 
         Registry registry;
         for (const ClassEntry& entry : ClassTable()) {

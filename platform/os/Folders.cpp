@@ -1,6 +1,7 @@
 #include "platform/os/Folders.h"
 
 #include <dirent.h>
+#include <dlfcn.h>
 #include <strings.h>
 
 #include <algorithm>
@@ -35,5 +36,20 @@ std::vector<std::filesystem::path> FilesIn(const std::filesystem::path& folder, 
     });
     return files;
 }
+
+static std::filesystem::path FindLibraryFile() {
+    Dl_info loaded{};
+    if (!dladdr(reinterpret_cast<const void*>(&LibraryFile), &loaded) || !loaded.dli_fname) return {};
+    std::error_code error;
+    return std::filesystem::absolute(loaded.dli_fname, error);
+}
+
+const std::filesystem::path& LibraryFile() {
+    static const std::filesystem::path& file = *new std::filesystem::path(FindLibraryFile());
+    return file;
+}
+
+// Before the program can change its folder
+[[maybe_unused]] static const std::filesystem::path& foundAtLoad = LibraryFile();
 
 }  // namespace ZEPH

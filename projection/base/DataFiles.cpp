@@ -1,7 +1,5 @@
 #include "projection/base/DataFiles.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <mutex>
 #include <set>
@@ -46,10 +44,9 @@ bool IsFile(const fs::path& path) {
 // Wherever the library was installed, its data lies in the same place beside it. What runs in the folder in which it was
 // built takes the sources' data.
 fs::path OwnFolder() {
-    Dl_info library{};
-    if (!dladdr(reinterpret_cast<const void*>(&SetDataFolder), &library) || !library.dli_fname) return {};
+    if (LibraryFile().empty()) return {};
     std::error_code error;
-    const fs::path folder = fs::canonical(library.dli_fname, error).parent_path();
+    const fs::path folder = fs::canonical(LibraryFile(), error).parent_path();
     const fs::path built = fs::canonical(ZEPH_BUILD_FOLDER, error);
     return !error && folder == built ? fs::path(ZEPH_SOURCE_DATA) : folder / ZEPH_DATA_FROM_LIBRARY;
 }
