@@ -78,9 +78,9 @@ struct SimpleCopy final : PartStore::Companion {
 
 }  // namespace
 
+// The polycurve itself does not count as known to be simple after this: that would change what is made of it later.
 PolyBase& PolyBase::AsSimple() {
-    VARIANT_BOOL isSimple = VARIANT_FALSE;
-    if (IsSimpleEx(nullptr, &isSimple) == S_OK) return *this;
+    if (store_.GetSimplicity() == Simplicity::Known) return *this;
     std::unique_ptr<const PartStore::Companion>& simple = store_.Simple();
     if (!simple) {
         ComPtr<IClone> clone;

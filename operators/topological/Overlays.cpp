@@ -348,7 +348,9 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
-            if (LeavesLineWithJumps(topology::Operation::Difference, operands)) return operands.a.Copy();
+            if (LeavesLineWithJumps(topology::Operation::Difference, operands)) {
+                return WithReference(operands.a.Copy(), operands.reference.Get());
+            }
             return OverlayInTopology(topology::Operation::Difference, operands, operands.a.dimension, leaveCut);
         }
         RefuseKinds(u"Only polygons can be subtracted from polygons, and no points from lines.");
