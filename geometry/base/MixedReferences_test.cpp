@@ -366,7 +366,11 @@ TEST(MixedReferences, ACircleStaysOneWhenItsRingIsProjected) {
         return area;
     };
     const double before = areaOf(circle);
-    Check(PartOf(circle)->Project(Reference(kGlobe).Get()));
+    const auto ring = PartOf(circle);
+    Check(ring->Project(Reference(kGlobe).Get()));
+    int32_t count = 0;
+    Check(RequiredInterface<IPointCollection>(circle)->PointCount(&count));
+    EXPECT_EQ(count, 2);
     EXPECT_EQ(areaOf(circle), before);
     VARIANT_BOOL isKnownSimple = VARIANT_FALSE;
     Check(operations->IsKnownSimple(&isKnownSimple));

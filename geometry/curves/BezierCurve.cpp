@@ -36,7 +36,8 @@ static BezierCore WithStartAt(const BezierCore& core, const WKSPoint& p, double 
 
 HRESULT BezierCurve::PutEnd(IPoint* given, bool movesFrom) {
     return !given ? E_POINTER : AtBoundary([&] {
-        if (core_.IsEmpty() && !ZEPH::IsEmpty(PositionOf(given))) PutSpatialReference(SpatialReferenceOf(*given).Get());
+        const auto theirs = SpatialReferenceOf(*given);
+        if (theirs && core_.IsEmpty() && !ZEPH::IsEmpty(PositionOf(given))) PutSpatialReference(theirs.Get());
         const auto point = PointIn(given, reference_.Get());
         const WKSPoint p = PositionOf(point.Get());
         if (ZEPH::IsEmpty(p)) return S_FALSE;
@@ -129,7 +130,7 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
 
     PutValues(attributes_.from, AttributesOf(points[0]));
     PutValues(attributes_.to, AttributesOf(points[given - 1]));
-    PutSpatialReference(reference.Get());
+    if (reference) PutSpatialReference(reference.Get());
     Take(CurveOf(positions));
     return S_OK;
 }

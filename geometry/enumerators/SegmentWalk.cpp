@@ -9,19 +9,26 @@ namespace ZEPH {
 
 namespace {
 
-// Segments for geometries that have none: one object of each kind, filled anew for each step.
+// Segments for geometries that have none: one object of each kind, filled anew for each step, unless somebody has kept it.
 class LentSegments {
 public:
     ComPtr<ISegment> Take(CurveSource& source, int32_t part, int32_t segment) {
         if (!source.HandsOutCopies()) return source.SegmentObject(part, segment);
         const SegmentValue value = source.ValueOfSegment(part, segment);
+        const auto reference = SpatialReferenceOf(*source.Geometry());
         ComPtr<ISegment>& lent = lent_[value.shape.index()];
-        if (lent) PutSegment(*lent, value.shape, value.attributes);
-        else lent = NewSegment(value.shape, SpatialReferenceOf(*source.Geometry()).Get(), value.attributes);
+        if (!lent || IsHeldByOthers(*lent)) return lent = NewSegment(value.shape, reference.Get(), value.attributes);
+        PutSegment(*lent, value.shape, value.attributes);
+        if (SpatialReferenceOf(*lent) != reference) Check(lent->PutSpatialReference(reference.Get()));
         return lent;
     }
 
 private:
+    static bool IsHeldByOthers(ISegment& lent) {
+        lent.AddRef();
+        return lent.Release() > 1;
+    }
+
     ComPtr<ISegment> lent_[std::variant_size_v<AnySegment>];
 };
 

@@ -15,6 +15,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <optional>
 
 #include "geometry/base/ElementRange.h"
@@ -118,6 +119,8 @@ public:
     // Polycurves that share the path go on without it when a caller has projected it, as it has not moved. The path itself if it
     // is in this reference, else a copy there: an exact one of what it was, unless it has changed since the projection.
     ComPtr<PathBase> In(ISpatialReference* reference);
+    // Around work that takes the path to another reference: what it was is kept for them.
+    void WhileProjecting(const std::function<void()>& work);
     // Whether it has been projected since this revision, and nothing else.
     bool IsOnlyProjectedSince(uint64_t revision) { return CurrentOrigin().path && origin_.revision == revision; }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last

@@ -149,8 +149,7 @@ HRESULT PathBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
         const bool isFirst = count == 0 && !(before && before->vt != VT_ERROR);
         const size_t position = isFirst ? 0 : PositionToAdd(before, after, count);
         const AdoptedReference adopted(reference_, count == 0, {point});
-        const ComPtr<IPoint> added(point);
-        store_.ReplaceVertices(position, 0, VerticesOf({&added, 1}, reference_.Get()));
+        store_.ReplaceVertices(position, 0, VertexArrays(std::vector{VertexOf(*point, reference_.Get())}));
     });
 }
 

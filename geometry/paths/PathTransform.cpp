@@ -39,21 +39,27 @@ ComPtr<PathBase> PathBase::In(ISpatialReference* reference) {
     return copy;
 }
 
+void PathBase::WhileProjecting(const std::function<void()>& work) {
+    const bool isPart = placeHint != SIZE_MAX;
+    Origin origin = CurrentOrigin();
+    if (isPart && !origin.path) {
+        origin = {NewPart({.areas = isRing_}, nullptr, 0), revision_};
+        origin.path->TakeFrom(*AsGeometry());
+    }
+    work();
+    origin_ = std::move(origin);
+}
+
 HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            const bool isPart = placeHint != SIZE_MAX;
-            Origin origin = CurrentOrigin();
-            if (isPart && !origin.path) {
-                origin = {NewPart({.areas = isRing_}, nullptr, 0), revision_};
-                origin.path->TakeFrom(*AsGeometry());
-            }
-            UpdateInReference([&](PolycurveData& data) {
-                ProjectPath(data, *reference_, *target);
-                return ComPtr<ISpatialReference>(target);
+            WhileProjecting([&] {
+                UpdateInReference([&](PolycurveData& data) {
+                    ProjectPath(data, *reference_, *target);
+                    return ComPtr<ISpatialReference>(target);
+                });
             });
-            origin_ = std::move(origin);
         }
         return S_OK;
     });

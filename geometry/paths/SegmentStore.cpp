@@ -162,6 +162,7 @@ bool SegmentStore::HasEndsApart() const {
 }
 
 bool SegmentStore::HasGaps() {
+    if (ends_.IsEmpty()) return false;  // which writes nothing: several threads may copy the path
     if (gaps_ == Gaps::Unknown) {
         const auto isGap = [this](const LooseEnd& end) {
             return end.index < SegmentCount() && !Meet(PositionOf(end.record), vertices_.positions[end.index]);

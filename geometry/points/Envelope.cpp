@@ -223,7 +223,7 @@ HRESULT Envelope::DefineFromPoints(int32_t count, IPoint* const* points) {
         for (int32_t i = 0; i < count; ++i) {
             rectangle_ = ZEPH::Union(rectangle_, PositionOf(points[i], reference.Get()));
         }
-        return PutSpatialReference(reference.Get());
+        return reference ? PutSpatialReference(reference.Get()) : S_OK;
     });
 }
 

@@ -130,11 +130,21 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
-// The object of the part, if it has one. A path that a caller has projected lies where it lay: the polycurve goes on with what
-// it was.
+// A path that a caller has projected lies where it lay: the polycurve goes on with what it was.
+bool PartStore::IsElsewhere(const HeldPart& part) const {
+    return !SpatialReferencesEqual(part.object->Reference(), reference_.Get());
+}
+
+// For those who count, which never fails.
+void PartStore::BringBack(std::span<const HeldPart> parts) noexcept {
+    if (std::ranges::none_of(parts, [this](const HeldPart& part) { return IsElsewhere(part); })) return;
+    AtBoundary([&] { return TakeNotice(Look::AtParts), S_OK; });
+}
+
+// The object of the part, if it has one.
 const PartStore::HeldPart* PartStore::FindHere(size_t part) {
     const HeldPart* const held = parts_.Find(part);
-    if (!held || SpatialReferencesEqual(held->object->Reference(), reference_.Get())) return held;
+    if (!held || !IsElsewhere(*held)) return held;
     TakeNotice(Look::AtParts);
     return parts_.Find(part);
 }
@@ -155,6 +165,9 @@ void PartStore::TakeNotice(Look look) {
                 part.revision = part.object->LastRevision();
             } else {
                 if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
+                // Another polycurve that shares the part may be aware of less.
+                const uint32_t known = part.object->Awareness();
+                if (awareness_ & ~known) Check(part.object->PutAttributeAwareness(known | awareness_));
                 const bool wasEmpty = pointCount_ == 0;
                 Accept(part);
                 if (wasEmpty) AdoptReferenceOf(part);
@@ -351,7 +364,10 @@ void PartStore::TakeFrom(PartStore& other) {
     SparseList<HeldPart> parts;  // of which the arrays do not tell all
     for (const HeldPart& part : known.parts_.All()) {
         SegmentStore& segments = part.object->Store();
-        if (part.isRead && !segments.HasLooseEnds()) continue;
+        if (!segments.HasLooseEnds()) {  // its arrays are all there is, so the object itself will do to read them
+            if (!part.isRead) parts.Add(part);
+            continue;
+        }
         const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
         copy->Store().TakeFrom(segments);
         copy->placeHint = part.index;
@@ -365,10 +381,14 @@ void PartStore::TakeFrom(PartStore& other) {
     Show();
     parts_ = std::move(parts);
     firstRuns_ = std::move(firstRuns);
-    arrays_ = known.arrays_;
     pointCount_ = known.pointCount_;
     segmentCount_ = known.segmentCount_;
     hasOpenParts_ = false;
+    const auto hasNoMore = [](const HeldPart& part) { return !part.object->Store().HasLooseEnds(); };
+    if (!IsAlone() || hasNoMore(parts_.All()[0])) {
+        if (!std::ranges::all_of(parts_.All(), &HeldPart::isRead)) ReadAnew();
+        parts_.EraseIf(hasNoMore);
+    }
     View();
     extent_ = known.extent_;
     summary_ = std::move(summary);
@@ -432,9 +452,13 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
     }
     for (size_t i = 0; i < contents.size(); ++i) {
         HeldPart& part = parts_.All()[i];
-        if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
-        if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
-        else part.object->PutData(std::move(contents[i]));
+        const auto update = [&] {
+            if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
+            if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
+            else part.object->PutData(std::move(contents[i]));
+        };
+        if (IsElsewhere(part)) part.object->WhileProjecting(update);  // another polycurve may share it
+        else update();
         Accept(part);
         part.isRead = !isAlone;
     }
@@ -492,13 +516,15 @@ void PartStore::ShareReference() {
 
 size_t PartStore::PartCount() const noexcept { return firstRuns_ ? firstRuns_->size() - 1 : data_.partStarts.size(); }
 
-size_t PartStore::PointCount() const noexcept {
+size_t PartStore::PointCount() noexcept {
+    BringBack(PartsWithNews());
     size_t count = pointCount_;
     for (const HeldPart& part : PartsWithNews()) count += part.object->Store().PointCount() - part.points;
     return count;
 }
 
-size_t PartStore::SegmentCount() const noexcept {
+size_t PartStore::SegmentCount() noexcept {
+    BringBack(PartsWithNews());
     size_t count = segmentCount_;
     for (const HeldPart& part : PartsWithNews()) {
         count += part.object->Store().SegmentCount() - SegmentsBetween(part.points);
@@ -512,11 +538,12 @@ size_t PartStore::FirstVertexOf(size_t part) const {
     return (run < view_.PartCount() ? view_.PartStart(run) : view_.points.size()) - (run - part);
 }
 
-size_t PartStore::PointCountOfPart(size_t part) const noexcept {
+size_t PartStore::PointCountOfPart(size_t part) noexcept {
+    if (const HeldPart* const changed = parts_.Find(part)) BringBack({changed, 1});
     const HeldPart* const held = parts_.Find(part);
     return held ? held->object->Store().PointCount() : FirstVertexOf(part + 1) - FirstVertexOf(part);
 }
-size_t PartStore::SegmentCountOfPart(size_t part) const noexcept {
+size_t PartStore::SegmentCountOfPart(size_t part) noexcept {
     const size_t points = PointCountOfPart(part);
     return points > 0 ? points - 1 : 0;
 }

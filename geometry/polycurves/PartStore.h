@@ -69,10 +69,10 @@ public:
 
     // These make no view, so that a loop which adds points, and counts them, takes linear time.
     size_t PartCount() const noexcept;
-    size_t PointCount() const noexcept;
-    size_t SegmentCount() const noexcept;
-    size_t PointCountOfPart(size_t part) const noexcept;
-    size_t SegmentCountOfPart(size_t part) const noexcept;
+    size_t PointCount() noexcept;
+    size_t SegmentCount() noexcept;
+    size_t PointCountOfPart(size_t part) noexcept;
+    size_t SegmentCountOfPart(size_t part) noexcept;
     SegmentValue SegmentAt(size_t part, size_t segment);
     Position LocateVertex(size_t vertex);
     Position LocateSegment(size_t segment);
@@ -185,6 +185,8 @@ private:
     enum class Look : uint8_t { AtParts, AtSegments };
     std::span<const HeldPart> PartsWithNews() const noexcept;
     bool HasNews() const;
+    bool IsElsewhere(const HeldPart& part) const;
+    void BringBack(std::span<const HeldPart> parts) noexcept;
     const HeldPart* FindHere(size_t part);
     void TakeNotice(Look look = Look::AtSegments);
     void Accept(HeldPart& part);

@@ -898,9 +898,11 @@ void PolyBase::RemoveElements(PartStore::Position from, size_t count, CountIn&& 
         removeFrom(from.part, from.index, std::min(count, countIn(from.part) - from.index));
         ++from.part;
     }
+    // Where one object is two parts, fewer elements are left than there were.
+    const size_t parts = store_.PartCount();
     size_t end = from.part;
-    for (; count > 0 && countIn(end) <= count; ++end) count -= countIn(end);
-    if (count > 0) removeFrom(end, 0, count);
+    for (; count > 0 && end < parts && countIn(end) <= count; ++end) count -= countIn(end);
+    if (count > 0 && end < parts) removeFrom(end, 0, count);
     if (end > from.part) store_.ReplaceParts(from.part, end - from.part, {});
 }
 

@@ -168,6 +168,14 @@ TEST(PolyBase, PartsAndSegmentsAreShared) {
     EXPECT_EQ(ToText(part), "LINESTRING (6 1, 7 1, 8 8)");
 }
 
+TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {
+    const char* const text = "MULTILINESTRING M ((0 0 1, 1 0 2), (5 0 3, 6 0 4))";
+    const auto route = Made(text), drawn = Made("LINESTRING EMPTY");
+    ASSERT_EQ(drawn->AddGeometryCollection(route.Get()), S_OK);
+    EXPECT_EQ(route->Simplify(), S_OK);
+    EXPECT_EQ(ToText(route), text);
+}
+
 // Not only from the second question on.
 TEST(PolyBase, TheFirstSegmentThatACallerChangesCountsAtOnce) {
     const auto polyline = Made("LINESTRING (0 0, 10 0, 20 0)");
@@ -325,6 +333,9 @@ TEST(PolyBase, WalksThroughManyParts) {
     EXPECT_EQ(vertices->QueryNext(point.Get(), &part, &vertex), S_FALSE);
     EXPECT_EQ(vertices->QueryPrevious(point.Get(), &part, &vertex), S_OK);
     EXPECT_EQ(point->Position(), (WKSPoint{kParts - 1, 1}));
+    EXPECT_EQ(vertices->Skip(-3 * kParts), S_FALSE);  // it stops at the first one
+    EXPECT_EQ(vertices->QueryNext(point.Get(), &part, &vertex), S_OK);
+    EXPECT_EQ(point->Position(), (WKSPoint{0, 0}));
 
     // They are, when one of them has changed.
     Query<IPointCollection>(held)->AddPoint(At(0, 2).Get(), nullptr, nullptr);

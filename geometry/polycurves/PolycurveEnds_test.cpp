@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/Path.h"
 #include "math/curves/EllipticArcFitting.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Enumerators.h"
 
 namespace ZEPH {
@@ -121,6 +122,11 @@ TEST(PolycurveEnds, RepeatedEndsLeadOn) {
             EXPECT_DOUBLE_EQ(angle, std::atan2(3, 4));
         }
     }
+    // A double click leaves a side below the tolerance, which has no direction either.
+    const auto clicked = FromText("LINESTRING (500000 0, 500004 3, 500004.0006 2.9995)", Reference(25832).Get());
+    const auto point = Create<Point>();
+    EXPECT_EQ(Query<ICurve>(clicked)->QueryPoint(ExtendTangentAtEnd, 10, VARIANT_FALSE, point.Get()), S_OK);
+    EXPECT_LE(Distance(point->Position(), {500008, 6}), 0.002);
 }
 
 TEST(PolycurveEnds, StretchedCurvesFollowTheirExactImage) {

@@ -7,7 +7,6 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/base/KahanSum.h"
 #include "math/polycurves/PolycurveEnds.h"
 #include "math/search/IndexedShape.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -95,39 +94,37 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         if (!(least < kNoLimit)) return S_OK;
 
         std::vector<NearPoint> positions;
-        SegmentSpan span;
-        KahanSum along;
+        const DistanceIndex* const along = store_.Distances().Index(view, Measure::Plane, tolerances);
+        const auto spanOf = [&](const PolySegment& segment, double length) {
+            return along ? SegmentSpan{along->OfVertex(segment.vertex), along->OfVertex(segment.vertex + 1), length}
+                         : SpanOf(view, segment, Measure::Plane, tolerances);
+        };
         const WKSEnvelope window = Expanded({from.x, from.y, from.x, from.y}, least + tolerance);
-        const std::vector<uint32_t> near = ElementsNear(shape, window);
-        auto next = near.begin();
-        for (const PolySegment& segment : Segments(view)) {
-            VisitCore(segment, tolerances, [&](const auto& core) {
-                span = {.start = span.end, .length = core.Length()};
-                along += span.length;
-                span.end = along.Value();
-                const auto add = [&](const NearestPosition& position) {
-                    if (!(position.distance <= least + tolerance)) return;
-                    positions.push_back({segment, position.point, core.RatioAt(position.parameter), span,
-                                         IsRightOf(view, segment, position, from, tolerances)});
-                    if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, view, from, tolerances);
-                };
-                if (segment.vertex == first.vertex) add(before);
-                if (next != near.end() && *next == segment.vertex) {
-                    ++next;
-                    const NearestPosition position = core.Nearest(from, ExtendNowhere, tolerances);
-                    // A vertex belongs to the segment that starts there.
-                    if (position.parameter < 1 || segment.isLast) add(position);
-                }
-                if (segment.vertex == last.vertex) add(after);
+        const auto addTo = [&](const PolySegment& segment, const NearestPosition& position) {
+            if (!(position.distance <= least + tolerance)) return;
+            const auto [ratio, length] = VisitCore(segment, tolerances, [&](const auto& core) {
+                return std::pair(core.RatioAt(position.parameter), core.Length());
             });
+            positions.push_back({segment, position.point, ratio, spanOf(segment, length),
+                                 IsRightOf(view, segment, position, from, tolerances)});
+            if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, view, from, tolerances);
+        };
+        addTo(first, before);
+        for (const uint32_t vertex : ElementsNear(shape, window)) {
+            const PolySegment segment = SegmentFrom(view, vertex);
+            const NearestPosition position = VisitCore(
+                segment, tolerances, [&](const auto& core) { return core.Nearest(from, ExtendNowhere, tolerances); });
+            // A vertex belongs to the segment that starts there.
+            if (position.parameter < 1 || segment.isLast) addTo(segment, position);
         }
+        addTo(last, after);
         // Where segments are shorter than the tolerance, several of their points are one.
         const auto isSame = [&](const NearPoint& a, const NearPoint& b) {
             return a.segment.part == b.segment.part && 10 * tolerance >= b.Along() - a.Along();
         };
         positions.erase(std::unique(positions.begin(), positions.end(), isSame), positions.end());
 
-        const double length = span.end;
+        const double length = store_.Distances().Length(view, Measure::Plane, tolerances);
         std::vector<FoundPoint> found;
         for (const NearPoint& position : positions) {
             const double ratio = std::clamp(position.ratio, 0.0, 1.0);

@@ -168,7 +168,8 @@ HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
     return result;
 }
 
-// The corners take the lower and the upper end of the ranges of heights and measures in turn.
+// The corners take the lower and the upper end of the ranges of heights and measures in turn. An envelope without a reference
+// counts in that of the polycurve.
 HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
     return !envelope ? E_POINTER : Done([&] {
         const auto source = Create<Envelope>();
@@ -183,10 +184,10 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
         }
         const auto reference = SpatialReferenceOf(*envelope);
         store_.PutData(std::move(data), PolycurveChange::Anything);
-        store_.PutAwareness(awareness);
+        store_.PutAwareness(Awareness() | awareness);
         const bool hasInside = Area(source->Rectangle()) > 0;
         store_.PutSimplicity(hasInside ? Simplicity::Known : Simplicity::Unknown);
-        Check(PutSpatialReference(reference.Get()));
+        if (reference) Check(PutSpatialReference(reference.Get()));
     });
 }
 

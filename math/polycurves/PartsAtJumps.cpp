@@ -22,12 +22,21 @@ public:
         for (size_t i = first + 1; i <= last; ++i) {
             reach = std::fmax(reach, Distance(view_.points[first], view_.points[i]));
         }
-        if (!(tolerances_.xy >= reach)) return false;
+        if (!(tolerances_.xy >= reach)) return LeansSlightly(part, first, last, reach);
         if (tolerances_.xy / 10 >= reach) return true;
         return RisesOddly(part, first, last, kVertexZ) || RisesOddly(part, first, last, kVertexM);
     }
 
 private:
+    // Whether it is a shaft beside longer sides, surveyed at several places.
+    bool LeansSlightly(size_t part, size_t first, size_t last, double reach) {
+        constexpr double kMostLean = 10;  // tolerances
+        if (!(kMostLean * tolerances_.xy >= reach && RisesOddly(part, first, last, kVertexZ) && length_ > 0))
+            return false;
+        const std::span<const double> heights = view_.zs.subspan(first, last + 1 - first);
+        return std::ranges::is_sorted(heights) || std::ranges::is_sorted(heights, std::greater());
+    }
+
     // Whether values differ by more than ten tolerances of the way make out elsewhere in the part. Heights that differ by
     // less than the tolerance lie as near to each other as positions may.
     bool RisesOddly(size_t part, size_t first, size_t last, VertexAttributeType type) {
@@ -44,17 +53,18 @@ private:
     double MeanSlope(size_t part, VertexAttributeType type) {
         if (part_ != part) {
             part_ = part;
-            double length = 0, rise = 0, run = 0;
+            length_ = 0;
+            double rise = 0, run = 0;
             for (size_t i = view_.PartStart(part) + 1; i < view_.PartEnd(part); ++i) {
                 const double side = Distance(view_.points[i - 1], view_.points[i]);
                 if (!(side > tolerances_.xy)) continue;
                 const VertexAttributeRecord from = view_.AttributesAt(i - 1), to = view_.AttributesAt(i);
-                length += side;
+                length_ += side;
                 if (HasValue(from.z) && HasValue(to.z)) rise += std::abs(to.z - from.z);
                 if (HasValue(from.m) && HasValue(to.m)) run += std::abs(to.m - from.m);
             }
-            meanZ_ = length > 0 ? rise / length : 0;
-            meanM_ = length > 0 ? run / length : 0;
+            meanZ_ = length_ > 0 ? rise / length_ : 0;
+            meanM_ = length_ > 0 ? run / length_ : 0;
         }
         return type == kVertexZ ? meanZ_ : meanM_;
     }
@@ -63,6 +73,7 @@ private:
     const uint32_t types_;
     const Tolerances& tolerances_;
     size_t part_ = SIZE_MAX;  // the one whose slopes are known
+    double length_ = 0;       // of sides longer than the tolerance
     double meanZ_ = 0, meanM_ = 0;
 };
 

@@ -18,6 +18,10 @@ TEST(PartsAtJumps, PartsBeginWhereHeightsOrMeasuresJump) {
     } cases[] = {
         {"down a shaft", kVertexZ, {{0, 0}, {5, 0}, {5, -30}, {9, -30}}, {0, 2}},
         {"down a shaft that leans", kVertexZ, {{0, 0}, {5, 0}, {5.5, -30}, {9, -30}}, {0, 2}},
+        {"down one with several vertices that leans by more than the tolerance",
+         kVertexZ,
+         {{0, 0}, {5, 0}, {5.8, -15}, {6.6, -30}, {9, -30}},
+         {0, 2, 3}},
         {"a chainage that starts anew", kVertexM, {{0, 0}, {5, 5}, {5, 0}, {9, 4}}, {0, 2}},
         {"heights that shake by less than the tolerance", kVertexZ, {{0, 0}, {5, 0.4}, {5.2, -0.4}, {9, 0}}, {0}},
         {"measures that run faster than the way", kVertexM, {{0, 0}, {5, 15}, {5.5, 16.5}, {9, 27}}, {0}},

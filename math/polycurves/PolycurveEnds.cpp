@@ -1,18 +1,45 @@
 #include "math/polycurves/PolycurveEnds.h"
 
 #include <cmath>
+#include <optional>
 
 namespace ZEPH {
 
 PolySegment OuterSegment(const PolycurveView& view, bool atEnd, Measure measure, const Tolerances& tolerances) {
+    std::optional<PolySegment> shortOne;
     for (size_t i = 0; i < view.PartCount(); ++i) {
         const size_t part = atEnd ? view.PartCount() - 1 - i : i, count = view.SegmentCountOfPart(part);
         for (size_t k = 0; k < count; ++k) {
             const PolySegment segment = SegmentAt(view, part, atEnd ? count - 1 - k : k);
-            if (LengthOf(view, segment, measure, tolerances) > 0) return segment;
+            const double length = LengthOf(view, segment, measure, tolerances);
+            if (length > std::fmax(tolerances.xy, 0)) return segment;
+            if (length > 0 && !shortOne) shortOne = segment;
         }
     }
-    return *Segments(view).begin();
+    return shortOne ? *shortOne : *Segments(view).begin();
+}
+
+PositionAtEnd LedToEnd(const PolycurveView& view, const PositionOnSegment& position, Measure measure,
+                       const Tolerances& tolerances) {
+    PositionAtEnd led{position, AttributesOf(view, position.segment)};
+    const double rounding = std::fmax(tolerances.xy, 0) / 1000;  // of lengths along the way
+    for (const bool atEnd : {false, true}) {
+        const size_t end = atEnd ? view.points.size() - 1 : 0;
+        const bool isThere =
+            atEnd ? position.segment.vertex + 1 == end && !(position.distance < position.length - rounding)
+                  : position.segment.vertex == end && !(position.distance > rounding);
+        if (!isThere) continue;
+        PolySegment outer = OuterSegment(view, atEnd, measure, tolerances);
+        if (outer.vertex == position.segment.vertex) continue;
+        led.values = AttributesOf(view, outer);
+        if (outer.part == position.segment.part && outer.IsLine()) {
+            (atEnd ? outer.to : outer.from) = view.points[end];
+            (atEnd ? led.values.to : led.values.from) = view.AttributesAt(end);
+        }
+        const double length = LengthOf(view, outer, measure, tolerances);
+        led.position = {outer, atEnd ? length + (position.distance - position.length) : position.distance, length};
+    }
+    return led;
 }
 
 static PointAndDirection PositionOn(const PolySegment& segment, double ratio, const Tolerances& tolerances) {

@@ -7,9 +7,18 @@
 
 namespace ZEPH {
 
-// Where the way begins, or ends: the first or last segment with a length. It is the one that goes on beyond there. Of segments
-// without any length, the first. There are segments.
+// Where the way begins, or ends: the first or last segment that is longer than the tolerance. It is the one that goes on beyond
+// there. Where none is, the first with a length, or the first. There are segments.
 PolySegment OuterSegment(const PolycurveView& view, bool atEnd, Measure measure, const Tolerances& tolerances);
+
+// A position at an end of the way, or beyond it, on the segment that leads there; all others stay where they are. A line is led to
+// the very end, whose values come along.
+struct PositionAtEnd {
+    PositionOnSegment position;
+    SegmentAttributeBlock values;
+};
+PositionAtEnd LedToEnd(const PolycurveView& view, const PositionOnSegment& position, Measure measure,
+                       const Tolerances& tolerances);
 
 // The side of the whole way on which a point lies, with the position on a segment that is nearest to it. At a vertex, two
 // segments may disagree. Then the point lies beyond the outside of a turn: to the right of a left turn.

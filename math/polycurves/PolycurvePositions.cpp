@@ -131,7 +131,7 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
         // What jumps has no length in the plane but stays.
         const bool isJump =
             !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
-        const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_);
+        const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_) || openPart_ == part;
         if (!isJump || !comesAfterStart) return true;
     }
     const auto valuesAt = [&](double ratio) {

@@ -6,6 +6,7 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/LooseSegments.h"
+#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/polycurves/RouteJoints.h"
@@ -96,8 +97,15 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             members.push_back(std::move(next));
         }
         if (segments == 0) return Report<ISegmentGraph>(kNotPolycurves);
+        // Where heights or measures jump, a node on one line would have the values of one side alone.
+        const ToleranceScope tolerances(members.front().Get(), attributes);
         std::vector<topology::Operand> operands;
-        for (const GeometryView& view : views) operands.emplace_back(view, topology::Kind::Lines);
+        std::vector<std::vector<int32_t>> partStarts;
+        for (const GeometryView& view : views) {
+            partStarts.push_back(PartStartsWithJumps(view, attributes, tolerances));
+            operands.emplace_back(view, topology::Kind::Lines);
+            operands.back().view.partStarts = partStarts.back();
+        }
         try {
             const operators::TopologyJob job(reference.Get(), operands, attributes);
             PolycurveData lines =

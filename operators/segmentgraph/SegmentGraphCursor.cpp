@@ -1,7 +1,9 @@
 #include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/lines/AttributeJumps.h"
 #include "operators/segmentgraph/SegmentGraph.h"
 #include "runtime/GeometryAccess.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
@@ -158,6 +160,7 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
     return GiveMade(trace, [&] {
         const EdgeNetwork& network = graph_->Network();
         PolycurveData way{.attributes = network.Data().attributes};
+        const ToleranceScope tolerances(graph_->Reference(), 0, way.attributes);
         const auto add = [&](uint32_t edge, double from, double to, double shortest) {
             const SegmentAttributeBlock values = network.ValuesOf(edge);
             std::visit(
@@ -169,9 +172,12 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
                     };
                     const auto valuesAt = [&](double ratio) { return Interpolate(values, ratio, way.attributes, {}); };
                     const SegmentPosition start = positionAt(from);
+                    const VertexAttributeRecord first = valuesAt(from);
                     if (way.IsEmpty()) {
                         way.StartPart();
-                        way.Add(start.point, valuesAt(from));
+                        way.Add(start.point, first);
+                    } else if (JumpsBetween(way.View().AttributesAt(way.points.size() - 1), first, tolerances)) {
+                        way.Add(way.points.back(), first);  // down a shaft, or on a new chainage
                     }
                     way.AddCurve(core.Stretch(start, positionAt(to)), valuesAt(to));
                 },

@@ -58,6 +58,18 @@ TEST(SegmentGraph, CursorsFollowAPoint) {
     EXPECT_EQ(cursor->RestartAt(At(0, 0).Get()), GEOMETRY_E_EMPTY);
 }
 
+TEST(SegmentGraph, TracesKeepTheHeightsOfARiser) {
+    const auto graph = Create<SegmentGraph>();
+    ComPtr<ISegmentGraphCursor> cursor;
+    ComPtr<IPolyline> trace;
+    VARIANT_BOOL isComplete = VARIANT_FALSE;
+    Check(graph->Load(BagOf({"LINESTRING Z (0 0 0, 5 0 0, 5 0 3, 9 0 3)"}).Get(), 0, 0));
+    Check(graph->CreateCursor(At(0, 0).Get(), cursor.Receive()));
+    Check(cursor->MoveTo(At(8, 0).Get(), &isComplete));
+    Check(cursor->GetTracePolyline(trace.Receive()));
+    EXPECT_EQ(ToText(trace), "LINESTRING Z (0 0 0, 5 0 0, 5 0 3, 8 0 3)");
+}
+
 // Whoever follows the mouse has its position in the map's reference, and the roads may come from several sources.
 TEST(SegmentGraph, TakesCoordinatesOfOtherReferences) {
     const auto map = Reference(32633), globe = Reference(4326);

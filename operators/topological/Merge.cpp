@@ -1,6 +1,7 @@
 // Two edits of one geometry in one.
 
 #include <algorithm>
+#include <functional>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
@@ -68,16 +69,25 @@ public:
 
     uint32_t Attributes() const { return view_.Attributes(); }
 
-    // The different values of the vertices at the nearest position. None without a vertex there.
+    // The different values of the vertices at the nearest position, and of those beside these on the way: a riser may lean. None
+    // without a vertex there.
     std::vector<VertexAttributeRecord> ValuesAt(const WKSPoint& p) const {
         const std::vector<uint32_t> near = index_.Within(reach_, p);
         const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
         const double least = near.empty() ? 0 : distance(*std::ranges::min_element(near, {}, distance));
         std::vector<VertexAttributeRecord> found;
-        for (const uint32_t vertex : near) {
-            const VertexAttributeRecord values = view_.AttributesAt(vertex);
-            const auto isSame = [&](const VertexAttributeRecord& other) { return HasSameValues(values, other); };
-            if (distance(vertex) == least && std::ranges::none_of(found, isSame)) found.push_back(values);
+        const auto isNext = [&](uint32_t a, uint32_t b) {  // of the same part
+            return a + 1 == b && view_.PartOfVertex(a) == view_.PartOfVertex(b);
+        };
+        for (auto row = near.begin(), end = row; row != near.end(); row = end) {
+            end = std::adjacent_find(row, near.end(), std::not_fn(isNext));
+            if (end != near.end()) ++end;
+            if (std::none_of(row, end, [&](uint32_t vertex) { return distance(vertex) == least; })) continue;
+            for (const uint32_t vertex : std::span(row, end)) {
+                const VertexAttributeRecord values = view_.AttributesAt(vertex);
+                const auto isSame = [&](const VertexAttributeRecord& other) { return HasSameValues(values, other); };
+                if (std::ranges::none_of(found, isSame)) found.push_back(values);
+            }
         }
         return found;
     }

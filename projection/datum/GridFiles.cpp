@@ -255,6 +255,18 @@ std::shared_ptr<const Grid> ReadBinarySet(File& file) {
     return Join(file, parts, {kSecond, kSecond, 1}, Grid::Interpolation::Quadratic);
 }
 
+// Those between the two American levellings are offered in millimetres, but some programs write them anew in metres. No height
+// there changes by more than two metres.
+bool IsInMillimeters(const File& file, const GridTable& table) {
+    if (!file.Path().filename().string().starts_with("vertcon")) return false;
+    for (size_t row = 0; row < table.rows; ++row) {
+        for (size_t column = 0; column < table.columns; ++column) {
+            if (std::abs(table.components[0].At(row, column)) > 10) return true;
+        }
+    }
+    return false;
+}
+
 std::shared_ptr<const Grid> ReadGtx(File& file) {
     constexpr size_t kHeader = 40;
     file.SetBigEndian(true);
@@ -263,7 +275,8 @@ std::shared_ptr<const Grid> ReadGtx(File& file) {
     file.SetSize(table, columns, rows, kHeader, 4);
     table.components[0] = file.ValuesOf(table, kHeader, 4, 4 * table.columns);
     table.components[0].none = -88.8888f;
-    return OfOneTable(std::move(table), 1, {1}, Grid::Interpolation::Linear);
+    const double metersPerUnit = IsInMillimeters(file, table) ? 1e-3 : 1;
+    return OfOneTable(std::move(table), 1, {metersPerUnit}, Grid::Interpolation::Linear);
 }
 
 // A picture with 16 bits a pixel, whose comments say what a step of grey means. It begins at the north pole.

@@ -97,6 +97,11 @@ static constexpr struct {
     {"Und_min1x1_egm2008_isw=82_WGS84_TideFree.gz", "egm2008-1.pgm"},
     {"WW15MGH.GRD", "egm96-15.pgm"},
     {"WW15MGH.GRD", "egm96_15.gtx"},
+    // NTv2 files whose first value is no shift but the geoid's height.
+    {"AUSGeoid09_V1.01.gsb", "AUSGeoid09_V1.01.gtx"},
+    {"AUSGeoid09_GDA94_V1.01_DOV_windows.gsb", "AUSGeoid09_GDA94_V1.01_DOV_windows.gtx"},
+    {"AUSGeoid2020_20180201.gsb", "AUSGeoid2020_20180201.gtx"},
+    {"AGQG_20201120.gsb", "AGQG_20201120.gtx"},
 };
 
 // Many geoids are named in formats that only their publishers' programs read. They are taken as .gtx.
@@ -120,14 +125,14 @@ std::string GridFileOf(std::string_view dataset, std::string_view usualExtension
 }
 
 static std::filesystem::path FindGridFile(std::string_view name) {
+    for (const auto& [registryName, other] : kOtherNames) {
+        if (registryName != name) continue;
+        if (auto path = FindDataFile(other); !path.empty()) return path;
+    }
     for (const std::string& known : {std::string(name), std::string(kDatasetPrefix) + std::string(name)}) {
         for (const std::string_view extension : {"", "gsb", "las"}) {
             if (auto path = FindDataFile(known, extension); !path.empty()) return path;
         }
-    }
-    for (const auto& [registryName, other] : kOtherNames) {
-        if (registryName != name) continue;
-        if (auto path = FindDataFile(other); !path.empty()) return path;
     }
     return FindDataFile(InReadableFormat(name));
 }

@@ -201,6 +201,18 @@ TEST_F(GridFiles, OtherFormats) {
     EXPECT_TRUE(std::isnan(heights[1]));
 }
 
+// The registry names no system for its points, and the file holds millimetres.
+TEST_F(GridFiles, LeadFromOneLevellingToAnother) {
+    Bytes shifts(true);
+    shifts.Add(39.).Add(-106.).Add(1.).Add(1.).Add(int32_t{2}).Add(int32_t{2});
+    for (int i = 0; i < 4; ++i) shifts.Add(900.f);
+    Write("vertconc.gtx", shifts.text);
+    std::vector<double> heights{1600};
+    EXPECT_EQ(Apply(*ByCode<VertTran>(7970), std::array<WKSPoint, 1>{{{-105.5, 39.7}}}, heights, Direction::Forward),
+              1u);
+    EXPECT_NEAR(heights[0], 1600.9, 1e-9);
+}
+
 // A picture from the north pole on, whose last column lies beside the first.
 TEST_F(GridFiles, APictureGoesRoundTheGlobe) {
     Bytes geoid(true);

@@ -21,6 +21,7 @@ public:
         std::shared_ptr<const VertTran> transformation;
         int from, to;
         Region area;
+        std::string_view country;
         bool isSuperseded;
         double accuracy;
     };
@@ -48,7 +49,8 @@ private:
         for (const int code : Codes(kVerticalTransformation)) {
             const auto t = Find(Of<VertTran>{}, code);
             const int from = find(t->from), to = find(t->to);
-            if (from != to) edges_.push_back({t, from, to, AreaOfUse(*t), IsSuperseded(*t), AccuracyOf(*t)});
+            if (from != to)
+                edges_.push_back({t, from, to, AreaOfUse(*t), CountryOf(*t), IsSuperseded(*t), AccuracyOf(*t)});
         }
     }
 
@@ -67,9 +69,19 @@ struct Stretch {
     double smallest = SizeOf(Region());  // of the areas for which the steps are made
 };
 
-// One step or two, over a geoid or a tide gauge.
+// A geoid for one country and an offset for its neighbour have a strip along the border in common, if anything, and of some
+// neighbours more. Over three steps they would meet everywhere.
+bool FitTogether(const Stretch& stretch, const SurfaceNetwork::Edge& edge, const Region& common) {
+    const bool isLong = stretch.steps.size() == 2;
+    return SizeOf(common) >= std::min(stretch.smallest, SizeOf(edge.area)) / 2 &&
+           (!isLong || std::ranges::all_of(stretch.steps, [&](const Step& step) {
+               return CountryOf(*step.transformation) == edge.country;
+           }));
+}
+
+// One step to other surfaces or two, and up to three to the ellipsoid.
 std::vector<Stretch> StretchesFrom(const HeightEnd& end, int surface) {
-    constexpr size_t kMost = 2;
+    constexpr size_t kMost = 3;
     std::vector<Stretch> found{{{}, surface}};
     const auto own = RegisteredSystem(*end.system.geographic);
     for (size_t i = 0; i < found.size(); ++i) {
@@ -78,28 +90,23 @@ std::vector<Stretch> StretchesFrom(const HeightEnd& end, int surface) {
             const bool forward = edge.from == found[i].surface;
             const int next = forward ? edge.to : edge.from;
             if ((!forward && edge.to != found[i].surface) || next == surface) continue;
+            const bool isUp = next == SurfaceNetwork::kEllipsoid;
+            if (!isUp && found[i].steps.size() + 1 == kMost) continue;
             const auto area = Intersection(*found[i].area, edge.area);
-            if (!area || Coverage(end.area, *area) == 0) continue;
-            // A geoid for one country and an offset for its neighbour have a strip along the border in common, if anything.
-            const double smallest = std::min(found[i].smallest, SizeOf(edge.area));
-            if (next == SurfaceNetwork::kEllipsoid && SizeOf(*area) < smallest / 2) continue;
+            if (!area || Coverage(end.area, *area) == 0 || (isUp && !FitTogether(found[i], edge, *area))) continue;
             Stretch longer = found[i];
             longer.steps.push_back({edge.transformation, forward ? Direction::Forward : Direction::Reverse});
             longer.surface = next;
             longer.area = area;
             const auto& points = edge.transformation->horizontal;
-            if (next == SurfaceNetwork::kEllipsoid && (!points || RegisteredSystem(*points) != own)) ++longer.foreign;
+            if (isUp && (!points || RegisteredSystem(*points) != own)) ++longer.foreign;
             longer.isSuperseded |= edge.isSuperseded;
             longer.accuracy += edge.accuracy;
-            longer.smallest = smallest;
+            longer.smallest = std::min(longer.smallest, SizeOf(edge.area));
             found.push_back(std::move(longer));
         }
     }
     return found;
-}
-
-Step Reversed(const Step& step) {
-    return {step.transformation, step.direction == Direction::Forward ? Direction::Reverse : Direction::Forward};
 }
 
 }  // namespace

@@ -96,6 +96,10 @@ struct Ranked {
 
 }  // namespace
 
+Step Reversed(const Step& step) {
+    return {step.transformation, step.direction == Direction::Forward ? Direction::Reverse : Direction::Forward};
+}
+
 Region RegionOf(const GeogCS& system, const WKSEnvelope& box) {
     const double degrees = ValueOf(system.unit).factor * 180 / std::numbers::pi;
     const double meridian = ValueOf(system.primeMeridian).longitude;
@@ -122,6 +126,13 @@ Region AreaOfUse(const VertCS& heights) {
 
 Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
+}
+
+// Names of areas begin with it: "Germany - onshore".
+std::string_view CountryOf(const Transformation& t) {
+    const int area = Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea);
+    const std::string_view name = Table::Of(TableFile::Areas).Find(area).Text(1);
+    return name.substr(0, name.find(" - "));
 }
 
 bool IsSuperseded(const Transformation& t) {

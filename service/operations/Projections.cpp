@@ -36,21 +36,6 @@ static void CheckDataFiles(IUnknown* transformation) {
     if (const auto info = Query<IDatumTransformationInfo>(transformation)) Check(info->LoadConstants());
 }
 
-// The default one, or else the best that the registry has. Null when none leads from the one system of heights to the
-// other.
-static ComPtr<ITransformation> HeightTransformation(ISpatialReferenceFactory5& environment,
-                                                    const ProjectionOrder& order) {
-    ComPtr<IObjectArray> found;
-    Check(
-        Query<ISpatialReferenceFactory6>(&environment)
-            ->GetCandidateTransformations(VARIANT_TRUE, order.from.Get(), order.to.Get(), nullptr, 1, found.Receive()));
-    int32_t count = 0;
-    ComPtr<IUnknown> best;
-    Check(found->GetCount(&count));
-    if (count > 0) Check(found->GetElement(0, best.Receive()));
-    return Query<ITransformation>(best);
-}
-
 // Nearly all registered transformations lead to a new datum, so on the way to an old one they run in reverse. Only where
 // that fits better: who takes WGS 84 for another new datum still goes forward from an old one.
 static TransformDirection FittingDirection(const ProjectionOrder& order, const DatumEnds& systems) {
@@ -70,7 +55,7 @@ static TransformDirection FittingDirection(const ProjectionOrder& order, const D
 }
 
 // Settles which transformation is taken, and in which direction.
-static DatumStep ChooseTransformation(ISpatialReferenceFactory5& environment, const ProjectionOrder& order) {
+static DatumStep ChooseTransformation(const ProjectionOrder& order) {
     const DatumEnds systems = SystemsBelow(order.from.Get(), order.to.Get());
     if (order.transformation) {
         const TransformDirection direction = order.direction ? *order.direction : FittingDirection(order, systems);
@@ -85,10 +70,6 @@ static DatumStep ChooseTransformation(ISpatialReferenceFactory5& environment, co
         Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &step.direction,
                                       step.transformation.Receive(), &hint));
         return step;
-    }
-    if (order.vertical) {
-        auto best = HeightTransformation(environment, order);
-        if (best) return {TransformDirection::Forward, std::move(best)};
     }
     return StepBetween(systems);
 }
@@ -106,14 +87,17 @@ static void Project(GeometryServer& server, const Geometries& geometries, Projec
     }
 
     ISpatialReferenceFactory5& environment = server.Environment();
-    const DatumStep step = ChooseTransformation(environment, order);
+    // Where nobody has chosen how heights go, that depends on the place, and each point finds its own way.
+    const bool findsWays = order.vertical && !order.transformation;
+    const DatumStep step = findsWays ? DatumStep() : ChooseTransformation(order);
     CheckDataFiles(step.transformation.Get());
     const auto pending = Query<ISpatialReferenceFactoryImpl>(&environment);
     if (pending) pending->ReportPendingTransformationError(VARIANT_TRUE);
     SetErrorInfo(0, nullptr);  // what another projection has left behind
 
-    const uint32_t hint =
-        ProjectionHintClip | ProjectionHintNormalize | (order.vertical ? uint32_t{ProjectionHintVertical} : 0);
+    const uint32_t hint = ProjectionHintClip | ProjectionHintNormalize |
+                          (order.vertical ? uint32_t{ProjectionHintVertical} : 0) |
+                          (findsWays ? uint32_t{ProjectionHintDefaultTransformation} : 0);
     ForEach(geometries, order.from.Get(), [&](IGeometry& geometry) {
         Check(Require<IGeometry5>(&geometry, kWrongGeometryKind)
                   ->ProjectEx(order.to.Get(), step.direction, step.transformation.Get(), VARIANT_FALSE, 0, 0, hint));

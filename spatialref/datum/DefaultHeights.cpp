@@ -26,27 +26,28 @@ size_t DefaultHeights::MainWay() const {
 
 namespace {
 
-// Finds ways for one place after another, and asks for each data file once.
+enum class Files { There, Missing };
+
+// Finds ways for one place after another, and looks for each data file once.
 class Guide {
 public:
     Guide(const std::vector<DefaultHeights::Way>& ways, const AxisConventions& start)
         : ways_(ways), degrees_(start.radiansPerUnit * 180 / std::numbers::pi), meridian_(start.meridian) {}
 
-    // The first one from there on that is made for the place and has its data files, or needs none.
-    std::optional<size_t> Find(WKSPoint position, size_t first = 0, bool isReady = true) {
+    // The first one from there on that is made for the place.
+    std::optional<size_t> Find(WKSPoint position, size_t first = 0, Files files = Files::There) {
+        const double longitude = position.x * degrees_ + meridian_, latitude = position.y * degrees_;
         for (size_t i = first; i < ways_.size(); ++i) {
-            const auto& area = ways_[i].area;
-            const bool isMadeForIt = area && Holds(*area, position.x * degrees_ + meridian_, position.y * degrees_);
-            if (!isMadeForIt) continue;
-            if (!isReady_[i]) isReady_[i] = IsReady(ways_[i]);
-            if (*isReady_[i] == isReady) return i;
+            if (!ways_[i].area || !Holds(*ways_[i].area, longitude, latitude)) continue;
+            if (!files_[i]) files_[i] = IsReady(ways_[i]) ? Files::There : Files::Missing;
+            if (files_[i] == files) return i;
         }
         return std::nullopt;
     }
 
 private:
     const std::vector<DefaultHeights::Way>& ways_;
-    std::vector<std::optional<bool>> isReady_ = std::vector<std::optional<bool>>(ways_.size());
+    std::vector<std::optional<Files>> files_ = std::vector<std::optional<Files>>(ways_.size());
     double degrees_, meridian_;
 };
 
@@ -62,26 +63,28 @@ void DefaultHeights::Run(std::span<WKSPoint> positions, std::span<double> height
     const auto wayAt = [&](size_t i) {
         if (const auto way = guide.Find(starts[i])) return *way;
         const size_t main = MainWay();
-        return IsReady(ways_[main]) ? main : guide.Find(starts[i], 0, false).value_or(main);
+        return IsReady(ways_[main]) ? main : guide.Find(starts[i], 0, Files::Missing).value_or(main);
     };
-    const auto isLost = [&](size_t i) { return !HasValue(heights[i]) && HasValue(startHeights[i]); };
     const auto takeAnother = [&](size_t i, size_t way) {
         positions[i] = starts[i];
         heights[i] = startHeights[i];
         chains_[way].Run(kForward, positions.subspan(i, 1), heights.subspan(i, 1));
+    };
+    // Another geoid can fill a gap. Where the only one that was made for the place misses its file, that is told.
+    const auto fillGap = [&](size_t i, size_t way) {
+        for (auto next = guide.Find(starts[i], way + 1); next; next = guide.Find(starts[i], *next + 1)) {
+            takeAnother(i, *next);
+            if (HasValue(heights[i])) return;
+        }
+        if (guide.Find(starts[i])) return;
+        if (const auto missing = guide.Find(starts[i], 0, Files::Missing)) takeAnother(i, *missing);
     };
     for (size_t begin = 0, end = 0; begin < positions.size(); begin = end) {
         const size_t way = wayAt(begin), most = std::min(positions.size(), begin + kBlock);
         for (end = begin + 1; end < most && wayAt(end) == way;) ++end;  // neighbours mostly take the same
         chains_[way].Run(kForward, positions.subspan(begin, end - begin), heights.subspan(begin, end - begin));
         for (size_t i = begin; i < end; ++i) {
-            // Another geoid can fill a gap. Where none was made for the place but one that misses its file, that is told.
-            for (auto next = guide.Find(starts[i], way + 1); next && isLost(i);
-                 next = guide.Find(starts[i], *next + 1)) {
-                takeAnother(i, *next);
-            }
-            if (!isLost(i) || guide.Find(starts[i])) continue;
-            if (const auto missing = guide.Find(starts[i], 0, false)) takeAnother(i, *missing);
+            if (!HasValue(heights[i]) && HasValue(startHeights[i])) fillGap(i, way);
         }
     }
 }

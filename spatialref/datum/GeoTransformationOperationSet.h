@@ -81,10 +81,11 @@ private:
         HeightChoice choice;
         projection::HeightSystem from, to;
 
-        bool Serves(const projection::HeightSystem& start, const projection::HeightSystem& end) const;
+        bool Serves(const projection::HeightSystem& start, const projection::HeightSystem& end, bool inAnyUnit) const;
     };
     static HeightEntry EntryOf(TransformDirection direction, IHVCompositeDatumTransformation& transformation);
-    size_t IndexOf(const projection::HeightSystem& from, const projection::HeightSystem& to) const;
+    size_t IndexOf(const projection::HeightSystem& from, const projection::HeightSystem& to,
+                   bool inAnyUnit = false) const;
     void Put(const HeightEntry& entry);
     HRESULT Erase(const projection::HeightSystem& from, const projection::HeightSystem& to);
 

@@ -1,6 +1,7 @@
 #include "spatialref/datum/HeightTransformations.h"
 
 #include <algorithm>
+#include <set>
 
 #include "projection/base/SharedSlot.h"
 #include "spatialref/datum/DefaultHeights.h"
@@ -92,9 +93,7 @@ void Append(Chain& chain, const Chain& more) {
 
 Chain Reversed(Chain chain) {
     std::ranges::reverse(chain);
-    for (auto& [transformation, direction] : chain) {
-        direction = direction == Direction::Forward ? Direction::Reverse : Direction::Forward;
-    }
+    for (projection::Step& step : chain) step = Reversed(step);
     return chain;
 }
 
@@ -113,8 +112,8 @@ void AppendIn(const projection::GeogCS& system, Chain& chain, const projection::
 }
 
 // The way with all that lies between the geographic systems. Positions end where they end without heights. They run through
-// the steps between heights in that one of both systems that is nearer to these: each detour over another ellipsoid costs
-// some centimetres.
+// the steps between heights in that one of both systems that is nearer to these: heights lose some centimetres over each
+// other ellipsoid.
 Chain WithPositions(const projection::HeightWay& way, const projection::GeogCS& start, const projection::GeogCS& end,
                     const Chain& over) {
     const size_t up = way.toEllipsoid, count = way.steps.size();
@@ -144,11 +143,13 @@ projection::Region PlaceOf(const projection::SystemPair& systems) {
     return Intersection(area, AreaOfUse(*systems.horizontal)).value_or(area);
 }
 
-// By the registry's steps between heights. Only units and directions differ between systems on one surface of heights.
-std::vector<DefaultHeights::Way> KnownWays(const projection::SystemPair& from, const projection::SystemPair& to) {
+// By the registry's steps between heights, through the region if there is one. Only units and directions differ between
+// systems on one surface of heights.
+std::vector<DefaultHeights::Way> KnownWays(const projection::SystemPair& from, const projection::SystemPair& to,
+                                           const std::optional<projection::Region>& region = {}) {
     if (!from.horizontal || !from.vertical || !to.horizontal || !to.vertical) return {};
     if (SameSurface(*from.vertical, *to.vertical)) return {};
-    const projection::Region place = PlaceOf(from), newPlace = PlaceOf(to);
+    const projection::Region place = region.value_or(PlaceOf(from)), newPlace = region.value_or(PlaceOf(to));
     const auto start = GeographicOf(from), end = GeographicOf(to);
     const Chain over = DefaultTransformation({start, end, MapOf(from), MapOf(to)});
     std::vector<DefaultHeights::Way> ways;
@@ -203,9 +204,19 @@ HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReferenc
 
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
                                                       const projection::CandidateQuery& query) {
+    std::vector<Chain> chains;
+    for (DefaultHeights::Way& way : KnownWays(SystemsOf(from), SystemsOf(to), query.region)) {
+        chains.push_back(std::move(way.steps));
+    }
+    // These go other ways between the geographic systems.
+    for (Chain& chain : Candidates(HeightSystemOf(from), HeightSystemOf(to), query)) chains.push_back(std::move(chain));
     std::vector<ComPtr<ITransformation>> candidates;
-    for (const Chain& chain : Candidates(HeightSystemOf(from), HeightSystemOf(to), query)) {
-        candidates.push_back(Create<HVCompositeDatumTransformation>(ChainOf(chain, from, to)));
+    std::set<std::u16string> names;  // some of the registry's steps are repeated under another code
+    for (const Chain& steps : chains) {
+        HeightChain chain = ChainOf(steps, from, to);
+        if (names.insert(chain.Name()).second) {
+            candidates.push_back(Create<HVCompositeDatumTransformation>(std::move(chain)));
+        }
     }
     return candidates;
 }

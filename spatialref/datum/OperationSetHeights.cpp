@@ -9,11 +9,18 @@ namespace ZEPH {
 
 using projection::HeightSystem;
 
+static bool AreSameHeights(const HeightSystem& a, const HeightSystem& b, bool inAnyUnit) {
+    if (inAnyUnit && a.vertical && b.vertical) return SameSurface(*a.vertical, *b.vertical);
+    return AreSame({nullptr, a.vertical}, {nullptr, b.vertical});
+}
+
 // A chain that says nothing of the geographic systems goes by the heights alone.
-bool GeoTransformationOperationSet::HeightEntry::Serves(const HeightSystem& start, const HeightSystem& end) const {
-    if (from.geographic && start.geographic) return AreSame(from, start) && AreSame(to, end);
-    return AreSame({nullptr, from.vertical}, {nullptr, start.vertical}) &&
-           AreSame({nullptr, to.vertical}, {nullptr, end.vertical});
+bool GeoTransformationOperationSet::HeightEntry::Serves(const HeightSystem& start, const HeightSystem& end,
+                                                        bool inAnyUnit) const {
+    const bool hasSystems = from.geographic && start.geographic;
+    return AreSameHeights(from, start, inAnyUnit) && AreSameHeights(to, end, inAnyUnit) &&
+           (!hasSystems || (AreSame({from.geographic, nullptr}, {start.geographic, nullptr}) &&
+                            AreSame({to.geographic, nullptr}, {end.geographic, nullptr})));
 }
 
 GeoTransformationOperationSet::HeightEntry GeoTransformationOperationSet::EntryOf(
@@ -24,15 +31,17 @@ GeoTransformationOperationSet::HeightEntry GeoTransformationOperationSet::EntryO
     return entry;
 }
 
-size_t GeoTransformationOperationSet::IndexOf(const HeightSystem& from, const HeightSystem& to) const {
-    const auto found =
-        std::ranges::find_if(heightEntries_, [&](const HeightEntry& entry) { return entry.Serves(from, to); });
+size_t GeoTransformationOperationSet::IndexOf(const HeightSystem& from, const HeightSystem& to, bool inAnyUnit) const {
+    const auto found = std::ranges::find_if(
+        heightEntries_, [&](const HeightEntry& entry) { return entry.Serves(from, to, inAnyUnit); });
     return static_cast<size_t>(found - heightEntries_.begin());
 }
 
+// One that was chosen for heights in metres serves the same heights in feet, or as depths: projections convert them.
 GeoTransformationOperationSet::HeightChoice GeoTransformationOperationSet::Find(const HeightSystem& from,
                                                                                 const HeightSystem& to) const {
-    const size_t index = IndexOf(from, to);
+    size_t index = IndexOf(from, to);
+    if (index == heightEntries_.size() && !AreSameHeights(from, to, true)) index = IndexOf(from, to, true);
     return index < heightEntries_.size() ? heightEntries_[index].choice : HeightChoice{};
 }
 

@@ -5,28 +5,23 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveEnds.h"
+#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
 
 // Calls ask(segment, distance along it) with the segment that the point lies on, or that goes on to it.
 template <class Ask>
-HRESULT AskSegmentAt(const PolycurveView& view, PositionOnSegment position, Measure measure,
+HRESULT AskSegmentAt(const PolycurveView& view, const PositionOnSegment& position, Measure measure,
                      ISpatialReference* reference, Ask&& ask) {
-    const auto askThere = [&] {
-        const auto segment =
-            NewSegment(CoreOf(position.segment, CurrentTolerances()), reference, AttributesOf(view, position.segment));
-        return ask(*segment, position.distance);
-    };
-    if (position.length == 0) {  // an end that is given twice: it has its own values, but no direction
-        if (position.distance == 0) {
-            if (const HRESULT result = askThere(); result != GEOMETRY_E_DEGENERATE) return result;
-        }
-        const bool isBeyondEnd = position.distance > 0;
-        position.segment = OuterSegment(view, isBeyondEnd, measure, CurrentTolerances());
-        if (isBeyondEnd) position.distance += LengthOf(view, position.segment, measure, CurrentTolerances());
+    PositionAtEnd there{position, AttributesOf(view, position.segment)};
+    if (position.segment.vertex == 0 || position.segment.vertex + 2 == view.points.size()) {
+        Tolerances tolerances = CurrentTolerances();
+        if (!tolerances.xyInForce) tolerances.xy = PrecisionOf(reference).Tolerance(Ordinate::XY);
+        there = LedToEnd(view, position, measure, tolerances);
     }
-    return askThere();
+    const auto segment = NewSegment(CoreOf(there.position.segment, CurrentTolerances()), reference, there.values);
+    return ask(*segment, there.position.distance);
 }
 
 // Where a caller wants to be told of the nearest point. Each may be null.
