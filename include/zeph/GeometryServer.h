@@ -32,10 +32,10 @@ struct IUnit;
 struct SAFEARRAY;
 struct VARIANT;
 
-// Operations. All geometries of a call are taken in the spatial reference given, whatever they carry; results carry
-// none. For coordinates without a reference, pass a new UnknownCoordinateSystem. Its tolerance is 0.001 units,
-// in which a house in degrees vanishes: its ConstructFromEnvelope gives it one that suits their extent. A null unit stands
-// for that of the spatial reference.
+// Operations. All geometries of a call are taken in the spatial reference given, whatever they carry, and mostly keep it;
+// results carry none. For coordinates without a reference, pass a new UnknownCoordinateSystem. Its tolerance is 0.001
+// units, in which a house in degrees vanishes: its ConstructFromEnvelope gives it one that suits their extent. A null unit
+// stands for that of the spatial reference.
 
 enum class AreaUnitCode : int32_t {
     None,

@@ -1,5 +1,6 @@
-// Relations, distances, overlays, buffers and hits. Two geometries need one spatial reference, but for points to hit or
-// to be near; the first one's tolerance counts. Polygons that cross themselves are read by the odd rule.
+// Relations, distances, overlays, buffers and hits. Two geometries need one spatial reference, and in space one unit of
+// heights, but for points to hit or to be near; the first one's tolerance counts. Polygons that cross themselves are read by
+// the odd rule.
 
 #pragma once
 

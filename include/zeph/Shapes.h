@@ -91,9 +91,10 @@ struct IWkbSegment : Interface<IWkbSegment> {
 struct IWin32Shape : Interface<IWin32Shape> {
     static constexpr GUID Id = Uuid("C1F45030-5836-11D0-A8F5-00608C85EDE5");
 
-    // `size` is the room in the buffer, then the bytes written. A polyline or polygon that needs more room puts a new
-    // block in place of the caller's, to be freed with CoTaskMemFree. Only these two look at the clip geometry, turn
-    // rings clockwise with `orient`, and cut large areas into trapezoids with `dice`, which tells whether they did.
+    // `size` is the room in the buffer, then the bytes written. A multipoint, polyline, polygon or multipatch that needs
+    // more room puts a new block in place of the caller's, to be freed with CoTaskMemFree; all others take up to 552 bytes
+    // without looking. Only polylines and polygons look at the clip geometry, turn the rings of areas with curves one way
+    // with `orient`, and cut large areas into trapezoids with `dice`, which tells whether they did.
     virtual HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                                     VARIANT_BOOL orient, VARIANT_BOOL* dice) = 0;
 };

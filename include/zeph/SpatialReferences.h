@@ -83,8 +83,9 @@ struct ISpatialReference3 : Interface<ISpatialReference3, ISpatialReference2> {
     virtual HRESULT GetVerticalCoordinateSystem(IVerticalCoordinateSystem** system) = 0;  // null when there is none
     virtual HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) = 0;
     // How the geometry would come out in the target: the datum transformation to take (none unless this thread uses
-    // default ones), and in `hint` what the target would clip or cut (ProjectionHint). `hint` is read too: with
-    // ProjectionHintDefaultTransformation a transformation is looked up for geographic systems. The geometry stays as it is.
+    // default ones), and in `hint` what the target would clip or cut (ProjectionHint). All three are read too, so begin
+    // with a null transformation: with ProjectionHintDefaultTransformation one is looked up for geographic systems. The
+    // geometry stays as it is.
     virtual HRESULT CheckProjection(IGeometry* geometry, ISpatialReference* target, TransformDirection* direction,
                                     ITransformation** transformation, uint32_t* hint) = 0;
 };
@@ -261,6 +262,7 @@ struct ISpatialReferenceAuthority : Interface<ISpatialReferenceAuthority> {
 struct ISRPersistStream : Interface<ISRPersistStream, IPersistStream> {
     static constexpr GUID Id = Uuid("E88C7DB0-9E84-11D2-BD00-0000F875BCCE");
 
+    // The grid alone, as old documents have it. They know none of high precision: after that one's, there is no grid.
     virtual HRESULT GetDomainSize(uint32_t* bytes) = 0;
     virtual HRESULT LoadDomain(IStream* stream) = 0;
     virtual HRESULT SaveDomain(IStream* stream) = 0;
