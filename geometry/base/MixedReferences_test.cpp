@@ -258,7 +258,6 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
              ComPtr<ISegment> segment;
              Check(RequiredInterface<ISegmentCollection>(CopyOf(source))->GetSegment(1, segment.Receive()));
              Check(RequiredInterface<ISegmentCollection>(&whole)->AddSegment(segment.Get(), nullptr, nullptr));
-             EXPECT_EQ(SpatialReferenceOf(*segment), SpatialReferenceOf(whole));
          }},
         {"AddSegmentCollection",
          [](IGeometry& whole, IGeometry& source) {
@@ -269,7 +268,6 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
          [](IGeometry& whole, IGeometry& source) {
              const auto part = CopyOf(*PartOf(ComPtr(&source)));
              Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(part.Get(), nullptr, nullptr));
-             EXPECT_EQ(SpatialReferenceOf(*part), SpatialReferenceOf(whole));
          }},
         {"AddGeometryCollection",
          [](IGeometry& whole, IGeometry& source) {

@@ -54,7 +54,7 @@ public:
           holds_(other.holds_) {}
 
     HRESULT NextRecord(SegmentEnumRecord* record) override {
-        return !record ? E_POINTER : Answer([&] { return Step(1); }, record);
+        return !record ? E_POINTER : Answer([&] { return CountBefore(), Step(1); }, record);
     }
     HRESULT Next(ISegment** segment, int32_t* part, int32_t* index) override {
         return HandOut([&] { return Step(1); }, segment, part, index);
@@ -63,7 +63,7 @@ public:
         return HandOut([&] { return Step(-1); }, segment, part, index);
     }
     HRESULT NextInPartRecord(SegmentEnumRecord* record) override {
-        return !record ? E_POINTER : Answer([&] { return StepInPart(); }, record);
+        return !record ? E_POINTER : Answer([&] { return CountBefore(), StepInPart(); }, record);
     }
     HRESULT NextInPart(ISegment** segment, int32_t* index) override {
         return HandOut([&] { return StepInPart(); }, segment, nullptr, index);
@@ -121,11 +121,14 @@ private:
     }
     bool IsOnSegment() const { return segment_ >= 0 && segment_ < CountIn(part_); }
 
-    // Counts from the nearer of where it stands and the first part: callers mostly go from one part to the next.
     void GoToPart(int32_t part) {
-        if (part < part_ / 2) part_ = before_ = 0;
-        for (; part_ < part; ++part_) before_ += CountIn(part_);
-        while (part_ > part) before_ -= CountIn(--part_);
+        part_ = part;
+        before_ = kNotCounted;
+    }
+    void CountBefore() {
+        if (before_ > kNotCounted / 2) return;
+        before_ = 0;
+        for (int32_t i = 0; i < part_; ++i) before_ += CountIn(i);
     }
     void StandBefore() {
         part_ = 0;
@@ -174,8 +177,8 @@ private:
         return AtBoundary([&] {
             if (!move()) return S_FALSE;
             auto segment = lent_.Take(source_, part_, segment_);
-            *record = {part_, segment_, before_ + segment_, ToVariantBool(segment_ + 1 == CountIn(part_)),
-                       segment.Detach()};
+            *record = {part_, segment_, static_cast<int32_t>(before_ + segment_),
+                       ToVariantBool(segment_ + 1 == CountIn(part_)), segment.Detach()};
             return S_OK;
         });
     }
@@ -194,7 +197,8 @@ private:
     const ComPtr<IGeometry> owner_;
     const bool isPath_;
     int32_t part_ = 0, segment_ = -1;
-    int32_t before_ = 0;  // segments in earlier parts
+    static constexpr int64_t kNotCounted = INT64_MIN / 2;
+    int64_t before_ = 0;  // segments in earlier parts, counted when somebody asks for a record
     bool holds_ = false;
     LentSegments lent_;
 };

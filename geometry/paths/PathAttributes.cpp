@@ -13,7 +13,10 @@ HRESULT PathBase::PutAttributeAwareness(uint32_t mask) {
     if (mask > kLargestAttributeMask) return Report<IAttributeAwareness>(kInvalidAwareness);
     mask &= kAllVertexAttributes;
     if (mask == Awareness()) return S_OK;
-    return Change<IAttributeAwareness>(PathChange::Attributes, [&] { store_.PutAwareness(mask); });
+    return Change<IAttributeAwareness>(PathChange::Attributes, [&] {
+        NoticeChanges();  // segments that callers have projected would seem to have changed since
+        store_.PutAwareness(mask);
+    });
 }
 
 HRESULT PathBase::QueryAttributesWithValues(uint32_t* mask) {

@@ -64,7 +64,6 @@ uint64_t PathBase::Revision() {
 
 void PathBase::Forget(PathChange change) {
     ++revision_;
-    origin_ = {};
     Announce();
     if (change != PathChange::Attributes) extent_.reset();
     if (change != PathChange::Attributes) index_.Reset();

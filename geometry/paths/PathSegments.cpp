@@ -100,14 +100,10 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     return held;
 }
 
-// A segment that another path holds, beside the caller and those who put it in, cannot lie on two maps: a copy comes.
+// What lies on another map comes as a copy: the caller, or another path, goes on with the segment where it is.
 static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* reference) {
-    constexpr uint32_t kOfCallers = 2;
     for (ComPtr<ISegment>& segment : segments) {
-        const auto own = SpatialReferenceOf(*segment);
-        if (own.Get() == reference) continue;
-        segment->AddRef();
-        if (segment->Release() <= kOfCallers || SpatialReferencesEqual(own.Get(), reference)) continue;
+        if (SpatialReferencesEqual(SpatialReferenceOf(*segment).Get(), reference)) continue;
         ComPtr<IClone> copy;
         Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
         segment = RequiredInterface<ISegment>(copy);

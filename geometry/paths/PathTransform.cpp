@@ -34,20 +34,25 @@ void PathBase::UpdateInReference(Edit&& edit) {
 ComPtr<PathBase> PathBase::In(ISpatialReference* reference) {
     if (SpatialReferencesEqual(reference_.Get(), reference)) return ComPtr<PathBase>(this);
     const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
-    copy->TakeFrom(*(CurrentOrigin().path ? origin_.path.Get() : this)->AsGeometry());
+    const bool wasThere = CurrentOrigin().path && SpatialReferencesEqual(origin_.path->Reference(), reference);
+    copy->TakeFrom(*(wasThere ? origin_.path.Get() : this)->AsGeometry());
     Check(copy->Project(reference));
     return copy;
 }
 
+// Later changes are the path's own, until it is back.
 void PathBase::WhileProjecting(const std::function<void()>& work) {
     const bool isPart = placeHint != SIZE_MAX;
     Origin origin = CurrentOrigin();
-    if (isPart && !origin.path) {
+    const auto isHome = [&] {
+        return origin.path && SpatialReferencesEqual(origin.path->Reference(), reference_.Get());
+    };
+    if (isPart && (!origin.path || isHome())) {
         origin = {NewPart({.areas = isRing_}, nullptr, 0), revision_};
         origin.path->TakeFrom(*AsGeometry());
     }
     work();
-    origin_ = std::move(origin);
+    origin_ = isHome() ? Origin() : std::move(origin);
 }
 
 HRESULT PathBase::Project(ISpatialReference* target) {

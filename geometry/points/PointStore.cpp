@@ -200,15 +200,15 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     ForgetSummaries();
 }
 
-// Brings them into the reference, and leaves out those that have no place there.
+// What lies on another map comes as a copy, unless it has no place here: the caller, or another multipoint, goes on with the
+// point where it is.
 static void BringIn(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
-    const auto isHere = [&](const auto& point) { return SpatialReferenceOf(*point).Get() == reference; };
-    if (std::ranges::all_of(points, isHere)) return;
-    std::vector<bool> hadPlace;
-    for (const auto& point : points) hadPlace.push_back(!IsEmpty(PositionOf(point.Get())));
-    BringInto(reference, points);
-    size_t i = 0;
-    std::erase_if(points, [&](const auto& point) { return hadPlace[i++] && IsEmpty(PositionOf(point.Get())); });
+    std::erase_if(points, [&](ComPtr<IPoint>& point) {
+        if (SpatialReferenceOf(*point).Get() == reference) return false;
+        const bool hadPlace = !IsEmpty(PositionOf(point.Get()));
+        point = PointIn(point.Get(), reference);
+        return hadPlace && IsEmpty(PositionOf(point.Get()));
+    });
 }
 
 void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted) {

@@ -721,9 +721,9 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
 
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
-    // A part of another polycurve cannot lie on two maps: a copy comes.
+    // What lies on another map comes as a copy: the caller, or another polycurve, goes on with the part where it is.
     for (ComPtr<PathBase>& part : inserted) {
-        if (part->placeHint == SIZE_MAX || SpatialReferencesEqual(part->Reference(), reference_.Get())) continue;
+        if (SpatialReferencesEqual(part->Reference(), reference_.Get())) continue;
         ComPtr<IClone> copy;
         Check(part->Clone(copy.Receive()));
         part = ComPtr<PathBase>(OwnPath(copy.Get()));

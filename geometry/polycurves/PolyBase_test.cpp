@@ -197,6 +197,9 @@ TEST(PolyBase, ARoadStaysWhenItsPartsAreEditedOnAnotherMap) {
     EXPECT_EQ(degrees->AddSegment(segment.Get(), nullptr, nullptr), S_OK);
     EXPECT_EQ(degrees->Move(1, 0), S_OK);
     EXPECT_EQ(ToText(road), before);
+    Check(part->Project(Reference(4258).Get()));
+    Check(Query<ITransform2D>(part)->Move(1, 0));
+    EXPECT_EQ(ToText(road), before);
 }
 
 TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {

@@ -115,6 +115,7 @@ static void BringInto(ISpatialReference* reference, IGeometry& thing, ISpatialRe
 
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things) {
     std::vector<std::pair<ComPtr<IClone>, ComPtr<IClone>>> moved;  // and what they were
+    std::vector<IGeometry*> known;                                 // to be here
     ComPtr<ISpatialReference> here(reference);  // or another object that is equal, which mostly all of them share
     try {
         for (IGeometry* const thing : things) {
@@ -127,13 +128,14 @@ void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things)
                 BringInto(reference, *thing, own.Get());
             } else {
                 here = own;
-                Check(thing->PutSpatialReference(reference));
+                known.push_back(thing);
             }
         }
     } catch (...) {
-        for (const auto& [thing, before] : moved) Check(thing->Assign(before.Get()));
+        for (const auto& [thing, before] : moved) thing->Assign(before.Get());
         throw;
     }
+    for (IGeometry* const thing : known) Check(thing->PutSpatialReference(reference));
 }
 
 }  // namespace ZEPH
