@@ -87,6 +87,14 @@ TEST(Path, EditsOfPointsAndSegments) {
              return p.AddSegment(Create<Line>(LineCore{{0, 0}, {1, 0}}).Get(), nullptr, nullptr);
          },
          "LINESTRING (5 5, 0 0, 1 0)"},
+        {"two neighbours in a caller's hands move, and one vertex is read first", kLine,
+         [](PathBase& p) {
+             for (const auto& segment : {p.Store().SegmentAt(1), p.Store().SegmentAt(2)}) {
+                 Check(Query<ITransform2D>(segment)->Move(0, 1));
+             }
+             return p.Store().VertexAt(1).y == 1 ? S_OK : E_FAIL;
+         },
+         "LINESTRING (0 0, 1 1, 2 1, 3 1, 4 0)"},
         {"reversed", kLine, [](PathBase& p) { return p.ReverseOrientation(); }, "LINESTRING (4 0, 3 0, 2 0, 1 0, 0 0)"},
         {"stretched about two anchors", kLine,
          [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(3, 0)); },

@@ -282,6 +282,13 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
         held = Held(held.index, hasStayed ? std::move(known) : std::move(here));
         return hasStayed != VARIANT_FALSE;
     };
+    // Where neighbours have changed, too, they have their say before they follow.
+    const auto isChanged = [this](size_t segment) {
+        const HeldSegment* const held = objects_.Find(segment);
+        return held && !IsAsRead(*held);
+    };
+    while (first > 0 && isChanged(first)) --first;
+    while (end > first && end < SegmentCount() && isChanged(end - 1)) ++end;
     std::vector<News> news;
     bool isAnyLetGo = false;
     for (HeldSegment& held : objects_.Within(first, end)) {
