@@ -57,10 +57,17 @@ void GeometryBag::Insert(size_t position, Members added) {
 
 // For members that nobody else holds.
 void GeometryBag::Become(Members members, ComPtr<ISpatialReference> reference, bool allowsIndexing) {
-    members_.clear();
-    reference_ = std::move(reference);
-    allowsIndexing_ = allowsIndexing;
-    Insert(0, std::move(members));
+    Members oldMembers = std::exchange(members_, {});
+    ComPtr<ISpatialReference> oldReference = std::exchange(reference_, std::move(reference));
+    const bool allowedIndexing = std::exchange(allowsIndexing_, allowsIndexing);
+    try {
+        Insert(0, std::move(members));
+    } catch (...) {
+        members_ = std::move(oldMembers);
+        reference_ = std::move(oldReference);
+        allowsIndexing_ = allowedIndexing;
+        throw;
+    }
 }
 
 // IGeometryCollection

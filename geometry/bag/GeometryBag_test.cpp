@@ -7,6 +7,7 @@
 #include "geometry/bag/RelationResult.h"
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/segments/Line.h"
 #include "geometry/points/Envelope.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Persistence.h"
@@ -245,6 +246,15 @@ TEST(GeometryBag, ChangesAllMembersOrNone) {
     EXPECT_EQ(bag->Move(1, 0), S_OK);
     EXPECT_EQ(TextsOf(*bag), (Texts{"POINT (2 2)", "LINESTRING (1 0, 1 1)", "POINT (2 2)"}))
         << "once, though twice here";
+
+    // Somebody has taken a cable to where the map of its bag has no place for it.
+    const auto globe = Create<GeometryBag>(Reference(4326).Get());
+    const auto cable = Create<Line>(LineCore{{9, 50}, {10, 50}});
+    Check(globe->AddGeometry(Query<IGeometry>(cable).Get(), nullptr, nullptr));
+    Check(cable->PutSpatialReference(Reference(25832).Get()));
+    Check(cable->Move(1e30, 0));
+    EXPECT_EQ(bag->Assign(globe.Get()), GEOMETRY_E_EMPTY);
+    EXPECT_EQ(bag->All().size(), 3u);
 }
 
 TEST(GeometryBag, DividesCurvesByLength) {

@@ -111,7 +111,8 @@ HRESULT Ray::Intersect(IGeometry* geometry, IPointCollection* points) {
         int32_t count = 0;
         Check(points->PointCount(&count));
         if (count > 0) Check(points->RemovePoints(0, count));
-        if (const auto taker = Query<IGeometry>(points)) Check(taker->PutSpatialReference(reference_.Get()));
+        const auto taker = reference_ ? Query<IGeometry>(points) : nullptr;
+        if (taker) Check(taker->PutSpatialReference(reference_.Get()));
         if (!positions) return S_FALSE;
         for (const WKSPointZ& position : *positions) {
             ComPtr<IPoint> point;
