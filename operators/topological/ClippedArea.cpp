@@ -110,7 +110,8 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
                           ISpatialReference* reference) {
     return InTopology<ITopologicalOperator>([&] {
         const PolycurveData window = RectangleOf(rectangle);
-        std::optional<PolycurveData> nearby = PartsNear(rectangle, polygon, reference);
+        std::optional<PolycurveData> nearby;
+        if (polygon.PartCount() > 1) nearby = PartsNear(rectangle, polygon, PartBoxes(polygon), reference);
         const double tolerance = reference ? PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
         if (polygon.HasCurves() && HasValue(tolerance)) {
             nearby = ShortenedBeyond(Expanded(rectangle, topology::kFarthestMove * tolerance),

@@ -11,7 +11,16 @@ static double FarthestMove(ISpatialReference* reference) {
     return reference ? topology::kFarthestMove * PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
 }
 
-std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view,
+PartBoxes::PartBoxes(const PolycurveView& view) : all(kEmptyEnvelope) {
+    parts.reserve(view.PartCount());
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        parts.push_back(EnvelopeOf(view.PartView(part)));
+        all = Union(all, parts.back());
+    }
+    if (parts.empty()) all = EnvelopeOf(view);  // of points alone
+}
+
+std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view, const PartBoxes& boxes,
                                        ISpatialReference* reference) {
     const double reach = FarthestMove(reference);
     if (view.PartCount() < 2 || !HasValue(reach)) return std::nullopt;
@@ -19,7 +28,7 @@ std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const Polycurve
     std::vector<size_t> parts;
     size_t points = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (Disjoint(near, EnvelopeOf(view.PartView(part)))) continue;
+        if (Disjoint(near, boxes.parts[part])) continue;
         parts.push_back(part);
         points += view.Part(part).size();
     }
@@ -60,10 +69,8 @@ private:
 // The rings of a simple area, some of them picked.
 class Rings {
 public:
-    explicit Rings(const PolycurveView& view) : view_(view), isPicked_(view.PartCount()) {
-        boxes_.reserve(view.PartCount());
-        for (size_t part = 0; part < view.PartCount(); ++part) boxes_.push_back(EnvelopeOf(view.PartView(part)));
-    }
+    Rings(const PolycurveView& view, PartBoxes&& boxes)
+        : view_(view), isPicked_(view.PartCount()), boxes_(std::move(boxes.parts)) {}
 
     // Round all sides that come into a window.
     WKSEnvelope SidesIn(const WKSEnvelope& window) const {
@@ -125,14 +132,14 @@ private:
 
 // Other rings stay as they are only if nothing that changes is near them: a side that is cut may move a little over all its
 // length. Rings that touch each other stay together, as they may close a circle, which cuts an area in two.
-std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, const WKSEnvelope& extentOfFirst,
-                                                        const PolycurveView& second, const WKSEnvelope& extentOfSecond,
+std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, PartBoxes&& boxesOfFirst,
+                                                        const PolycurveView& second, PartBoxes&& boxesOfSecond,
                                                         ISpatialReference* reference) {
     const double reach = FarthestMove(reference);
     if (first.PartCount() + second.PartCount() < 3 || !HasValue(reach)) return std::nullopt;
-    const WKSEnvelope common = Intersection(Expanded(extentOfFirst, reach), Expanded(extentOfSecond, reach));
+    const WKSEnvelope common = Intersection(Expanded(boxesOfFirst.all, reach), Expanded(boxesOfSecond.all, reach));
     if (IsEmpty(common)) return std::nullopt;
-    Rings a(first), b(second);
+    Rings a(first, std::move(boxesOfFirst)), b(second, std::move(boxesOfSecond));
     const WKSEnvelope window = Expanded(Union(common, Union(a.SidesIn(common), b.SidesIn(common))), reach);
     const size_t picked = a.Pick(window, reach) + b.Pick(window, reach);
     if (2 * picked > first.points.size() + second.points.size()) return std::nullopt;

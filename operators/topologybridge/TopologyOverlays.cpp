@@ -88,12 +88,14 @@ PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialRefer
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
                         const topology::Operand& second, const topology::Progress& progress) {
     const bool takesAway = overlay.operation == Operation::Difference;
-    const WKSEnvelope extentOfFirst = EnvelopeOf(first.view), extentOfSecond = EnvelopeOf(second.view);
+    PartBoxes boxesOfFirst(first.view), boxesOfSecond(second.view);
+    const WKSEnvelope extentOfFirst = boxesOfFirst.all, extentOfSecond = boxesOfSecond.all;
     if (takesAway || overlay.operation == Operation::Intersection) {
         for (const topology::Operand* operand : {&second, &first}) {
             const bool isSecond = operand == &second;
             if (operand->kind == Kind::Points || (takesAway && !isSecond)) continue;
-            const auto nearby = PartsNear(isSecond ? extentOfFirst : extentOfSecond, operand->view, reference);
+            const auto nearby = PartsNear(isSecond ? extentOfFirst : extentOfSecond, operand->view,
+                                          isSecond ? boxesOfSecond : boxesOfFirst, reference);
             if (!nearby) continue;
             topology::Operand reduced = *operand;
             reduced.view = nearby->View();
@@ -109,7 +111,8 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
             return both;
         }
         // Of large areas, only what lies near the other one takes part.
-        if (const auto areas = DivideByPlace(first.view, extentOfFirst, second.view, extentOfSecond, reference)) {
+        if (const auto areas =
+                DivideByPlace(first.view, std::move(boxesOfFirst), second.view, std::move(boxesOfSecond), reference)) {
             const topology::Operand a((*areas)[0].nearby.View(), true), b((*areas)[1].nearby.View(), true);
             const std::span kept = std::span(*areas).first(takesAway ? 1 : 2);
             PolycurveData result = OverlayOf(overlay, reference, a, b, progress);
