@@ -78,8 +78,8 @@ HRESULT GeometryEnvironment::CreateGeometryBag(IEnumGeometry* geometries, IGeome
     return GiveMade(bag, [&] {
         std::vector<ComPtr<IGeometry>> members;
         if (geometries) Check(geometries->Reset());
-        for (ComPtr<IGeometry> next; geometries && HasAnother(geometries->Next(next.Receive()));) {
-            if (next) members.push_back(next);
+        for (ComPtr<IGeometry> next; geometries && HasAnother(geometries->Next(next.Receive())) && next;) {
+            members.push_back(next);
         }
         const auto made = Create<GeometryBag>(members.empty() ? nullptr : SpatialReferenceOf(*members[0]).Get());
         for (ComPtr<IGeometry>& member : members) made->Adopt(std::move(member));
