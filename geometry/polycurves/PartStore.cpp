@@ -720,6 +720,7 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
 }
 
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
+    TakeNotice(Look::AtParts);  // which may tell the reference
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
     // What lies on another map comes as a copy: the caller, or another polycurve, goes on with the part where it is.
     for (ComPtr<PathBase>& part : inserted) {
