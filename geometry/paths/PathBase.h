@@ -110,19 +110,24 @@ public:
     // callers.
     uint64_t Revision();
     uint64_t LastRevision() noexcept {  // without a look at the segments that callers hold
-        isWatched_ = true;
+        isWatched_ = isShared_ = true;
         return revision_;
     }
     // The same question, which leaves the path untouched while nothing has changed.
     bool IsNewSince(uint64_t revision) { return revision_ != revision || store_.HasNews(); }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
-    // Polycurves that share the path go on without it when a caller has projected it, as it has not moved. The path itself if it
-    // is in this reference, else a copy there: an exact one of what it was, unless it has changed since the projection.
-    ComPtr<PathBase> In(ISpatialReference* reference);
-    // Around work that takes the path to another reference: what it was is kept for them.
-    void WhileProjecting(const std::function<void()>& work);
-    // Whether it has been projected since this revision, and nothing else.
-    bool IsOnlyProjectedSince(uint64_t revision) { return CurrentOrigin().path && origin_.revision == revision; }
+    // A path that goes to another reference is its caller's alone from then on. Whoever shared it, and had seen this revision,
+    // goes on with what it was when it went.
+    struct Departure {
+        uint64_t revision;
+        ComPtr<PathBase> was;
+    };
+    const Departure* DepartureSince(uint64_t revision) const {
+        const auto first = std::ranges::lower_bound(departures_, revision, {}, &Departure::revision);
+        return first == departures_.end() ? nullptr : &*first;
+    }
+    void Depart();
+    ComPtr<PathBase> Copy();
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
     static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }
@@ -381,20 +386,11 @@ private:
     static inline std::atomic<uint64_t> changes_ = 0;
     static inline std::atomic<size_t> placeOfLastChange_ = SIZE_MAX;
 
-    // What a part of a polycurve was before it was projected, until it changes.
-    struct Origin {
-        ComPtr<PathBase> path;
-        uint64_t revision;
-    };
-    const Origin& CurrentOrigin() {
-        NoticeChanges();
-        return origin_;
-    }
-
     const bool isRing_;
     bool isWatched_ = false;  // somebody relies on being told of the next change
+    bool isShared_ = false;   // somebody has seen it since it last went to another reference
     uint64_t revision_ = 0;
-    Origin origin_{};
+    std::vector<Departure> departures_;
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };

@@ -31,39 +31,28 @@ void PathBase::UpdateInReference(Edit&& edit) {
     Update(std::move(data), ends);
 }
 
-ComPtr<PathBase> PathBase::In(ISpatialReference* reference) {
-    if (SpatialReferencesEqual(reference_.Get(), reference)) return ComPtr<PathBase>(this);
+ComPtr<PathBase> PathBase::Copy() {
     const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
-    const bool wasThere = CurrentOrigin().path && SpatialReferencesEqual(origin_.path->Reference(), reference);
-    copy->TakeFrom(*(wasThere ? origin_.path.Get() : this)->AsGeometry());
-    Check(copy->Project(reference));
+    copy->TakeFrom(*AsGeometry());
     return copy;
 }
 
-// Later changes are the path's own, until it is back.
-void PathBase::WhileProjecting(const std::function<void()>& work) {
-    const bool isPart = placeHint != SIZE_MAX;
-    Origin origin = CurrentOrigin();
-    const auto isHome = [&] {
-        return origin.path && SpatialReferencesEqual(origin.path->Reference(), reference_.Get());
-    };
-    if (isPart && (!origin.path || isHome())) {
-        origin = {NewPart({.areas = isRing_}, nullptr, 0), revision_};
-        origin.path->TakeFrom(*AsGeometry());
-    }
-    work();
-    origin_ = isHome() ? Origin() : std::move(origin);
+void PathBase::Depart() {
+    NoticeChanges();
+    if (!isShared_) return;
+    departures_.push_back({revision_, Copy()});
+    ++revision_;
+    isShared_ = false;
 }
 
 HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            WhileProjecting([&] {
-                UpdateInReference([&](PolycurveData& data) {
-                    ProjectPath(data, *reference_, *target);
-                    return ComPtr<ISpatialReference>(target);
-                });
+            Depart();
+            UpdateInReference([&](PolycurveData& data) {
+                ProjectPath(data, *reference_, *target);
+                return ComPtr<ISpatialReference>(target);
             });
         }
         return S_OK;

@@ -130,14 +130,11 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
-// A path that a caller has projected lies where it lay: the polycurve goes on with what it was.
-bool PartStore::IsElsewhere(const HeldPart& part) const {
-    return !SpatialReferencesEqual(part.object->Reference(), reference_.Get());
-}
+bool PartStore::IsElsewhere(const HeldPart& part) { return part.object->DepartureSince(part.revision) != nullptr; }
 
 // For those who count, which never fails.
 void PartStore::BringBack(std::span<const HeldPart> parts) noexcept {
-    if (std::ranges::none_of(parts, [this](const HeldPart& part) { return IsElsewhere(part); })) return;
+    if (std::ranges::none_of(parts, IsElsewhere)) return;
     AtBoundary([&] { return TakeNotice(Look::AtParts), S_OK; });
 }
 
@@ -158,10 +155,11 @@ void PartStore::TakeNotice(Look look) {
     bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), isAnyTakenOut = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
-            const ComPtr<PathBase> before = std::exchange(part.object, part.object->In(reference_.Get()));
-            const bool isTakenOut = part.object != before;
-            isAnyTakenOut |= isTakenOut;
-            if (isTakenOut && before->IsOnlyProjectedSince(part.revision)) {
+            const PathBase::Departure* const departure = part.object->DepartureSince(part.revision);
+            const bool isAsKnown = departure && departure->revision == part.revision;
+            if (departure) part.object = departure->was->Copy();
+            isAnyTakenOut |= departure != nullptr;
+            if (isAsKnown) {
                 part.revision = part.object->LastRevision();
             } else {
                 if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
@@ -452,13 +450,9 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
     }
     for (size_t i = 0; i < contents.size(); ++i) {
         HeldPart& part = parts_.All()[i];
-        const auto update = [&] {
-            if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
-            if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
-            else part.object->PutData(std::move(contents[i]));
-        };
-        if (IsElsewhere(part)) part.object->WhileProjecting(update);  // another polycurve may share it
-        else update();
+        if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
+        if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
+        else part.object->PutData(std::move(contents[i]));
         Accept(part);
         part.isRead = !isAlone;
     }
@@ -501,11 +495,13 @@ void PartStore::DropAttributes() {
 
 // By another tolerance, segments may meet that did not, or the other way round.
 void PartStore::ShareReference() {
+    TakeNotice();
     ForgetCompanions();
     for (HeldPart& part : parts_.All()) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
         Check(part.object->PutSpatialReference(reference_.Get()));
+        part.revision = part.object->LastRevision();
         if (segments.HasGaps() == hadGaps) continue;
         Accept(part);
         Changed(PolycurveChange::Anything);

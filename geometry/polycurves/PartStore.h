@@ -185,7 +185,7 @@ private:
     enum class Look : uint8_t { AtParts, AtSegments };
     std::span<const HeldPart> PartsWithNews() const noexcept;
     bool HasNews() const;
-    bool IsElsewhere(const HeldPart& part) const;
+    static bool IsElsewhere(const HeldPart& part);
     void BringBack(std::span<const HeldPart> parts) noexcept;
     const HeldPart* FindHere(size_t part);
     void TakeNotice(Look look = Look::AtSegments);
