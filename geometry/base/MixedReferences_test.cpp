@@ -374,6 +374,8 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
                 for (const auto& moved : {part, twinPart})
                     Check(RequiredInterface<ITransform2D>(moved)->Move(metres, 0));
                 Check(part->Project(globe.Get()));
+                // From then on, lines and areas don't follow it.
+                if (Query<ISegmentCollection>(whole)) Check(RequiredInterface<ITransform2D>(part)->Move(0.01, 0));
                 for (const auto& changed : {whole, twin}) {  // surfaces look at their parts only then
                     if (const auto parts = Query<IGeometryCollection>(changed)) Check(parts->GeometriesChanged());
                 }
@@ -398,6 +400,7 @@ TEST(MixedReferences, ACircleStaysOneWhenItsRingIsProjected) {
     const double before = areaOf(circle);
     const auto ring = PartOf(circle);
     Check(ring->Project(Reference(kGlobe).Get()));
+    Check(ring->Project(Reference(kZone).Get()));
     int32_t count = 0;
     Check(RequiredInterface<IPointCollection>(circle)->PointCount(&count));
     EXPECT_EQ(count, 2);

@@ -34,7 +34,9 @@ SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> obje
     HeldSegment held{index, std::move(object), {}, {}};
     const auto recognise = [&]<class Class>(std::type_identity<Class>) {
         Class* const own = Own<Class>(held.object);
-        if (own && !own->OwnIdentity().Outer()) held.own = own;
+        if (!own || own->OwnIdentity().Outer()) return;
+        own->Join();
+        held.own = own;
     };
     recognise(std::type_identity<Line>());
     recognise(std::type_identity<CircularArc>());
@@ -273,6 +275,16 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     // A segment that a caller has projected lies where it lay. The path goes on with one of its own: that which it knows, if
     // the projection is all that has been done.
     const auto takeOutProjected = [this](HeldSegment& held) {
+        const auto was = std::visit(
+            []<class Own>(Own own) {
+                if constexpr (std::is_same_v<Own, std::monostate>) return ComPtr<ISegment>();
+                else return ComPtr<ISegment>(own->Was().Get());
+            },
+            held.own);
+        if (was) {
+            held = Held(held.index, NewSegment(ShapeOf(*was), reference_.Get(), AttributesOf(was.Get())));
+            return IsAsRead(held);
+        }
         ComPtr<ISegment> here = SegmentIn(held.object.Get(), reference_.Get());
         if (here == held.object) return false;
         ComPtr<ISegment> known = NewSegment(ShapeInArrays(held.index), reference_.Get(), Values(held.index));

@@ -279,6 +279,14 @@ public:
                                 withoutSpatialReference);
     }
 
+    // For the path that the segment is part of. When a caller projects it, it is the caller's alone from then on, and the path
+    // goes on with what it was.
+    void Join() {
+        isInPath_ = true;
+        was_ = nullptr;
+    }
+    const ComPtr<Class>& Was() const { return was_; }  // null while it has not been projected
+
     // A kind may hide it: where to cut, so that no part turns back along x.
     SegmentTurns MonotoneCuts() const { return core_.Turns(Axis::X); }
     // A kind may hide it: from one of these points to the next, lines follow the segment that finely.
@@ -382,8 +390,12 @@ protected:
         return AtBoundary([&]() -> HRESULT {
             double heights[] = {attributes_.from.z, attributes_.to.z};
             ProjectHeights({core_.from, core_.to}, heights, reference_.Get(), target);
+            const bool departs = isInPath_ && ChangesCoordinates(reference_.Get(), target);
+            auto was = departs ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
             const HRESULT result = ChangesCoordinates(reference_.Get(), target) ? projectShape() : S_OK;
             if (Failed(result)) return result;
+            if (departs) was_ = std::move(was);
+            isInPath_ = isInPath_ && !departs;
             if (result == S_FALSE) this->SetEmpty();
             else if (attributes_.from.presence & kVertexZ) this->PutZs(heights[0], heights[1]);
             this->PutSpatialReference(target);
@@ -398,6 +410,9 @@ protected:
     }
 
 private:
+    ComPtr<Class> was_;
+    bool isInPath_ = false;
+
     HRESULT MapAbout(IPoint* origin, const Affine2& mapping) {
         return !origin ? E_POINTER : AtBoundary([&] {
             const WKSPointZ fixed = PositionIn(*origin, reference_.Get());
