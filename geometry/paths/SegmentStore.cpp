@@ -272,8 +272,9 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
 
 bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
-    // A segment that a caller has projected lies where it lay. The path goes on with one of its own: that which it knows, if
-    // the projection is all that has been done.
+    // A segment that a caller has projected lies where it lay: the path goes on with one of its own. Segments of other
+    // implementations don't tell what they were. They are brought back, or are what the path knows, if the projection is all
+    // that has been done.
     const auto takeOutProjected = [this](HeldSegment& held) {
         const auto was = std::visit(
             []<class Own>(Own own) {

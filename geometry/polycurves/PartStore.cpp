@@ -130,6 +130,7 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
+// Its caller has taken it to another reference.
 bool PartStore::IsElsewhere(const HeldPart& part) { return part.object->DepartureSince(part.revision) != nullptr; }
 
 // For those who count, which never fails.
@@ -157,8 +158,10 @@ void PartStore::TakeNotice(Look look) {
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
             const PathBase::Departure* const departure = part.object->DepartureSince(part.revision);
             const bool isAsKnown = departure && departure->revision == part.revision;
-            if (departure) part.object = departure->was->Copy();
-            isAnyTakenOut |= departure != nullptr;
+            if (departure) {
+                isAnyTakenOut = true;
+                part.object = departure->was->Copy();
+            }
             if (isAsKnown) {
                 part.revision = part.object->LastRevision();
             } else {

@@ -388,14 +388,15 @@ protected:
     HRESULT ProjectWithHeights(ISpatialReference* target, auto&& projectShape) {
         if (core_.IsEmpty()) return this->PutSpatialReference(target);
         return AtBoundary([&]() -> HRESULT {
+            HRESULT result = S_OK;
             double heights[] = {attributes_.from.z, attributes_.to.z};
             ProjectHeights({core_.from, core_.to}, heights, reference_.Get(), target);
-            const bool departs = isInPath_ && ChangesCoordinates(reference_.Get(), target);
-            auto was = departs ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
-            const HRESULT result = ChangesCoordinates(reference_.Get(), target) ? projectShape() : S_OK;
-            if (Failed(result)) return result;
-            if (departs) was_ = std::move(was);
-            isInPath_ = isInPath_ && !departs;
+            if (ChangesCoordinates(reference_.Get(), target)) {
+                auto was = isInPath_ ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
+                result = projectShape();
+                if (Failed(result)) return result;
+                if (std::exchange(isInPath_, false)) was_ = std::move(was);
+            }
             if (result == S_FALSE) this->SetEmpty();
             else if (attributes_.from.presence & kVertexZ) this->PutZs(heights[0], heights[1]);
             this->PutSpatialReference(target);
