@@ -374,8 +374,8 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
                 for (const auto& moved : {part, twinPart})
                     Check(RequiredInterface<ITransform2D>(moved)->Move(metres, 0));
                 Check(part->Project(globe.Get()));
-                // From then on, lines and areas don't follow it.
-                if (Query<ISegmentCollection>(whole)) Check(RequiredInterface<ITransform2D>(part)->Move(0.01, 0));
+                // From then on, all but surfaces don't follow it.
+                if (!Query<IMultiPatch>(whole)) Check(RequiredInterface<ITransform2D>(part)->Move(0.01, 0));
                 for (const auto& changed : {whole, twin}) {  // surfaces look at their parts only then
                     if (const auto parts = Query<IGeometryCollection>(changed)) Check(parts->GeometriesChanged());
                 }

@@ -52,6 +52,14 @@ public:
     // As Assign does with a point of this position, these attributes and this reference. Nothing changes when it throws.
     void Become(const WKSPoint& position, const VertexAttributeRecord& attributes, ISpatialReference* reference);
 
+    // For the geometry that it is a vertex of. When a caller projects it, it is the caller's alone from then on, and the geometry
+    // goes on with what it was.
+    void Join() {
+        isVertex_ = true;
+        was_ = nullptr;
+    }
+    const ComPtr<Point>& Was() const { return was_; }  // null while it has not been projected
+
     // What the layers ask for
     static constexpr ShapeKind kShapeKind{
         .types = kPointShapes, .modifierFailures = IAttributeAwareness::Id, .mostBytes = 80, .tooManyBytes = E_FAIL};
@@ -231,7 +239,8 @@ private:
     HRESULT Locate(const Read& read);
 
     WKSPoint position_{0, 0};  // kept while the point is empty
-    bool empty_ = true;
+    bool empty_ = true, isVertex_ = false;
+    ComPtr<Point> was_;
     std::unique_ptr<VertexAttributeRecord> attributes_;  // none when there is neither a value nor awareness
 };
 

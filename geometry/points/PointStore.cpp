@@ -57,8 +57,15 @@ static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, I
     return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
 }
 
-// A point that a caller has projected lies where it lay: the vertex goes on without it.
+// A point that a caller has projected lies where it lay: the vertex goes on without it. Those of other implementations don't tell
+// what they were, and are brought back.
 static void Read(VertexArrays& vertices, size_t i, ComPtr<IPoint>& point, ISpatialReference* reference) {
+    const Point* const own = Own<Point>(point.Get());
+    if (own && own->Was()) {
+        CopyInto(vertices, i, own->Was().Get());
+        point = nullptr;
+        return;
+    }
     const WKSPoint before = vertices.positions[i], now = PositionOf(point.Get());
     const auto here = now == before ? nullptr : PointIn(point.Get(), reference);
     if (!here || here == point) {
@@ -126,9 +133,10 @@ ComPtr<Point> PointStore::CopyOf(size_t i) {
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
     Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) return point;
-    ComPtr<IPoint> point = CopyOf(i);
+    const ComPtr<Point> point = CopyOf(i);
+    point->Join();
     objects_.resize(Count());
-    return objects_[i] = std::move(point);
+    return objects_[i] = point;
 }
 
 // A point that knows nothing of awareness keeps what it has.
@@ -137,6 +145,7 @@ static void ShareAwareness(IPoint* point, uint32_t mask) {
 }
 
 void PointStore::Adopt(IPoint& point) const {
+    if (Point* const own = Own<Point>(&point)) own->Join();
     ShareAwareness(&point, awareness_);
     Check(point.PutSpatialReference(reference_.Get()));
 }
@@ -154,6 +163,10 @@ void PointStore::ShareReference() {
         ComPtr<IPoint>& point = objects_[i];
         if (!point) continue;
         const WKSPoint before = vertices_.positions[i];
+        if (const Point* const own = Own<Point>(point.Get()); own && own->Was()) {
+            Read(vertices_, i, point, reference_.Get());
+            continue;
+        }
         const auto here = PositionOf(point.Get()) == before ? point : PointIn(point.Get(), reference_.Get());
         const bool isTakenOut = here != point && HasOnlyBeenProjected(PositionOf(here.Get()), before, reference_.Get());
         if (isTakenOut) point = nullptr;

@@ -227,7 +227,12 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
         }
         WKSPoint position = position_;
         double height = IsAwareOf(kVertexZ) ? attributes_->z : kNoValue;
-        if (ProjectPositions(*reference_, *target, choices, {&position, 1}, {&height, 1}) == 0) {
+        const size_t found = ProjectPositions(*reference_, *target, choices, {&position, 1}, {&height, 1});
+        if (isVertex_ && position != position_) {
+            was_ = Create<Point>(*this);
+            isVertex_ = false;
+        }
+        if (found == 0) {
             SetEmpty();
         } else {
             position_ = position;  // the same point on the ground: that counts as no change
