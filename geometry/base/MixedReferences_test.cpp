@@ -345,6 +345,16 @@ TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
     }
 }
 
+TEST(MixedReferences, APlaceThatTheMapCannotShowChangesNoVertex) {
+    const auto beyond = Create<Point>(WKSPoint{93, 0}, Reference(kGlobe).Get());
+    for (const bool isHeld : {false, true}) {
+        const auto trees = FromText("MULTIPOINT (500000 200000)", Reference(32631).Get());
+        const auto held = isHeld ? PartOf(trees) : nullptr;
+        EXPECT_EQ(RequiredInterface<IPointCollection>(trees)->UpdatePoint(0, beyond.Get()), GEOMETRY_E_EMPTY);
+        EXPECT_EQ(ExtentOf(trees.Get()).xMin, 500000) << isHeld;
+    }
+}
+
 // Whoever moves a part, a point or a segment moves it in the whole. But one that is projected lies where it lay.
 TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
     using Fetch = ComPtr<IGeometry> (*)(IGeometry&);

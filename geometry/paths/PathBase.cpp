@@ -136,7 +136,7 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
     return AtBoundary([&] {
         NoticeChanges();  // what callers have done to their segments lies in the reference until now
-        if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference)) Depart();
+        if (!SpatialReferencesEqual(reference_.Get(), reference)) Depart();
         reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
         return S_OK;
@@ -168,7 +168,7 @@ void PathBase::TakeFrom(IGeometry& source) {
     if (own == this) return;
     const auto reference = SpatialReferenceOf(source);
     const uint32_t awareness = AttributeAwareness(&source);
-    if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference.Get())) Depart();
+    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) Depart();
     if (own) {
         store_.TakeFrom(own->Store());
         Forget(PathChange::Anything);

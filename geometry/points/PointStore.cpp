@@ -245,17 +245,15 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
 void PointStore::Update(size_t i, IPoint& source) {
     ForgetSummaries();
     Vertices(i, 1);
-    if (IPoint* const point = ObjectAt(i)) {
-        if (point == &source) return;
-        const auto copy = Create<Point>();
-        AssignPoint(*copy, source);
-        BringInto(reference_.Get(), std::vector{ComPtr<IPoint>(copy)});
-        AssignPoint(*point, *copy);
+    IPoint* const point = ObjectAt(i);
+    if (point == &source) return;
+    const VertexRecord vertex = VertexOf(source, reference_.Get());
+    const WKSPoint position{vertex.x, vertex.y};
+    const VertexAttributeRecord values{.z = vertex.z, .m = vertex.m, .id = vertex.id};
+    if (point) {
+        AssignPoint(*point, *Create<Point>(position, values, reference_.Get()));
         Adopt(*point);
     } else {
-        const VertexRecord vertex = VertexOf(source, reference_.Get());
-        const WKSPoint position{vertex.x, vertex.y};
-        const VertexAttributeRecord values{.z = vertex.z, .m = vertex.m, .id = vertex.id};
         vertices_.PutAttributes(i, IsEmpty(position) ? VertexAttributeRecord{} : values);
         vertices_.positions[i] = position;
     }
