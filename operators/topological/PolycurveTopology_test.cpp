@@ -206,6 +206,37 @@ TEST(PolycurveTopology, AWideBufferOfAShortPathWithSharpCornersKeepsItsDistance)
     EXPECT_NEAR(Area(ViewOf(*zone)), 3270721, 20);
 }
 
+// Bend and border stay within the tolerance of each other for twelve centimetres, which are no stretch in common.
+TEST(PolycurveTopology, ABorderBesideTheEndOfABendCutsTheRoadThere) {
+    const auto system = Reference(25832);
+    const auto at = [](double x, double y) { return WKSPoint{500000 + x, 5700000 + y}; };
+    const auto polycurveOf = [&](bool areas, std::initializer_list<AnySegment> segments) {
+        PolycurveData data{.areas = areas};
+        data.StartPart();
+        data.Add(std::visit([](const auto& core) { return core.from; }, *segments.begin()));
+        for (const AnySegment& segment : segments) data.AddCurve(segment);
+        auto simple = NewPolycurve(std::move(data), system.Get());
+        Check(simple->Simplify());
+        return simple;
+    };
+    const WKSPoint end = at(15, 0), top = at(15 - 5e-4, 50), bottom = at(15 - 5e-4, -50), far = at(90, 0);
+    const CircularArcCore bend = ArcThrough(at(-15, 0), at(0, 15), end);
+    const auto road = polycurveOf(false, {bend, LineCore{end, at(40, 0)}});
+    const auto border = polycurveOf(false, {LineCore{bottom, top}});
+    ComPtr<IGeometry> left, right;
+    ASSERT_EQ(road->Cut(RequiredInterface<IPolyline>(border).Get(), left.Receive(), right.Receive()), S_OK);
+    EXPECT_NEAR(Length(ViewOf(*left)), 15 * std::numbers::pi, 1e-3);
+    EXPECT_NEAR(Length(ViewOf(*right)), 25, 1e-3);
+    VARIANT_BOOL holds = VARIANT_FALSE;
+    EXPECT_EQ(road->Crosses(RequiredInterface<IGeometry>(border).Get(), &holds), S_OK);
+    EXPECT_TRUE(holds);
+
+    const auto pond = polycurveOf(true, {FullCircle(at(0, 0), at(0, 15), false)});
+    const auto lot = polycurveOf(true, {LineCore{bottom, top}, LineCore{top, far}, LineCore{far, bottom}});
+    EXPECT_EQ(pond->Touches(RequiredInterface<IGeometry>(lot).Get(), &holds), S_OK);
+    EXPECT_TRUE(holds);
+}
+
 // The wheel passes over the whole arc, and its hub rests just beyond the arc's centre.
 TEST(PolycurveTopology, ABufferHardlyWiderThanAnInnerBendHasNoHoleAboutItsCentre) {
     const double radius = 0.04, along = radius * (1 - std::sqrt(0.5));
