@@ -1,15 +1,31 @@
 #include "topology/buffer/BufferWheel.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace ZEPH::topology {
 
 // At the tip of a spike the wheel could do either, but it has to go round on one of the two sides, whose points may have
-// been moved a little. It may turn by more than half a circle, so that directions alone do not tell.
+// been moved a little.
 static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
     const double leastTurn = Dot(corner.in, corner.out) < 0 ? 0.01 : 0;
-    const bool inner = Cross(corner.at - from.at, to.at - corner.at) > 0 && Cross(corner.in, corner.out) > leastTurn;
+    const bool inner = corner.fullTurns >= 0 && Cross(corner.at - from.at, to.at - corner.at) > 0 &&
+                       Cross(corner.in, corner.out) > leastTurn;
     return inner ? Corner::Inner : Corner::Outer;
+}
+
+// The angle between two directions jumps by a full turn where it grows beyond half of one. All angles are given by their sines.
+static int8_t FullTurnsGained(double before, double change, double after) {
+    if ((before > 0) != (change > 0) || (before > 0) == (after > 0)) return 0;
+    return before > 0 ? 1 : -1;
+}
+static void Arrive(Stop& stop, Direction in) {
+    stop.fullTurns += FullTurnsGained(Cross(stop.in, stop.out), Cross(in, stop.in), Cross(in, stop.out));
+    stop.in = in;
+}
+static void Leave(Stop& stop, Direction out) {
+    stop.fullTurns += FullTurnsGained(Cross(stop.in, stop.out), Cross(stop.out, out), Cross(stop.in, out));
+    stop.out = out;
 }
 
 // Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
@@ -30,8 +46,8 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
         const bool betweenPits = corner.before == 0 && corner.after == 0;
         if (betweenPits && SquaredDistance(hub, corner.at - from.at) < reach2) return false;
     }
-    from.out = 1 / radius_ * hub;
-    to.in = 1 / radius_ * (hub - gap);
+    Leave(from, 1 / radius_ * hub);
+    Arrive(to, 1 / radius_ * (hub - gap));
     from.after = to.before = 0;
     return true;
 }
@@ -44,6 +60,10 @@ void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const
         Stop& last = stops.back();
         last.after = next.before = Distance(last.at, next.at);
         last.out = next.in = 1 / next.before * LeftNormal(next.at - last.at);
+        if (i > 1 && last.before == 0) {  // beyond a pit, which tells now how far the hub turns
+            const Direction in = std::exchange(last.in, LeftNormal(path[i - 1] - path[i - 2]));
+            Arrive(last, in);
+        }
         while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }
@@ -64,8 +84,12 @@ void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) 
     Roll(ring, stops);
     // The last stop is the first again, and may lie in a pit as well.
     size_t first = base;
-    stops[first].in = stops.back().in;
-    stops[first].before = stops.back().before;
+    Stop& start = stops[first];
+    start.in = LeftNormal(ring.back() - ring[ring.size() - 2]);
+    const Direction out = std::exchange(start.out, LeftNormal(ring[1] - ring[0]));
+    Leave(start, out);
+    Arrive(start, stops.back().in);
+    start.before = stops.back().before;
     stops.pop_back();
     while (stops.size() > first + 2) {
         if (Skip(stops.back(), stops[first], stops[first + 1])) {

@@ -27,8 +27,9 @@ struct Stop {
     static constexpr int32_t kNoArc = -1;
 
     WKSPoint at;
-    size_t point = 0;              // its number in the path
-    Direction in = {}, out = {};   // from here to the hub, as the wheel arrives and as it leaves
+    size_t point = 0;             // its number in the path
+    Direction in = {}, out = {};  // from here to the hub, as the wheel arrives and as it leaves
+    int8_t fullTurns = 0;  // of the hub to the left, beyond the angle between these: a pit may make it go far round
     double before = 0, after = 0;  // lengths of the lines on both sides; 0 where the wheel rolls over a pit
     Corner corner = Corner::Outer;
     bool isWhole = false;  // of an inner corner: both lines beside it show up to their ends
