@@ -13,6 +13,7 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/Watch.h"
+#include "topology/buffer/BufferCurve.h"
 
 namespace ZEPH::operators {
 
@@ -295,12 +296,26 @@ static topology::BufferStyle WithArcs(topology::BufferStyle style) {
     return style;
 }
 
-// With lines in the place of arcs, if these are wanted. On both sides of a narrow gap, they may lie across each other.
+static bool BendsBothWays(const PolycurveView& outline) {
+    bool bendsLeft = false, bendsRight = false;
+    for (const CurveRecord& curve : outline.curves) {
+        VisitCore(SegmentFrom(outline, outline.CurveStart(curve)), {}, [&](const auto& core) {
+            const bool isLeft = Cross(core.DirectionAt(0), core.PointAt(0.5) - core.from) > 0;
+            (isLeft ? bendsLeft : bendsRight) = true;
+        });
+    }
+    return bendsLeft && bendsRight;
+}
+
+// With lines in the place of arcs, if these are wanted. A circle of any size gets as many as one with the greatest distance.
 static PolycurveData AsAsked(PolycurveData&& buffer, double distance, ISpatialReference* reference,
                              const topology::BufferStyle& style) {
     if (style.arcs || !buffer.View().HasCurves()) return std::move(buffer);
-    PolycurveData lines =
-        CurvesAsLines(buffer.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : distance / 1000}, {});
+    const double deviation = style.deviation > 0 ? style.deviation : distance / 1000;
+    const Fineness fineness{.maxDeviation = deviation, .maxTurn = topology::ArcSteps::WidestStep(distance, deviation)};
+    PolycurveData lines = CurvesAsLines(buffer.View(), fineness, {});
+    // Where arcs bend towards each other from both sides of a gap, their lines may cross.
+    if (!BendsBothWays(buffer.View())) return lines;
     std::optional<PolycurveData> simple = TopologySimplifyShape(lines.View(), reference);
     return simple ? std::move(*simple) : std::move(lines);
 }

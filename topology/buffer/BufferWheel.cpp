@@ -1,42 +1,43 @@
 #include "topology/buffer/BufferWheel.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace ZEPH::topology {
 
+// The angle between two directions jumps by a full turn where it grows beyond half of one.
+static int FullTurnsGained(bool wasLeft, bool movesLeft, bool isLeft) {
+    return wasLeft != movesLeft || wasLeft == isLeft ? 0 : wasLeft ? 1 : -1;
+}
+
+bool Wheel::TurnsFarRight(std::span<const WKSPoint> path, const Stop& stop) {
+    if (stop.before > 0 && stop.after > 0) return false;
+    const size_t i = stop.point, last = path.size() - 1;
+    const Direction in = LeftNormal(path[i] - path[i > 0 ? i - 1 : last - 1]),
+                    out = LeftNormal(path[i < last ? i + 1 : 1] - path[i]);
+    const bool isLeft = Cross(stop.in, out) > 0;
+    return FullTurnsGained(Cross(in, out) > 0, Cross(stop.in, in) > 0, isLeft) +
+               FullTurnsGained(isLeft, Cross(out, stop.out) > 0, Cross(stop.in, stop.out) > 0) <
+           0;
+}
+
 // At the tip of a spike the wheel could do either, but it has to go round on one of the two sides, whose points may have
 // been moved a little.
-static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
+static Corner CornerAt(std::span<const WKSPoint> path, const Stop& from, const Stop& corner, const Stop& to) {
     const double leastTurn = Dot(corner.in, corner.out) < 0 ? 0.01 : 0;
-    const bool inner = corner.fullTurns >= 0 && Cross(corner.at - from.at, to.at - corner.at) > 0 &&
-                       Cross(corner.in, corner.out) > leastTurn;
+    const bool inner = Cross(corner.at - from.at, to.at - corner.at) > 0 && Cross(corner.in, corner.out) > leastTurn &&
+                       !Wheel::TurnsFarRight(path, corner);
     return inner ? Corner::Inner : Corner::Outer;
 }
 
-// The angle between two directions jumps by a full turn where it grows beyond half of one. All angles are given by their sines.
-static int8_t FullTurnsGained(double before, double change, double after) {
-    if ((before > 0) != (change > 0) || (before > 0) == (after > 0)) return 0;
-    return before > 0 ? 1 : -1;
-}
-static void Arrive(Stop& stop, Direction in) {
-    stop.fullTurns += FullTurnsGained(Cross(stop.in, stop.out), Cross(in, stop.in), Cross(in, stop.out));
-    stop.in = in;
-}
-static void Leave(Stop& stop, Direction out) {
-    stop.fullTurns += FullTurnsGained(Cross(stop.in, stop.out), Cross(stop.out, out), Cross(stop.in, out));
-    stop.out = out;
-}
-
 // Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
-bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
+bool Wheel::Skip(std::span<const WKSPoint> path, Stop& from, const Stop& corner, Stop& to) const {
     const double arc = arcs_.empty() ? kNoArc : arcs_[corner.point];
     if (arc == kWideArc) return false;
     const double reach2 = std::max(radius_ * radius_, arc * arc);  // to the centre of an arc that just has no room
     const WKSPoint gap = to.at - from.at;
     const double gap2 = SquaredLength(gap);
     const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * reach2);
-    if (fallsThrough || (arc == kNoArc && CornerAt(from, corner, to) != Corner::Inner)) return false;
+    if (fallsThrough || (arc == kNoArc && CornerAt(path, from, corner, to) != Corner::Inner)) return false;
 
     const WKSPoint hub = 0.5 * gap + std::sqrt(reach2 / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
     if (arc == kNoArc) {
@@ -46,8 +47,8 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
         const bool betweenPits = corner.before == 0 && corner.after == 0;
         if (betweenPits && SquaredDistance(hub, corner.at - from.at) < reach2) return false;
     }
-    Leave(from, 1 / radius_ * hub);
-    Arrive(to, 1 / radius_ * (hub - gap));
+    from.out = 1 / radius_ * hub;
+    to.in = 1 / radius_ * (hub - gap);
     from.after = to.before = 0;
     return true;
 }
@@ -60,23 +61,20 @@ void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const
         Stop& last = stops.back();
         last.after = next.before = Distance(last.at, next.at);
         last.out = next.in = 1 / next.before * LeftNormal(next.at - last.at);
-        if (i > 1 && last.before == 0) {  // beyond a pit, which tells now how far the hub turns
-            const Direction in = std::exchange(last.in, LeftNormal(path[i - 1] - path[i - 2]));
-            Arrive(last, in);
-        }
-        while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
+        while (stops.size() > fixed && Skip(path, stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }
 }
 
-void Wheel::FindCorners(std::span<Stop> stops) {
-    for (size_t i = 1; i + 1 < stops.size(); ++i) stops[i].corner = CornerAt(stops[i - 1], stops[i], stops[i + 1]);
+void Wheel::FindCorners(std::span<const WKSPoint> path, std::span<Stop> stops) {
+    for (size_t i = 1; i + 1 < stops.size(); ++i)
+        stops[i].corner = CornerAt(path, stops[i - 1], stops[i], stops[i + 1]);
 }
 
 void Wheel::RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const {
     const size_t first = stops.size();
     Roll(line, stops);
-    FindCorners(std::span(stops).subspan(first));
+    FindCorners(line, std::span(stops).subspan(first));
 }
 
 void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const {
@@ -84,17 +82,13 @@ void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) 
     Roll(ring, stops);
     // The last stop is the first again, and may lie in a pit as well.
     size_t first = base;
-    Stop& start = stops[first];
-    start.in = LeftNormal(ring.back() - ring[ring.size() - 2]);
-    const Direction out = std::exchange(start.out, LeftNormal(ring[1] - ring[0]));
-    Leave(start, out);
-    Arrive(start, stops.back().in);
-    start.before = stops.back().before;
+    stops[first].in = stops.back().in;
+    stops[first].before = stops.back().before;
     stops.pop_back();
     while (stops.size() > first + 2) {
-        if (Skip(stops.back(), stops[first], stops[first + 1])) {
+        if (Skip(ring, stops.back(), stops[first], stops[first + 1])) {
             ++first;
-        } else if (Skip(stops[stops.size() - 2], stops.back(), stops[first])) {
+        } else if (Skip(ring, stops[stops.size() - 2], stops.back(), stops[first])) {
             stops.pop_back();
         } else {
             break;
@@ -103,7 +97,8 @@ void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) 
     stops.erase(stops.begin() + base, stops.begin() + first);
     const std::span<Stop> own = std::span(stops).subspan(base);
     for (size_t i = 0; i < own.size(); ++i) {
-        own[i].corner = CornerAt(i > 0 ? own[i - 1] : own.back(), own[i], i + 1 < own.size() ? own[i + 1] : own[0]);
+        own[i].corner =
+            CornerAt(ring, i > 0 ? own[i - 1] : own.back(), own[i], i + 1 < own.size() ? own[i + 1] : own[0]);
     }
 }
 

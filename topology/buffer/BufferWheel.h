@@ -27,9 +27,8 @@ struct Stop {
     static constexpr int32_t kNoArc = -1;
 
     WKSPoint at;
-    size_t point = 0;             // its number in the path
-    Direction in = {}, out = {};  // from here to the hub, as the wheel arrives and as it leaves
-    int8_t fullTurns = 0;  // of the hub to the left, beyond the angle between these: a pit may make it go far round
+    size_t point = 0;              // its number in the path
+    Direction in = {}, out = {};   // from here to the hub, as the wheel arrives and as it leaves
     double before = 0, after = 0;  // lengths of the lines on both sides; 0 where the wheel rolls over a pit
     Corner corner = Corner::Outer;
     bool isWhole = false;  // of an inner corner: both lines beside it show up to their ends
@@ -53,11 +52,15 @@ public:
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
     // Tells the corners between the first stop and the last, which the two above do for what they append.
-    static void FindCorners(std::span<Stop> stops);
+    static void FindCorners(std::span<const WKSPoint> path, std::span<Stop> stops);
+
+    // Whether the wheel turns about a corner by more than half a circle, as it may beside a pit. Its directions would tell an inner
+    // corner then.
+    static bool TurnsFarRight(std::span<const WKSPoint> path, const Stop& stop);
 
 private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
-    bool Skip(Stop& from, const Stop& corner, Stop& to) const;
+    bool Skip(std::span<const WKSPoint> path, Stop& from, const Stop& corner, Stop& to) const;
 
     double radius_ = 0;
     std::span<const double> arcs_;  // radii, by point
