@@ -124,6 +124,8 @@ TEST(Overlays, OfTwoGeometries) {
          "MULTILINESTRING M ((0 5 5, 5 5 10), (5 5 20, 10 5 25))"},
         {"a jump at each end", Union, "LINESTRING M (0 0 9, 0 0 0, 9 0 9, 9 0 5)", "LINESTRING M (0 0 0, 0 5 5)", kAny,
          "MULTILINESTRING M ((0 0 0, 9 0 9), (0 0 0, 0 5 5))"},
+        {"at which measure of a route a street begins that has its own", Intersection, "LINESTRING M (0 0 0, 9 0 9)",
+         "LINESTRING M (5 0 70, 5 5 75)", kPoints, "MULTIPOINT M (5 0 5)"},
         {"a road without measures gets none from the one that crosses it", Difference, "LINESTRING M (0 0 nan, 9 0 nan)",
          "LINESTRING M (5 -5 0, 5 5 10)", kAny, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)"},
         {"but those of a road that it shares a stretch with", Intersection, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)",
