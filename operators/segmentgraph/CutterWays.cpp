@@ -60,8 +60,7 @@ double CutterWays::LengthOf(const Ways& ways) const {
     return length;
 }
 
-// `visits` has the last one to each node, or an outdated one. Ways from border to border that lie between two halves of a loop
-// stay.
+// `visits` has the last one to each node, or an outdated one. Ways from border to border between both halves of a loop stay.
 CutterWays::Rest CutterWays::WithoutLoops(const Ways& ways, bool mayLeave, std::vector<Visit>& visits) const {
     Rest rest;
     for (const Sides& whole : ways) {
