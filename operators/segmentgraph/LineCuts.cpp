@@ -28,11 +28,13 @@ public:
           where_(where),
           uncut_(uncut),
           graph_(polyline, cutter, reference),
-          cutterAlong_(graph_.Graph().EdgeCount()) {
+          cutterAlong_(graph_.Graph().EdgeCount()),
+          isCutterCurved_(graph_.Graph().EdgeCount()) {
         for (size_t part = 0; part < cutter.PartCount(); ++part) {
             for (const LineGraph::Step& step : graph_.WalkOf(LineGraph::Line, part)) {
                 int8_t& way = cutterAlong_[step.side >> 1];
                 if (way == 0) way = step.side & 1 ? -1 : 1;
+                isCutterCurved_[step.side >> 1] = graph_.IsOnCurve(LineGraph::Line, part, step);
             }
         }
     }
@@ -116,7 +118,7 @@ private:
             if (!isStart) followsCutter = followsCutter && cutterAlong_[back >> 1] != 0;
             Side before = isStart ? Side::Unknown : SideOf(back, onwards);
             Side after = isEnd ? Side::Unknown : SideOf(onwards, back);
-            const size_t beyond = isStart || isEnd ? i : EndOfCrossing(walk, i);
+            const size_t beyond = isStart || isEnd ? i : EndOfCrossing(part, i);
             if (beyond != i) {
                 before = SideOf(back, kNone);
                 after = SideOf(walk[beyond].side, kNone);
@@ -132,16 +134,21 @@ private:
     }
 
     // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
-    // leaves the cutter on its other side, or answers `first` where there is no such crossing.
-    size_t EndOfCrossing(std::span<const LineGraph::Step> walk, size_t first) const {
+    // leaves the cutter on its other side, or answers `first` where there is no such crossing. A curve and a line stay
+    // within the tolerance for longer, but never run together.
+    size_t EndOfCrossing(size_t part, size_t first) const {
+        const std::span<const LineGraph::Step> walk = graph_.WalkOf(LineGraph::Subject, part);
         const double longest = topology::kLongestCrossing * graph_.Tolerance();
         const WKSPoint start = graph_.Graph().NodePoint(graph_.StartOf(walk[first].side));
         const auto followsCutter = [&](size_t step) { return cutterAlong_[walk[step].side >> 1] != 0; };
         if (followsCutter(first - 1)) return first;
         size_t end = first;
-        while (end < walk.size() && followsCutter(end)) {
-            if (!(longest >= Distance(start, graph_.Graph().NodePoint(graph_.EndOf(walk[end].side))))) return first;
-            ++end;
+        bool isOneCurved = true;  // all the way
+        for (; end < walk.size() && followsCutter(end); ++end) {
+            const uint32_t side = walk[end].side;
+            isOneCurved =
+                isOneCurved && graph_.IsOnCurve(LineGraph::Subject, part, walk[end]) != isCutterCurved_[side >> 1];
+            if (!isOneCurved && Distance(start, graph_.Graph().NodePoint(graph_.EndOf(side))) > longest) return first;
         }
         if (end == first || end == walk.size()) return first;
         const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
@@ -178,6 +185,7 @@ private:
     const UncutParts uncut_;
     const LineGraph graph_;
     std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
+    std::vector<bool> isCutterCurved_;
     std::vector<Cut> cuts_;
 };
 
