@@ -29,12 +29,12 @@ public:
           uncut_(uncut),
           graph_(polyline, cutter, reference),
           cutterAlong_(graph_.Graph().EdgeCount()),
-          isCutterCurved_(graph_.Graph().EdgeCount()) {
+          straightOfCutter_(graph_.Graph().EdgeCount(), kNone) {
         for (size_t part = 0; part < cutter.PartCount(); ++part) {
             for (const LineGraph::Step& step : graph_.WalkOf(LineGraph::Line, part)) {
                 int8_t& way = cutterAlong_[step.side >> 1];
                 if (way == 0) way = step.side & 1 ? -1 : 1;
-                isCutterCurved_[step.side >> 1] = graph_.IsOnCurve(LineGraph::Line, part, step);
+                straightOfCutter_[step.side >> 1] = StraightOf(LineGraph::Line, part, step);
             }
         }
     }
@@ -133,22 +133,30 @@ private:
         }
     }
 
+    // The straight segment that a step lies on; none on a curve.
+    uint32_t StraightOf(LineGraph::Operand operand, size_t part, const LineGraph::Step& step) const {
+        return graph_.IsOnCurve(operand, part, step) ? kNone : step.line;
+    }
+
     // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
-    // leaves the cutter on its other side, or answers `first` where there is no such crossing. A curve and a line stay
-    // within the tolerance for longer, but never run together.
+    // leaves the cutter on its other side, or answers `first` where there is no such crossing. A curve may stay beside a straight
+    // segment for longer, but never runs along it.
     size_t EndOfCrossing(size_t part, size_t first) const {
         const std::span<const LineGraph::Step> walk = graph_.WalkOf(LineGraph::Subject, part);
         const double longest = topology::kLongestCrossing * graph_.Tolerance();
         const WKSPoint start = graph_.Graph().NodePoint(graph_.StartOf(walk[first].side));
         const auto followsCutter = [&](size_t step) { return cutterAlong_[walk[step].side >> 1] != 0; };
         if (followsCutter(first - 1)) return first;
+        const auto straights = [&](size_t step) {
+            return std::pair(StraightOf(LineGraph::Subject, part, walk[step]), straightOfCutter_[walk[step].side >> 1]);
+        };
+        const auto [own, ofCutter] = straights(first);
+        bool isCurveBesideLine = (own == kNone) != (ofCutter == kNone);
         size_t end = first;
-        bool isOneCurved = true;  // all the way
         for (; end < walk.size() && followsCutter(end); ++end) {
-            const uint32_t side = walk[end].side;
-            isOneCurved =
-                isOneCurved && graph_.IsOnCurve(LineGraph::Subject, part, walk[end]) != isCutterCurved_[side >> 1];
-            if (!isOneCurved && Distance(start, graph_.Graph().NodePoint(graph_.EndOf(side))) > longest) return first;
+            isCurveBesideLine = isCurveBesideLine && straights(end) == std::pair(own, ofCutter);
+            const WKSPoint reached = graph_.Graph().NodePoint(graph_.EndOf(walk[end].side));
+            if (!isCurveBesideLine && Distance(start, reached) > longest) return first;
         }
         if (end == first || end == walk.size()) return first;
         const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
@@ -184,8 +192,8 @@ private:
     const CutWhere where_;
     const UncutParts uncut_;
     const LineGraph graph_;
-    std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
-    std::vector<bool> isCutterCurved_;
+    std::vector<int8_t> cutterAlong_;         // by edge: 1 where the cutter runs along it, -1 where against it, or 0
+    std::vector<uint32_t> straightOfCutter_;  // by edge
     std::vector<Cut> cuts_;
 };
 
