@@ -29,7 +29,8 @@ struct Edge {
 // A node at which an edge is to be cut. Cracks sort by their edges.
 inline uint64_t CrackOf(uint32_t edge, uint32_t node) { return uint64_t{edge} << 32 | node; }
 
-enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
+// A curve is a line that stands for a piece of one.
+enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8, kCurve0 = 16, kCurve1 = 32 };
 
 // The input lines that share an edge. Numbers below the first list's are single lines.
 class SourceLists {

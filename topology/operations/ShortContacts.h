@@ -18,21 +18,27 @@ struct ShortContact {
     std::optional<uint32_t> endingLine{};  // 0 or 1, unless they cross
 };
 
-// `linesOn(edge)` tells as a pair of flags which of two lines run along an edge.
+// Which of two lines run along an edge, and whether just one of them is a curve there.
+struct LinesOnEdge {
+    std::array<bool, 2> runs{};
+    bool isOneCurved = false;
+};
+
+// `linesOn(edge)` answers with LinesOnEdge.
 template <class LinesOn>
 class ShortContactSearch {
 public:
-    ShortContactSearch(const FaceGraph& graph, double tolerance, LinesOn linesOn)
-        : graph_(graph), tolerance_(tolerance), linesOn_(std::move(linesOn)) {}
+    ShortContactSearch(const FaceGraph& graph, double tolerance, bool hasCurves, LinesOn linesOn)
+        : graph_(graph), tolerance_(tolerance), isCurveBesideLine_(hasCurves), linesOn_(std::move(linesOn)) {}
 
     // Along an edge of both. None where they run together for longer, or leave on the side on which they came.
     std::optional<ShortContact> Find(uint32_t edge) {
-        if (!AddLength(2 * edge)) return std::nullopt;
+        if (!GoesAlong(2 * edge)) return std::nullopt;
         const std::optional<Parting> end = PartingAfter(2 * edge), start = end ? PartingAfter(2 * edge + 1) : end;
         if (!start || (start->HasEnd() && end->HasEnd())) return std::nullopt;
-        for (int line : {0, 1}) {
-            if (IsFarFrom(start->sides[line], end->node) || IsFarFrom(end->sides[line], start->node))
-                return std::nullopt;
+        if (isCurveBesideLine_ ? !StretchFollows(start->node, end->node)
+                               : !(IsShort() || BothGoStraightOn(*start, *end))) {
+            return std::nullopt;
         }
         if (!start->HasEnd() && !end->HasEnd()) {
             if (start->isFirst != end->isFirst) return std::nullopt;
@@ -61,7 +67,7 @@ private:
             uint32_t common = kNone;
             for (size_t i = 1; i < star.size(); ++i) {
                 const uint32_t other = star[(back + i) % star.size()];
-                const auto [first, second] = linesOn_(other >> 1);
+                const auto [first, second] = linesOn_(other >> 1).runs;
                 if (!first && !second) continue;
                 if (parting.sides == std::array{kNone, kNone}) parting.isFirst = first;
                 uint32_t& found = first && second ? common : parting.sides[second];
@@ -70,29 +76,41 @@ private:
             const bool isParting = parting.sides != std::array{kNone, kNone};
             if (isParting != (common == kNone)) return std::nullopt;
             if (isParting) return parting;
-            if (!AddLength(common)) return std::nullopt;
+            if (!GoesAlong(common)) return std::nullopt;
             side = common;
         }
     }
 
-    bool AddLength(uint32_t side) {
+    // Whether the stretch may go on. A curve stays beside a straight line for longer, but never runs along it.
+    bool GoesAlong(uint32_t side) {
         length_ += Distance(graph_.Points()[graph_.Origin(side)], graph_.Points()[graph_.Target(side)]);
-        return kLongestCrossing * tolerance_ >= length_;
+        isCurveBesideLine_ = isCurveBesideLine_ && linesOn_(side >> 1).isOneCurved;
+        return isCurveBesideLine_ || kLongestCrossing * tolerance_ >= length_;
     }
 
-    // Whether a node lies farther aside of the line along a side than noding draws it.
-    bool IsFarFrom(uint32_t side, uint32_t node) const {
-        constexpr double kWidestShift =
-            4;  // tolerances: to vertices on either hand, and to those that this brings near
-        if (side == kNone) return false;
-        const GridPoint start = graph_.Points()[graph_.Origin(side)],
-                        along = graph_.Points()[graph_.Target(side)] - start;
-        const double area = Cross(along, graph_.Points()[node] - start), most = kWidestShift * tolerance_;
-        return area * area > most * most * SquaredLength(along);
+    // Whatever corners the lines have: noding draws each to vertices on either hand, and to those that this brings near.
+    bool IsShort() const { return 4 * tolerance_ >= length_; }
+
+    bool BothGoStraightOn(const Parting& start, const Parting& end) const {
+        const auto before = [&](const Parting& parting, int line) {  // where a line comes from
+            return parting.sides[line] == kNone ? parting.node : graph_.Target(parting.sides[line]);
+        };
+        return StretchFollows(before(start, 0), before(end, 0)) && StretchFollows(before(start, 1), before(end, 1));
+    }
+
+    // Whether the stretch lies along the straight line between two nodes.
+    bool StretchFollows(uint32_t from, uint32_t to) const {
+        const GridPoint start = graph_.Points()[from], along = graph_.Points()[to] - start;
+        const double farthest = 2 * tolerance_;
+        return std::ranges::all_of(nodes_, [&](uint32_t node) {
+            const double area = Cross(along, graph_.Points()[node] - start);
+            return farthest * farthest * SquaredLength(along) >= area * area;
+        });
     }
 
     const FaceGraph& graph_;
     const double tolerance_;
+    bool isCurveBesideLine_;  // all the way
     LinesOn linesOn_;
     double length_ = 0;  // of the common stretch
     std::vector<uint32_t> nodes_;
