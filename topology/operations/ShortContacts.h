@@ -1,4 +1,4 @@
-// Where a line crosses another one or ends on it, and several vertices lie within the tolerance there, noding draws both
+// Where two lines cross or touch, or one ends on the other, and several vertices lie within the tolerance there, noding draws both
 // together for a short stretch. They still meet in a point, and have no common line.
 
 #pragma once
@@ -31,7 +31,7 @@ public:
     ShortContactSearch(const FaceGraph& graph, double tolerance, bool hasCurves, LinesOn linesOn)
         : graph_(graph), tolerance_(tolerance), isCurveBesideLine_(hasCurves), linesOn_(std::move(linesOn)) {}
 
-    // Along an edge of both. None where they run together for longer, or leave on the side on which they came.
+    // Along an edge of both. None where they run together for longer.
     std::optional<ShortContact> Find(uint32_t edge) {
         if (!GoesAlong(2 * edge)) return std::nullopt;
         const std::optional<Parting> end = PartingAfter(2 * edge), start = end ? PartingAfter(2 * edge + 1) : end;
@@ -40,12 +40,10 @@ public:
                                : !(IsShort() || BothGoStraightOn(*start, *end))) {
             return std::nullopt;
         }
-        if (!start->HasEnd() && !end->HasEnd()) {
-            if (start->isFirst != end->isFirst) return std::nullopt;
-            return ShortContact{std::move(nodes_), std::min(start->node, end->node)};
+        for (const Parting& last : {*start, *end}) {
+            if (last.HasEnd()) return ShortContact{std::move(nodes_), last.node, last.sides[0] == kNone ? 0 : 1};
         }
-        const Parting& last = start->HasEnd() ? *start : *end;
-        return ShortContact{std::move(nodes_), last.node, last.sides[0] == kNone ? 0 : 1};
+        return ShortContact{std::move(nodes_), std::min(start->node, end->node)};
     }
 
 private:
@@ -53,7 +51,6 @@ private:
     struct Parting {
         uint32_t node;
         std::array<uint32_t, 2> sides{kNone, kNone};
-        bool isFirst = false;  // the first line comes first, counterclockwise from the common stretch
 
         bool HasEnd() const { return sides[0] == kNone || sides[1] == kNone; }
     };
@@ -62,14 +59,10 @@ private:
         for (;;) {
             Parting parting{graph_.Target(side)};
             nodes_.push_back(parting.node);
-            const std::span<const uint32_t> star = graph_.Star(parting.node);
-            const auto back = static_cast<size_t>(std::ranges::find(star, side ^ 1) - star.begin());
             uint32_t common = kNone;
-            for (size_t i = 1; i < star.size(); ++i) {
-                const uint32_t other = star[(back + i) % star.size()];
+            for (const uint32_t other : graph_.Star(parting.node)) {
                 const auto [first, second] = linesOn_(other >> 1).runs;
-                if (!first && !second) continue;
-                if (parting.sides == std::array{kNone, kNone}) parting.isFirst = first;
+                if (other == (side ^ 1) || (!first && !second)) continue;
                 uint32_t& found = first && second ? common : parting.sides[second];
                 if (std::exchange(found, other) != kNone) return std::nullopt;
             }
