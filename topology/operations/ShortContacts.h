@@ -1,5 +1,5 @@
-// Where two lines cross or touch, or one ends on the other, and several vertices lie within the tolerance there, noding draws both
-// together for a short stretch. They still meet in a point, and have no common line.
+// Where two lines cross or touch, or one ends on the other, and several vertices lie within the tolerance there, noding draws
+// both together for a short stretch. They still meet in a point, and have no common line.
 
 #pragma once
 
@@ -74,10 +74,12 @@ private:
         }
     }
 
-    // Whether the stretch may go on. A curve stays beside a straight line for longer, but never runs along it.
+    // Whether the stretch may go on. A curve stays beside a straight line for longer, but never runs along it. Many nodes tell
+    // that the other line follows the curve.
     bool GoesAlong(uint32_t side) {
+        constexpr size_t kMostNodes = 16;
         length_ += Distance(graph_.Points()[graph_.Origin(side)], graph_.Points()[graph_.Target(side)]);
-        isCurveBesideLine_ = isCurveBesideLine_ && linesOn_(side >> 1).isOneCurved;
+        isCurveBesideLine_ = isCurveBesideLine_ && nodes_.size() < kMostNodes && linesOn_(side >> 1).isOneCurved;
         return isCurveBesideLine_ || kLongestCrossing * tolerance_ >= length_;
     }
 
