@@ -28,13 +28,11 @@ public:
           where_(where),
           uncut_(uncut),
           graph_(polyline, cutter, reference),
-          cutterAlong_(graph_.Graph().EdgeCount()),
-          straightOfCutter_(graph_.Graph().EdgeCount(), kNone) {
+          cutterAlong_(graph_.Graph().EdgeCount()) {
         for (size_t part = 0; part < cutter.PartCount(); ++part) {
             for (const LineGraph::Step& step : graph_.WalkOf(LineGraph::Line, part)) {
                 int8_t& way = cutterAlong_[step.side >> 1];
                 if (way == 0) way = step.side & 1 ? -1 : 1;
-                straightOfCutter_[step.side >> 1] = StraightOf(LineGraph::Line, part, step);
             }
         }
     }
@@ -118,7 +116,7 @@ private:
             if (!isStart) followsCutter = followsCutter && cutterAlong_[back >> 1] != 0;
             Side before = isStart ? Side::Unknown : SideOf(back, onwards);
             Side after = isEnd ? Side::Unknown : SideOf(onwards, back);
-            const size_t beyond = isStart || isEnd ? i : EndOfCrossing(part, i);
+            const size_t beyond = isStart || isEnd ? i : EndOfCrossing(walk, i);
             if (beyond != i) {
                 before = SideOf(back, kNone);
                 after = SideOf(walk[beyond].side, kNone);
@@ -133,30 +131,17 @@ private:
         }
     }
 
-    // The straight segment that a step lies on; none on a curve.
-    uint32_t StraightOf(LineGraph::Operand operand, size_t part, const LineGraph::Step& step) const {
-        return graph_.IsOnCurve(operand, part, step) ? kNone : step.line;
-    }
-
     // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
-    // leaves the cutter on its other side, or answers `first` where there is no such crossing. A curve may stay beside a straight
-    // segment for longer, but never runs along it.
-    size_t EndOfCrossing(size_t part, size_t first) const {
-        const std::span<const LineGraph::Step> walk = graph_.WalkOf(LineGraph::Subject, part);
+    // leaves the cutter on its other side, or answers `first` where there is no such crossing.
+    size_t EndOfCrossing(std::span<const LineGraph::Step> walk, size_t first) const {
         const double longest = topology::kLongestCrossing * graph_.Tolerance();
         const WKSPoint start = graph_.Graph().NodePoint(graph_.StartOf(walk[first].side));
         const auto followsCutter = [&](size_t step) { return cutterAlong_[walk[step].side >> 1] != 0; };
         if (followsCutter(first - 1)) return first;
-        const auto straights = [&](size_t step) {
-            return std::pair(StraightOf(LineGraph::Subject, part, walk[step]), straightOfCutter_[walk[step].side >> 1]);
-        };
-        const auto [own, ofCutter] = straights(first);
-        bool isCurveBesideLine = (own == kNone) != (ofCutter == kNone);
         size_t end = first;
-        for (; end < walk.size() && followsCutter(end); ++end) {
-            isCurveBesideLine = isCurveBesideLine && straights(end) == std::pair(own, ofCutter);
-            const WKSPoint reached = graph_.Graph().NodePoint(graph_.EndOf(walk[end].side));
-            if (!isCurveBesideLine && Distance(start, reached) > longest) return first;
+        while (end < walk.size() && followsCutter(end)) {
+            if (!(longest >= Distance(start, graph_.Graph().NodePoint(graph_.EndOf(walk[end].side))))) return first;
+            ++end;
         }
         if (end == first || end == walk.size()) return first;
         const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
@@ -192,8 +177,7 @@ private:
     const CutWhere where_;
     const UncutParts uncut_;
     const LineGraph graph_;
-    std::vector<int8_t> cutterAlong_;         // by edge: 1 where the cutter runs along it, -1 where against it, or 0
-    std::vector<uint32_t> straightOfCutter_;  // by edge
+    std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
     std::vector<Cut> cuts_;
 };
 

@@ -178,25 +178,6 @@ TEST(LineEdits, CutsKeepCurves) {
     }
 }
 
-// There, the bend runs beside the border for 12 cm, within the tolerance.
-TEST(LineEdits, ABorderSquareOnTheEndOfABendCrossesTheRoadAndCutsIt) {
-    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
-    Check(RequiredInterface<ISpatialReferenceTolerance>(reference)->PutXYTolerance(1e-3));
-    PolycurveData bend;
-    bend.StartPart();
-    bend.Add({-15, 0});
-    bend.AddCurve(ArcThrough({-15, 0}, {0, 15}, {15, 0}, {}));
-    bend.Add({40, 3});
-    const auto road = NewPolycurve(std::move(bend), reference.Get(), PolyBase::Simplicity::Known);
-    ComPtr<IGeometry> sides[2];
-    const auto border = Made("LINESTRING (14.9995 -50, 14.9995 50)", reference.Get());
-    ASSERT_EQ(road->Cut(border.Get(), sides[0].Receive(), sides[1].Receive()), S_OK);
-    EXPECT_NEAR(Length(OwnPolycurve(sides[0].Get())->View()), 15 * std::numbers::pi, 0.2);
-    VARIANT_BOOL crosses = VARIANT_FALSE;
-    EXPECT_EQ(road->Crosses(border->This(), &crosses), S_OK);
-    EXPECT_TRUE(crosses);
-}
-
 TEST(LineEdits, Reshapes) {
     const struct {
         const char *name, *given, *path, *reshaped;

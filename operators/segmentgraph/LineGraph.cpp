@@ -31,7 +31,8 @@ std::span<const uint32_t> LineGraph::Star(uint32_t node) const { return graph_.I
 
 SplitRequest LineGraph::PositionOf(Operand operand, size_t part, const Step& step, uint32_t node) const {
     const PolycurveView& view = views_[operand];
-    const size_t index = SegmentOf(operand, part, step) - view.PartStart(part);
+    const size_t vertex = job_.Shape(operand).SegmentOf(view, part, step.line);
+    const size_t index = vertex - view.PartStart(part);
     return VisitCore(SegmentAt(view, part, index), CurrentTolerances(), [&](const auto& core) -> SplitRequest {
         const double length = core.Length();
         const WKSPoint p = graph_.NodePoint(node);

@@ -27,17 +27,10 @@ public:
     uint32_t StartOf(uint32_t side) const { return graph_.Origin(side); }
     uint32_t EndOf(uint32_t side) const { return graph_.Origin(side ^ 1); }
 
-    bool IsOnCurve(Operand operand, size_t part, const Step& step) const {
-        return views_[operand].CurveAt(SegmentOf(operand, part, step)) != nullptr;
-    }
     // The position of a node at either end of a step.
     SplitRequest PositionOf(Operand operand, size_t part, const Step& step, uint32_t node) const;
 
 private:
-    size_t SegmentOf(Operand operand, size_t part, const Step& step) const {  // by its first vertex
-        return job_.Shape(operand).SegmentOf(views_[operand], part, step.line);
-    }
-
     PolycurveView views_[2];
     TopologyJob job_;
     topology::Arrangement graph_;

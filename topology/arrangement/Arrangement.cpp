@@ -87,15 +87,13 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
         return;
     }
     Edge edge{};
-    const auto lineMark = static_cast<uint8_t>(entry.operand ? kLine1 : kLine0),
-               curveMark = static_cast<uint8_t>(lineMark | (entry.operand ? kCurve1 : kCurve0));
-    if (entry.kind == PathKind::Ring) edge.cover[entry.operand] = 1;
-    std::span<const CurveRun> curves = entry.path.curves;
+    if (entry.kind == PathKind::Ring) {
+        edge.cover[entry.operand] = 1;
+    } else {
+        edge.marks = entry.operand ? kLine1 : kLine0;
+    }
     for (uint32_t i = 0; i < size; ++i) {
         if (i + 1 == size && entry.kind == PathKind::Line) break;
-        while (!curves.empty() && i >= curves[0].first + curves[0].count) curves = curves.subspan(1);
-        const bool isCurve = !curves.empty() && i >= curves[0].first;
-        if (entry.kind != PathKind::Ring) edge.marks = isCurve ? curveMark : lineMark;
         edge.from = inputs.VertexOf(entry.first + i);
         edge.to = inputs.VertexOf(i + 1 == size ? entry.first : entry.first + i + 1);
         edge.source = entry.first + i;

@@ -29,8 +29,7 @@ struct Edge {
 // A node at which an edge is to be cut. Cracks sort by their edges.
 inline uint64_t CrackOf(uint32_t edge, uint32_t node) { return uint64_t{edge} << 32 | node; }
 
-// A curve is a line that stands for a piece of one.
-enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8, kCurve0 = 16, kCurve1 = 32 };
+enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
 
 // The input lines that share an edge. Numbers below the first list's are single lines.
 class SourceLists {

@@ -63,13 +63,12 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
 }
 
 std::optional<ShortContact> Collections::ContactOn(uint32_t edge) const {
-    const auto linesOn = [&](uint32_t e) -> LinesOnEdge {
+    const auto linesOn = [&](uint32_t e) {
         const uint8_t marks = State().net.edges[e].marks;
-        return {{(marks & kLine0) != 0, (marks & kLine1) != 0}, !(marks & kCurve0) != !(marks & kCurve1)};
+        return Inside{(marks & kLine0) != 0, (marks & kLine1) != 0};
     };
-    if (linesOn(edge).runs != Inside{true, true}) return std::nullopt;
-    const double tolerance = Grid(State().frame).Tolerance();
-    return ShortContactSearch(State().graph, tolerance, State().inputs.HasCurves(), linesOn).Find(edge);
+    if (linesOn(edge) != Inside{true, true}) return std::nullopt;
+    return ShortContactSearch(State().graph, Grid(State().frame).Tolerance(), linesOn).Find(edge);
 }
 
 std::vector<Collections::Lone> Collections::LoneNodes() const {

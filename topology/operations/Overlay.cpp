@@ -142,12 +142,8 @@ public:
 
     std::optional<ShortContact> ContactOn(uint32_t edge) const {
         const Arrangement::State& state = pair_.State();
-        const auto linesOn = [&](uint32_t e) -> LinesOnEdge {
-            const uint8_t marks = state.net.edges[e].marks;
-            return {OnEdge(e), !(marks & kCurve0) != !(marks & kCurve1)};
-        };
-        const double tolerance = Grid(state.frame).Tolerance();
-        return ShortContactSearch(state.graph, tolerance, state.inputs.HasCurves(), linesOn).Find(edge);
+        const auto linesOn = [&](uint32_t e) { return OnEdge(e); };
+        return ShortContactSearch(state.graph, Grid(state.frame).Tolerance(), linesOn).Find(edge);
     }
 
 private:

@@ -170,7 +170,7 @@ std::vector<bool> Relator::VerticesWithEnds() const {
 void Relator::AddEndsAlongOthers() {
     const std::vector<bool> isEnd = VerticesWithEnds();
     const std::span<const uint32_t> vertices = state_.net.vertices;
-    const double longest = state_.inputs.HasCurves() ? HUGE_VAL : kLongestCrossing * state_.store.Tolerance();
+    const double longest = kLongestCrossing * state_.store.Tolerance();
     for (uint32_t e = 0; e < state_.net.edges.size(); ++e) {
         const Edge& edge = state_.net.edges[e];
         const bool isLast = isEnd[vertices[edge.from]] || isEnd[vertices[edge.to]];
@@ -287,19 +287,14 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
 std::optional<ShortContact> Relator::ContactOn(uint32_t edge, uint32_t first, uint32_t second) const {
     if (kinds_[first] != Kind::Lines || kinds_[second] != Kind::Lines) return std::nullopt;
     const auto linesOn = [&](uint32_t e) {
-        LinesOnEdge on;
-        std::array<bool, 2> areCurves{};
+        std::array<bool, 2> on{};
         state_.lists.ForEach(state_.net.edges[e].source, [&](uint32_t line, bool) {
-            const uint32_t geometry = geometryOf_[line];
-            if (geometry != first && geometry != second) return;
-            on.runs[geometry == second] = true;
-            areCurves[geometry == second] |= state_.inputs.CurveOf(line).run != nullptr;
+            on[0] |= geometryOf_[line] == first;
+            on[1] |= geometryOf_[line] == second;
         });
-        on.isOneCurved = areCurves[0] != areCurves[1];
         return on;
     };
-    const bool hasCurves = state_.inputs.HasCurves();
-    return ShortContactSearch(state_.graph, state_.store.Tolerance(), hasCurves, linesOn).Find(edge);
+    return ShortContactSearch(state_.graph, state_.store.Tolerance(), linesOn).Find(edge);
 }
 
 // Whatever runs here meets the parts of the other collection, and its areas that cover the point.

@@ -18,28 +18,19 @@ struct ShortContact {
     std::optional<uint32_t> endingLine{};  // 0 or 1, unless they cross
 };
 
-// Which of two lines run along an edge, and whether just one of them is a curve there.
-struct LinesOnEdge {
-    std::array<bool, 2> runs{};
-    bool isOneCurved = false;
-};
-
-// `linesOn(edge)` answers with LinesOnEdge.
+// `linesOn(edge)` tells as a pair of flags which of two lines run along an edge.
 template <class LinesOn>
 class ShortContactSearch {
 public:
-    ShortContactSearch(const FaceGraph& graph, double tolerance, bool hasCurves, LinesOn linesOn)
-        : graph_(graph), tolerance_(tolerance), isCurveBesideLine_(hasCurves), linesOn_(std::move(linesOn)) {}
+    ShortContactSearch(const FaceGraph& graph, double tolerance, LinesOn linesOn)
+        : graph_(graph), tolerance_(tolerance), linesOn_(std::move(linesOn)) {}
 
     // Along an edge of both. None where they run together for longer.
     std::optional<ShortContact> Find(uint32_t edge) {
         if (!GoesAlong(2 * edge)) return std::nullopt;
         const std::optional<Parting> end = PartingAfter(2 * edge), start = end ? PartingAfter(2 * edge + 1) : end;
         if (!start || (start->HasEnd() && end->HasEnd())) return std::nullopt;
-        if (isCurveBesideLine_ ? !StretchFollows(start->node, end->node)
-                               : !(IsShort() || BothGoStraightOn(*start, *end))) {
-            return std::nullopt;
-        }
+        if (!IsShort() && !BothGoStraightOn(*start, *end)) return std::nullopt;
         for (const Parting& last : {*start, *end}) {
             if (last.HasEnd()) return ShortContact{std::move(nodes_), last.node, last.sides[0] == kNone ? 0 : 1};
         }
@@ -61,7 +52,7 @@ private:
             nodes_.push_back(parting.node);
             uint32_t common = kNone;
             for (const uint32_t other : graph_.Star(parting.node)) {
-                const auto [first, second] = linesOn_(other >> 1).runs;
+                const auto [first, second] = linesOn_(other >> 1);
                 if (other == (side ^ 1) || (!first && !second)) continue;
                 uint32_t& found = first && second ? common : parting.sides[second];
                 if (std::exchange(found, other) != kNone) return std::nullopt;
@@ -74,13 +65,9 @@ private:
         }
     }
 
-    // Whether the stretch may go on. A curve stays beside a straight line for longer, but never runs along it. Many nodes tell
-    // that the other line follows the curve.
     bool GoesAlong(uint32_t side) {
-        constexpr size_t kMostNodes = 16;
         length_ += Distance(graph_.Points()[graph_.Origin(side)], graph_.Points()[graph_.Target(side)]);
-        isCurveBesideLine_ = isCurveBesideLine_ && nodes_.size() < kMostNodes && linesOn_(side >> 1).isOneCurved;
-        return isCurveBesideLine_ || kLongestCrossing * tolerance_ >= length_;
+        return kLongestCrossing * tolerance_ >= length_;
     }
 
     // Whatever corners the lines have: noding draws each to vertices on either hand, and to those that this brings near.
@@ -105,7 +92,6 @@ private:
 
     const FaceGraph& graph_;
     const double tolerance_;
-    bool isCurveBesideLine_;  // all the way
     LinesOn linesOn_;
     double length_ = 0;  // of the common stretch
     std::vector<uint32_t> nodes_;
