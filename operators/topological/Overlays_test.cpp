@@ -467,6 +467,10 @@ TEST(Overlays, IntegrateChangesMembersInPlace) {
         ASSERT_EQ(operators::Integrate(bagOf(changed).Get(), bagOf(square).Get(), true, false), S_OK) << c.name;
         EXPECT_EQ(ToText(changed), c.integrated) << c.name;
     }
+    const auto terrace = FromText("POLYGON Z ((0 0 0, 0 2 0, 4 2 0, 4 2 3, 9 2 3, 9 0 0, 0 0 0))");
+    const auto fence = Simple("LINESTRING (6 2, 6 9)");
+    ASSERT_EQ(operators::Integrate(bagOf(fence).Get(), bagOf(terrace).Get(), true, false), S_OK);
+    EXPECT_EQ(ToText(terrace), "POLYGON Z ((0 0 0, 0 2 0, 4 2 0, 4 2 3, 6 2 3, 9 2 3, 9 0 0, 0 0 0))");
 }
 
 TEST(Overlays, MergedEdits) {
