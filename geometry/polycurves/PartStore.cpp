@@ -501,6 +501,7 @@ void PartStore::ShareReference() {
     for (HeldPart& part : parts_.All()) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
+        part.object->LeaveNumbers(reference_.Get());
         Check(part.object->PutSpatialReference(reference_.Get()));
         part.revision = part.object->LastRevision();
         part.stay = part.object->Holders().Join();
@@ -731,6 +732,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     TakeNotice(Look::AtParts);  // which may tell the reference
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
     for (ComPtr<PathBase>& part : inserted) {
+        part->LeaveNumbers(reference_.Get());
         if (!ComesAsCopy(*part->AsGeometry(), reference_.Get())) continue;
         ComPtr<IClone> copy;
         Check(part->Clone(copy.Receive()));
