@@ -17,6 +17,34 @@ SurfacePatch<Kind>::SurfacePatch() {
 template <class Kind>
 SurfacePatch<Kind>::~SurfacePatch() = default;
 
+// IGeometry to IGeometry5
+
+template <class Kind>
+void SurfacePatch<Kind>::DepartFor(ISpatialReference* reference) {
+    if (!isShared_ || SpatialReferencesEqual(this->reference_.Get(), reference)) return;
+    ComPtr<IClone> copy;
+    Check(Clone(copy.Receive()));
+    was_.push_back(Query<IGeometry>(copy));
+    isShared_ = false;
+}
+
+template <class Kind>
+HRESULT SurfacePatch<Kind>::PutSpatialReference(ISpatialReference* reference) {
+    return AtBoundary([&] {
+        DepartFor(reference);
+        return SurfacePatchLayers<Kind>::PutSpatialReference(reference);
+    });
+}
+
+template <class Kind>
+HRESULT SurfacePatch<Kind>::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                                      VARIANT_BOOL, double, double, uint32_t hint) {
+    return AtBoundary([&] {
+        if (hint != ProjectionHintTrial) DepartFor(target);
+        return this->ProjectPoints(target, direction, transformation, hint);
+    });
+}
+
 // IAttributeAwareness, IZAware
 
 static constexpr Failure kPatchNeedsZ = GeneralFailure(kMultiPatchNeedsZ.text);
@@ -65,6 +93,7 @@ HRESULT SurfacePatch<Kind>::Assign(IClone* source) {
         VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(source));
         const auto reference = SpatialReferenceOf(*geometry);
         const uint32_t awareness = AttributeAwareness(source);
+        DepartFor(reference.Get());
         this->store_.Assign(std::move(vertices));
         this->store_.PutAwareness((awareness & kAllVertexAttributes) | kVertexZ);
         return this->PutSpatialReference(reference.Get());

@@ -10,6 +10,28 @@
 
 namespace ZEPH {
 
+// Triangles that go to another reference are their caller's alone from then on. Surfaces in which they stood, and that had
+// seen so many departures, go on with what they were when they went.
+class SharedPatch {
+public:
+    virtual Identity& OwnIdentity() = 0;
+    virtual bool HasPointObjects() const = 0;  // callers may hold some of its points
+
+    uint64_t Departures() {
+        isShared_ = true;
+        return was_.size();
+    }
+    ComPtr<IGeometry> WasAfter(uint64_t departures) const {
+        return departures < was_.size() ? was_[departures] : nullptr;
+    }
+
+protected:
+    ~SharedPatch() = default;
+
+    bool isShared_ = false;  // some surface has seen it since it last went
+    std::vector<ComPtr<IGeometry>> was_;
+};
+
 template <class Kind>
 class SurfacePatch;
 
@@ -21,7 +43,7 @@ using SurfacePatchLayers =
             VertexAwareness, PointList, PointListAttributes, PointListTransforms>;
 
 template <class Kind>
-class SurfacePatch final : public SurfacePatchLayers<Kind> {
+class SurfacePatch final : public SurfacePatchLayers<Kind>, public SharedPatch {
 public:
     static constexpr ClassInfo kClass = Kind::kClass;
 
@@ -31,16 +53,17 @@ public:
     // For the library's own classes
     PointStore& Points() { return this->store_; }
     typename Kind::Marker* This() { return this; }
+    Identity& OwnIdentity() override { return SurfacePatchLayers<Kind>::OwnIdentity(); }
+    bool HasPointObjects() const override { return this->store_.HasObjects(); }
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, Kind::kType); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, kSurfacePartDimension); }
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
+    HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation, VARIANT_BOOL,
-                      double, double, uint32_t hint) override {
-        return this->ProjectPoints(target, direction, transformation, hint);
-    }
+                      double, double, uint32_t hint) override;
     HRESULT GetCentroid(IPoint**) override { return E_NOTIMPL; }
 
     // IPointCollection3
@@ -65,6 +88,9 @@ public:
     // IXMLSerialize
     HRESULT Serialize(IXMLSerializeData* data) override;
     HRESULT Deserialize(IXMLSerializeData* data) override;  // adds to the points that there are
+
+private:
+    void DepartFor(ISpatialReference* reference);
 };
 
 struct TriangleStripKind {
