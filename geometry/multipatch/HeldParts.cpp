@@ -1,7 +1,7 @@
 #include "geometry/multipatch/HeldParts.h"
 
 #include "geometry/multipatch/SurfacePatch.h"
-#include "geometry/paths/PathBase.h"
+#include "geometry/paths/Ring.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -17,7 +17,7 @@ static uint64_t RevisionOf(const HeldPart& part) {
 }
 
 static HeldPart Held(size_t index, ComPtr<IGeometry> object) {
-    PathBase* const ring = OwnPath(object.Get());
+    PathBase* const ring = Own<Ring>(object);
     HeldPart part{index, std::move(object), ring, nullptr, 0, false};
     if (!ring) part.patch = PatchBehind(part.object.Get());
     part.revision = RevisionOf(part);

@@ -151,7 +151,13 @@ void MultiPatch::ReplaceParts(ElementRange range, std::vector<IncomingPart> part
         objects.push_back(std::move(object));
     }
     const AdoptedReference adopted(reference_, range.count == columns_.PartCount() || store_.Count() == 0, objects);
-    if (reference_) BringInto(reference_.Get(), objects);
+    if (reference_) {
+        const auto given = objects;
+        BringOrCopyInto(reference_.Get(), objects);
+        for (size_t i = 0; i < objects.size(); ++i) {
+            if (objects[i] != given[i]) Check(objects[i]->SetEmpty());  // a face is there as a whole or not at all
+        }
+    }
     for (const auto& part : objects) {
         // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
         const auto awareness = RequiredInterface<IAttributeAwareness>(part);
@@ -314,27 +320,32 @@ static std::vector<int32_t> OriginsOf(const VertexArrays& now, const VertexArray
     const auto isSame = [&](size_t i, size_t j) { return now.PositionZ(i) == before.PositionZ(j); };
     size_t start = 0, end = 0;
     while (start < both && isSame(start, start)) ++start;
-    while (end < both - start && isSame(count - 1 - end, countBefore - 1 - end)) ++end;
-    std::vector<int32_t> origins(count);
-    std::iota(origins.begin(), origins.end(), 0);
     if (count == countBefore) {
-        const bool isTurned = start < count && std::ranges::all_of(origins, [&](int32_t i) {
-                                  return isSame(static_cast<size_t>(i), count - 1 - static_cast<size_t>(i));
-                              });
-        if (!isTurned) return {};
-        std::ranges::reverse(origins);
+        size_t turned = 0;
+        while (turned < count && isSame(turned, count - 1 - turned)) ++turned;
+        if (start == count || turned < count) return {};
+    }
+    std::vector<int32_t> origins(count, -1);
+    const auto put = [&](size_t i, size_t origin) { origins[i] = static_cast<int32_t>(origin); };
+    if (count == countBefore) {
+        for (size_t i = 0; i < count; ++i) put(i, count - 1 - i);
         return origins;
     }
-    std::fill(origins.begin() + static_cast<ptrdiff_t>(start), origins.end() - static_cast<ptrdiff_t>(end), -1);
-    for (size_t i = count - end; i < count; ++i) origins[i] = static_cast<int32_t>(i + countBefore - count);
+    while (end < both - start && isSame(count - 1 - end, countBefore - 1 - end)) ++end;
+    for (size_t i = 0; i < start; ++i) put(i, i);
+    for (size_t i = 1; i <= end; ++i) put(count - i, countBefore - i);
     return origins;
 }
 
 void MultiPatch::PutParts(std::vector<ChangedPart> changed) {
     if (changed.empty()) return;
     if (changed.size() == 1 && changed[0].origins.empty()) {
-        const auto [first, count] = VerticesOfPart(changed[0].index);
-        return store_.Replace(first, count, std::move(changed[0].vertices));
+        const ElementRange range = VerticesOfPart(changed[0].index);
+        const size_t inserted = changed[0].vertices.Count();
+        columns_.MakeRoomFor(columns_.PartCount(), store_.Count() + inserted);
+        store_.Replace(range.first, range.count, std::move(changed[0].vertices));
+        if (inserted != range.count) columns_.ReplaceVerticesIn(changed[0].index, range, inserted);
+        return;
     }
     VertexArrays vertices;
     std::vector<int32_t> order;
@@ -377,7 +388,8 @@ HRESULT MultiPatch::GeometriesChanged() {
             VertexArrays now = VerticesIn(*part.object, reference_.Get());
             const VertexArrays before = SliceOf(Vertices(), VerticesOfPart(part.index));
             if (now.Count() == before.Count() && AreEqual(now, before, kAllVertexAttributes, Tolerances{})) continue;
-            auto origins = OriginsOf(now, before);
+            const bool hasColumns = columns_.hasNormals || columns_.textureDimension > 0;
+            auto origins = hasColumns ? OriginsOf(now, before) : std::vector<int32_t>();
             changed.push_back({part.index, std::move(now), std::move(origins)});
         }
         PutParts(std::move(changed));
