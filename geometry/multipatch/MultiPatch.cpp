@@ -38,10 +38,9 @@ void MultiPatch::Become(VertexArrays vertices, PatchColumns columns, uint32_t aw
 
 HRESULT MultiPatch::PutSpatialReference(ISpatialReference* reference) {
     return Done([&] {
+        const auto before = reference_;
         Check(MultiPatchLayers::PutSpatialReference(reference));
-        for (const auto& part : objects_) {
-            if (part) Check(part->PutSpatialReference(reference));
-        }
+        TakePartsAlong(before.Get());
         if (footprint_) Check(footprint_->PutSpatialReference(reference));
     });
 }

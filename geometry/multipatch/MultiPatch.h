@@ -348,6 +348,8 @@ private:
 
     HRESULT TurnNormalsAfter(HRESULT moved, const Matrix3& linear);  // of the points, unless they have failed to move
 
+    HRESULT AddSurface(IGeometry& surface);  // MultiPatchTopology.cpp
+
     // MultiPatchParts.cpp
     // Changes let go of all parts, except within this. It must not throw.
     template <class Edit>
@@ -361,7 +363,19 @@ private:
         partsKnown_ = known;
     }
     ComPtr<IGeometry> CopyOfPart(size_t part);
+    struct HeldPart {
+        ComPtr<IGeometry> object;
+        uint64_t revision = 0;  // of a ring, when the surface knew all that it said
+    };
+    void PutObject(size_t part, HeldPart held);
     ComPtr<IGeometry> PartObject(size_t part);  // the one that callers know
+    // The same for a part that is in somebody's hands, else null. A ring that has gone to another reference is its holder's
+    // alone: the surface goes on with what it was.
+    IGeometry* PartInHand(size_t part);
+    std::optional<VertexArrays> NewsOfPart(size_t part);
+    // Other parts cannot tell what they were. They count where they lie, until the surface itself changes: then it lets go.
+    IGeometry* PartThatFollows(size_t part);
+    void TakePartsAlong(ISpatialReference* before);  // when the surface has got another reference
     std::vector<ComPtr<IGeometry>> PartObjects(ElementRange parts);
     void ReplaceParts(int32_t index, int32_t removeCount, std::vector<IncomingPart> parts);
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts);
@@ -399,7 +413,7 @@ private:
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
 
     PatchColumns columns_;
-    std::vector<ComPtr<IGeometry>> objects_;         // empty, or one for each part, some of them null
+    std::vector<HeldPart> objects_;                  // empty, or one for each part, some of them null
     std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects, of the first `partsKnown_` parts
     size_t partsKnown_ = 0;                          // grows when somebody looks for a part
     ElementRange run_{};                             // parts of one kind, from the start of their run

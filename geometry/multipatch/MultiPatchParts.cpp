@@ -59,13 +59,67 @@ ComPtr<IGeometry> MultiPatch::CopyOfPart(size_t part) {
     }
 }
 
+static constexpr uint64_t kUnknown = UINT64_MAX;
+
+static uint64_t RevisionOf(IGeometry& part) {
+    PathBase* const ring = OwnPath(&part);
+    if (!ring) return kUnknown;
+    ring->Revision();  // takes notice of its segments
+    return ring->LastRevision();
+}
+
 ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
+    if (IGeometry* const known = PartInHand(part)) return known;
     if (objects_.empty()) objects_.resize(columns_.PartCount());
-    if (!objects_[part]) {
-        objects_[part] = CopyOfPart(part);
-        if (part < partsKnown_) partsOf_.try_emplace(Query<IUnknown>(objects_[part]).Get(), part);
+    const ComPtr<IGeometry> object = CopyOfPart(part);
+    if (part < partsKnown_) partsOf_.try_emplace(Query<IUnknown>(object).Get(), part);
+    objects_[part] = {object, RevisionOf(*object)};
+    return object;
+}
+
+void MultiPatch::PutObject(size_t part, HeldPart held) {
+    objects_[part] = std::move(held);
+    partsOf_.clear();
+    partsKnown_ = 0;
+}
+
+IGeometry* MultiPatch::PartInHand(size_t part) {
+    if (objects_.empty() || !objects_[part].object) return nullptr;
+    const HeldPart& held = objects_[part];
+    PathBase* const ring = OwnPath(held.object.Get());
+    if (const auto* const departure = ring ? ring->DepartureSince(held.revision) : nullptr) {
+        const bool isAsKnown = departure->revision == held.revision;
+        const ComPtr<IGeometry> was(departure->was->Copy()->AsGeometry());
+        PutObject(part, {was, isAsKnown ? RevisionOf(*was) : kUnknown});
     }
-    return objects_[part];
+    // A polygon that shares the ring may know of no heights.
+    const auto awareness = Query<IAttributeAwareness>(objects_[part].object);
+    const uint32_t known = AttributeAwareness(awareness.Get());
+    if (Awareness() & ~known) Check(awareness->PutAttributeAwareness(known | Awareness()));
+    return objects_[part].object.Get();
+}
+
+IGeometry* MultiPatch::PartThatFollows(size_t part) {
+    IGeometry* const object = PartInHand(part);
+    if (!object || SpatialReferencesEqual(SpatialReferenceOf(*object).Get(), reference_.Get())) return object;
+    PutObject(part, {});
+    return nullptr;
+}
+
+void MultiPatch::TakePartsAlong(ISpatialReference* before) {
+    const bool hasStayed = SpatialReferencesEqual(before, reference_.Get());
+    for (size_t part = 0; part < objects_.size(); ++part) {
+        IGeometry* const object = PartInHand(part);
+        if (!object) continue;
+        const auto own = SpatialReferenceOf(*object);
+        if (before ? SpatialReferencesEqual(own.Get(), before) : !own) {
+            const bool isAsKnown = RevisionOf(*object) == objects_[part].revision;
+            Check(object->PutSpatialReference(reference_.Get()));
+            objects_[part].revision = isAsKnown ? RevisionOf(*object) : kUnknown;
+        } else if (!hasStayed) {
+            PutObject(part, {});
+        }
+    }
 }
 
 std::vector<ComPtr<IGeometry>> MultiPatch::PartObjects(ElementRange parts) {
@@ -90,7 +144,8 @@ static VertexArrays VerticesIn(IGeometry& part) {
     if (GeometryTypeOf(part) != GeometryTypeCode::Ring) {
         return ZEPH::VerticesIn(*RequiredInterface<IPointCollection>(&part));
     }
-    const GeometryView view = ViewOf(part);
+    PathBase* const own = OwnPath(&part);
+    const GeometryView view = own ? GeometryView(own->ViewOfAll()) : ViewOf(part);
     VertexArrays vertices(view.points);
     vertices.zs.assign(view.zs.begin(), view.zs.end());
     vertices.ms.assign(view.ms.begin(), view.ms.end());
@@ -157,6 +212,8 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
     columns_.MakeRoomFor(columns_.PartCount() + added, store_.Count() + inserted);
     objects_.resize(columns_.PartCount());
     MakeRoom(objects_, objects_.size() + added);
+    std::vector<HeldPart> held;
+    for (const auto& part : objects) held.push_back({part, RevisionOf(*part)});
 
     store_.Replace(firstVertex, goneVertices, std::move(vertices));
     columns_.ReplaceVertices(firstVertex, goneVertices, inserted);
@@ -165,7 +222,7 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
     for (size_t i = from + added; i < columns_.PartCount(); ++i) {
         columns_.starts[i] += static_cast<int32_t>(inserted) - static_cast<int32_t>(goneVertices);
     }
-    Splice(objects_, from, gone, std::move(objects));
+    Splice(objects_, from, gone, std::move(held));
     if (from < partsKnown_) {
         partsOf_.clear();
         partsKnown_ = 0;
@@ -216,13 +273,18 @@ HRESULT MultiPatch::ReplacePartsByAll(int32_t index, int32_t removeCount, IGeome
         int32_t count = 0;
         Check(parts->GeometryCount(&count));
         std::vector<IncomingPart> all(RangeOf(0, count, INT32_MAX).count);
-        for (int32_t i = 0; i < count; ++i) Check(parts->GetGeometry(i, all[static_cast<size_t>(i)].object.Receive()));
+        MultiPatch* const own = Own<MultiPatch>(parts);
+        for (size_t i = 0; i < all.size(); ++i) {
+            // A part in somebody's hands may say what does not count yet.
+            if (own) all[i].object = own->CopyOfPart(i);
+            else Check(parts->GetGeometry(static_cast<int32_t>(i), all[i].object.Receive()));
+        }
         if (const auto surface = Query<IGeneralMultiPatchInfo>(parts)) {
             const size_t place = std::min(static_cast<size_t>(index), columns_.PartCount());  // -1 is the end
             bool joinsFace = columns_.IsFaceOpenAt(place);
             for (int32_t i = 0; i < count; ++i) {
                 auto& [object, ringKind] = all[static_cast<size_t>(i)];
-                object = CopyOf(*object);
+                if (!own) object = CopyOf(*object);
                 Check(surface->GetPartType(i, &ringKind));
                 joinsFace &= ringKind == MultiPatchPartType::Ring;  // which is a face of its own there
                 if (joinsFace) ringKind = MultiPatchPartType::OuterRing;
@@ -266,13 +328,7 @@ HRESULT MultiPatch::AddGeometries(int32_t count, IGeometry* const* geometries) {
 HRESULT MultiPatch::AddGeometryCollection(IGeometryCollection* geometries) {
     if (!geometries) return E_POINTER;
     const auto geometry = Query<IGeometry>(geometries);
-    if (Query<IMultiPatch>(geometries)) {
-        return AtBoundary([&] {
-            ComPtr<IGeometry> both;
-            Check(Union(geometry.Get(), both.Receive()));
-            return Assign(RequiredInterface<IClone>(both).Get());
-        });
-    }
+    if (Query<IMultiPatch>(geometries)) return AddSurface(*geometry);
     if (const auto polygon = Query<IPolygon4>(geometries)) {
         int32_t faceCount = 0;  // asked for, it tells whether the polygon is simple
         if (const HRESULT result = polygon->GetExteriorRingCount(&faceCount); Failed(result)) return result;
@@ -297,28 +353,59 @@ HRESULT MultiPatch::SetGeometryCollection(IGeometryCollection* geometries) {
 }
 HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
 
-// Parts that callers have never seen are as they were. Kinds and materials stay, and so do normals and texture coordinates
-// of parts that have as many vertices as before.
+// Nothing when it still is what the surface knows.
+std::optional<VertexArrays> MultiPatch::NewsOfPart(size_t part) {
+    IGeometry* const object = PartInHand(part);
+    if (!object || (objects_[part].revision != kUnknown && RevisionOf(*object) == objects_[part].revision)) return {};
+    VertexArrays vertices = VerticesIn(*object, reference_.Get());
+    const VertexArrays known = SliceOf(Vertices(), VerticesOfPart(part));
+    if (AreEqual(vertices, known, kAllVertexAttributes, {})) return {};
+    return vertices;
+}
+
+// Kinds and materials stay, and so do normals and texture coordinates of parts that have as many vertices as before.
 HRESULT MultiPatch::GeometriesChanged() {
     if (objects_.empty()) return S_OK;
     return Done([&] {
-        VertexArrays vertices;
-        std::vector<size_t> counts;
-        for (size_t part = 0; part < columns_.PartCount(); ++part) {
-            VertexArrays some = objects_[part] ? VerticesIn(*objects_[part], reference_.Get())
-                                               : SliceOf(Vertices(), VerticesOfPart(part));
-            counts.push_back(some.Count());
-            Append(vertices, std::move(some));
+        std::vector<ComPtr<IGeometry>> objects;
+        for (size_t part = 0; !reference_ && part < objects_.size(); ++part) objects.push_back(objects_[part].object);
+        const AdoptedReference adopted(reference_, store_.Count() == 0, objects);
+        std::vector<std::pair<size_t, VertexArrays>> news;
+        for (size_t part = 0; part < objects_.size(); ++part) {
+            if (auto vertices = NewsOfPart(part)) news.emplace_back(part, std::move(*vertices));
         }
-        vertices.Clear(kAllVertexAttributes & ~Awareness());
-        PatchColumns columns = columns_;
-        for (size_t part = columns.PartCount(); part-- > 0;) {
+        if (news.empty()) return;
+        std::vector<std::pair<size_t, uint64_t>> revisions;
+        for (const auto& [part, vertices] : news) revisions.emplace_back(part, RevisionOf(*objects_[part].object));
+
+        // Who tells of each part as soon as it is changed does not wait for all others.
+        if (news.size() == 1) {
+            auto& [part, vertices] = news[0];
             const ElementRange before = VerticesOfPart(part);
-            if (counts[part] != before.count) columns.ReplaceVertices(before.first, before.count, counts[part]);
+            const size_t count = vertices.Count();
+            columns_.MakeRoomFor(columns_.PartCount(), store_.Count() + count);
+            store_.Replace(before.first, before.count, std::move(vertices));
+            if (count != before.count) columns_.ReplaceVerticesIn(part, before, count);
+        } else {
+            VertexArrays all;
+            PatchColumns columns = columns_;
+            std::vector<size_t> counts;
+            auto next = news.begin();
+            for (size_t part = 0; part < columns_.PartCount(); ++part) {
+                const bool isNew = next != news.end() && next->first == part;
+                VertexArrays vertices = isNew ? std::move(next++->second) : SliceOf(Vertices(), VerticesOfPart(part));
+                counts.push_back(vertices.Count());
+                Append(all, std::move(vertices));
+            }
+            for (size_t part = columns.PartCount(); part-- > 0;) {
+                const ElementRange before = VerticesOfPart(part);
+                if (counts[part] != before.count) columns.ReplaceVertices(before.first, before.count, counts[part]);
+            }
+            columns.CountStarts(counts);
+            store_.Assign(std::move(all));
+            columns_ = std::move(columns);
         }
-        columns.CountStarts(counts);
-        store_.Assign(std::move(vertices));
-        columns_ = std::move(columns);
+        for (const auto& [part, revision] : revisions) objects_[part].revision = revision;
         KeepingParts([&] { PointsChange(); });
     });
 }

@@ -68,7 +68,8 @@ HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
             if (Succeeded(result) && isRingEnd && isClosed) result = edit(static_cast<int32_t>(first + last - i));
         });
         Check(result);
-        if (!objects_.empty() && objects_[part]) Check(follow(*objects_[part], static_cast<int32_t>(i - first)));
+        IGeometry* const object = PartThatFollows(part);
+        if (object) Check(follow(*object, static_cast<int32_t>(i - first)));
     });
 }
 
@@ -96,36 +97,43 @@ HRESULT MultiPatch::UpdatePoint(int32_t index, IPoint* point) {
 }
 
 // New points for all the old ones make a single part, of the kind that the first one had. They are read before anything
-// goes: they may be our own.
+// goes: they may be our own. read(adopted) may take over their reference.
 template <class Read>
 HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
     if (!points) return E_POINTER;
     if (columns_.PartCount() == 0) return Report<IPointCollection>(kAmbiguousPartType);
     return Done([&] {
-        VertexArrays vertices = read();
+        std::optional<AdoptedReference> adopted;
+        VertexArrays vertices = read(adopted);
         if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));
         PutPoints({0, store_.Count()}, std::move(vertices));
     });
 }
 
 HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
-    return SetVertices(points, [&] { return VerticesOf(PointsFrom(count, points), reference_.Get()); });
+    return SetVertices(points, [&](std::optional<AdoptedReference>& adopted) {
+        const std::vector<ComPtr<IPoint>> all = PointsFrom(count, points);
+        adopted.emplace(reference_, true, all);
+        return VerticesOf(all, reference_.Get());
+    });
 }
 HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
-    return SetVertices(points, [&] {
+    return SetVertices(points, [&](std::optional<AdoptedReference>& adopted) {
         VertexArrays vertices = VerticesIn(*points);
-        BringInto(reference_.Get(), vertices, SpatialReferenceOf(*RequiredInterface<IGeometry>(points)).Get());
+        const auto source = RequiredInterface<IGeometry>(points);
+        adopted.emplace(reference_, true, std::initializer_list<IGeometry*>{source.Get()});
+        BringInto(reference_.Get(), vertices, SpatialReferenceOf(*source).Get());
         return vertices;
     });
 }
 HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
-    return SetVertices(points, [&] { return VerticesFrom(count, points); });
+    return SetVertices(points, [&](auto&) { return VerticesFrom(count, points); });
 }
 HRESULT MultiPatch::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
-    return SetVertices(points, [&] { return VerticesFrom(count, points); });
+    return SetVertices(points, [&](auto&) { return VerticesFrom(count, points); });
 }
 HRESULT MultiPatch::SetVertexRecords(int32_t count, const VertexRecord* vertices) {
-    return SetVertices(vertices, [&] { return VerticesFrom(count, vertices); });
+    return SetVertices(vertices, [&](auto&) { return VerticesFrom(count, vertices); });
 }
 
 // The walk over the vertices

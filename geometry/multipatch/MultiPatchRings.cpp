@@ -22,7 +22,7 @@ static constexpr RingTypeRow kRingTypes[] = {{Kind::FirstRing, MultiPatchRingTyp
 // often begin in one corner.
 size_t MultiPatch::IndexOfRing(IRing& ring) {
     for (; partsKnown_ < objects_.size(); ++partsKnown_) {
-        if (const auto& object = objects_[partsKnown_])
+        if (const auto& object = objects_[partsKnown_].object)
             partsOf_.try_emplace(Query<IUnknown>(object).Get(), partsKnown_);
     }
     if (const auto known = partsOf_.find(Query<IUnknown>(&ring).Get()); known != partsOf_.end()) return known->second;

@@ -1,5 +1,7 @@
 // Closed rings, the hull, and several surfaces as one.
 
+#include "geometry/base/MixedReferences.h"
+#include "geometry/base/VertexTransform.h"
 #include "geometry/multipatch/Materials.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/multipatch/Normals.h"
@@ -115,8 +117,22 @@ static void AppendAll(std::vector<T>& all, const std::vector<T>& more) {
     all.insert(all.end(), more.begin(), more.end());
 }
 
-// In the spatial reference of the first.
-static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
+// What had no material must not take on one of another surface, and what is a face of its own stays one.
+static void AppendParts(PatchColumns& columns, const PatchColumns& added, size_t vertexCount, int32_t firstMaterial) {
+    const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
+    bool joinsFace = columns.IsFaceOpenAt(columns.words.size());
+    for (const int32_t start : added.starts) columns.starts.push_back(start + static_cast<int32_t>(vertexCount));
+    for (const uint32_t word : added.words) {
+        const int16_t material = MaterialOfPart(word);
+        const bool hasMaterial = added.materials.Count() > 0 && material >= 0;
+        joinsFace &= KindOfPart(word) == MultiPatchPartType::Ring;
+        columns.words.push_back(WithMaterial(joinsFace ? WithKind(word, MultiPatchPartType::OuterRing) : word,
+                                             hasMaterial ? material + firstMaterial : none));
+    }
+}
+
+// All lie in the reference already.
+static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces, ISpatialReference* reference) {
     uint32_t awareness = 0;
     double leastM = kNoValue;
     PatchColumns columns;
@@ -144,17 +160,7 @@ static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
         if (surface->Awareness() & kVertexM) leastM = std::fmin(leastM, leastMOf(*surface));
         else if (awareness & kVertexM) added.ms.assign(added.Count(), leastM);
 
-        for (const int32_t start : own.starts) columns.starts.push_back(start + static_cast<int32_t>(vertices.Count()));
-        // What had no material must not take on one of another surface.
-        const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
-        bool joinsFace = columns.IsFaceOpenAt(columns.words.size());
-        for (const uint32_t word : own.words) {
-            const int16_t material = MaterialOfPart(word);
-            const bool hasMaterial = own.materials.Count() > 0 && material >= 0;
-            joinsFace &= KindOfPart(word) == MultiPatchPartType::Ring;  // which is a face of its own here
-            columns.words.push_back(WithMaterial(joinsFace ? WithKind(word, MultiPatchPartType::OuterRing) : word,
-                                                 hasMaterial ? material + firstMaterial : none));
-        }
+        AppendParts(columns, own, vertices.Count(), firstMaterial);
         firstMaterial += own.materials.Count();
         if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : NormalsFromFaces(added, own));
         AppendAll(columns.textures, TexturesOf(own, added.Count(), columns.textureDimension));
@@ -162,7 +168,7 @@ static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
     }
     auto merged = Create<MultiPatch>();
     merged->Become(std::move(vertices), std::move(columns), awareness);
-    Check(merged->PutSpatialReference(surfaces[0]->Reference()));
+    Check(merged->PutSpatialReference(reference));
     return merged;
 }
 
@@ -178,8 +184,38 @@ HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
     *result = nullptr;
     if (!Query<IMultiPatch>(other)) return UniteFootprint(other, result);
     return AtBoundary([&] {
-        const ComPtr<MultiPatch> both[] = {ComPtr<MultiPatch>(this), CopyIn(Reference(), *other)};
-        *result = ComPtr<IGeometry>(Merged(both)->This()).Detach();
+        ComPtr<ISpatialReference2> reference(Reference());
+        const AdoptedReference adopted(reference, Vertices().Count() == 0, {other});
+        const ComPtr<MultiPatch> both[] = {ComPtr<MultiPatch>(this), CopyIn(reference.Get(), *other)};
+        *result = ComPtr<IGeometry>(Merged(both, reference.Get())->This()).Detach();
+        return S_OK;
+    });
+}
+
+// Surfaces that have all that this one has go in as they are: a city that grows house by house takes linear time.
+HRESULT MultiPatch::AddSurface(IGeometry& surface) {
+    return AtBoundary([&] {
+        MultiPatch* const own = Own<MultiPatch>(&surface);
+        const bool isHere = own && reference_ && own->Reference() &&
+                            !NeedsProjection(*own->Reference(), *reference_, nullptr, ProjectionHintDefault);
+        const bool isAlike = isHere && own != this && !((Awareness() ^ own->Awareness()) & kVertexM) &&
+                             columns_.hasNormals == own->columns_.hasNormals &&
+                             columns_.textureDimension == own->columns_.textureDimension &&
+                             own->columns_.materials.Count() == 0;
+        if (!isAlike) {
+            ComPtr<IGeometry> both;
+            Check(Union(&surface, both.Receive()));
+            return Assign(RequiredInterface<IClone>(both).Get());
+        }
+        const PatchColumns& added = own->columns_;
+        const size_t count = store_.Count();
+        columns_.MakeRoomFor(columns_.PartCount() + added.PartCount(), count + own->store_.Count());
+        store_.Replace(count, 0, VertexArrays(own->Vertices()));
+        AppendParts(columns_, added, count, 0);
+        AppendAll(columns_.normals, added.normals);
+        AppendAll(columns_.textures, added.textures);
+        PointsChange();
+        store_.PutAwareness(Awareness() | own->Awareness());
         return S_OK;
     });
 }
@@ -188,13 +224,17 @@ HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
 HRESULT MultiPatch::ConstructUnion(IEnumGeometry* geometries) {
     return !geometries ? E_POINTER : Done([&] {
         std::vector<ComPtr<MultiPatch>> surfaces;
+        ComPtr<ISpatialReference2> reference;
+        bool isEmpty = true;
         Check(geometries->Reset());
         for (ComPtr<IGeometry> next; HasAnother(geometries->Next(next.Receive())) && next;) {
             if (!Query<IMultiPatch>(next)) throw FailedCall{Report<ITopologicalOperator>(kWrongGeometryKind)};
-            surfaces.push_back(CopyIn(surfaces.empty() ? nullptr : surfaces[0]->Reference(), *next));
+            const AdoptedReference adopted(reference, isEmpty, {next.Get()});
+            surfaces.push_back(CopyIn(reference.Get(), *next));
+            isEmpty = isEmpty && surfaces.back()->Vertices().Count() == 0;
         }
         if (surfaces.empty()) Check(SetEmpty());
-        else Check(Assign(Merged(surfaces).Get()));
+        else Check(Assign(Merged(surfaces, reference.Get()).Get()));
     });
 }
 
