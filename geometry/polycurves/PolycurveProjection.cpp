@@ -110,10 +110,10 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
-        store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
-                             : simplicity == Simplicity::Unknown             ? Simplicity::Known
-                             : simplicity == Simplicity::Known && !keepsForm ? Simplicity::Assumed
-                                                                             : simplicity);
+        store_.PutSimplicity(!isKnownSimple                                 ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown            ? Simplicity::Known
+                             : simplicity >= Simplicity::Seen && !keepsForm ? Simplicity::Assumed
+                                                                            : simplicity);
         return PutSpatialReference(target);
     });
 }
@@ -121,17 +121,17 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
 // ITopologicalOperator3
 
 HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
-    if (!reference_) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
+    if (!Reference()) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
-        if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
+        if (!Query<IGeographicCoordinateSystem>(Reference())) return E_INVALIDARG;
         const auto fold = [&](PolycurveData& data) {
             PolycurveData folded = data;
             if (data.View().HasCurves()) {
-                const ToleranceScope tolerances(reference_.Get(), kNoValue);
+                const ToleranceScope tolerances(Reference(), kNoValue);
                 folded = CurvesAsLines(data.View(), tolerances);
             }
-            FoldIntoTurn(folded, *reference_, reference, distance);
+            FoldIntoTurn(folded, *Reference(), reference, distance);
             data = std::move(folded);
         };
         store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
