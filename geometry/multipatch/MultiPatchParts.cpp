@@ -355,12 +355,15 @@ HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return Repl
 
 // Nothing when it still is what the surface knows.
 std::optional<VertexArrays> MultiPatch::NewsOfPart(size_t part) {
+    PathBase* const ring = OwnPath(objects_[part].object.Get());
+    if (ring && !ring->IsNewSince(objects_[part].revision)) return {};
     IGeometry* const object = PartInHand(part);
-    if (!object || (objects_[part].revision != kUnknown && RevisionOf(*object) == objects_[part].revision)) return {};
+    if (!object) return {};
     VertexArrays vertices = VerticesIn(*object, reference_.Get());
     const VertexArrays known = SliceOf(Vertices(), VerticesOfPart(part));
-    if (AreEqual(vertices, known, kAllVertexAttributes, {})) return {};
-    return vertices;
+    if (!AreEqual(vertices, known, kAllVertexAttributes, {})) return vertices;
+    objects_[part].revision = RevisionOf(*object);
+    return {};
 }
 
 // Kinds and materials stay, and so do normals and texture coordinates of parts that have as many vertices as before.
