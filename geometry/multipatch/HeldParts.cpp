@@ -78,10 +78,10 @@ void HeldParts::Add(size_t part, ComPtr<IGeometry> object) {
     parts_.Add(HeldPart(part, std::move(object)));
 }
 
-void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<ComPtr<IGeometry>> objects) {
+void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<HeldPart> held) noexcept {
     if (parts_.Within(0, first).size() < placesKnown_) Forget();
     parts_.Replace(first, removed, inserted);
-    for (auto& object : objects) parts_.Add(HeldPart(first++, std::move(object)));
+    for (HeldPart& part : held) parts_.Add(std::move(part));
 }
 
 std::optional<size_t> HeldParts::Find(IUnknown& object) {
