@@ -67,6 +67,7 @@ public:
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
+    void Leave();  // the parts leave other polycurves that hold them, for changes that these are not to follow
 
     // These make no view, so that a loop which adds points, and counts them, takes linear time.
     size_t PartCount() const noexcept;
@@ -128,6 +129,7 @@ public:
     }
     template <class Edit>
     HRESULT EditOnlyPart(Edit&& edit) {
+        Leave();
         return PartCount() == 1 ? edit(*PartAt(0)) : EditNewPart(edit);
     }
     // They go to the reference, and take over the awareness.
