@@ -716,6 +716,10 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
+    // They come as they are now, also those that stood here: nothing that neighbours make them do counts any more.
+    std::vector<Account> accounts;
+    for (size_t i = 0; i < added; ++i) accounts.push_back(AccountOf(first + i, *inserted[i]));
+    objects_.Replace(first, removed, removed);
     ReadObjects(first > 1 ? first - 2 : 0, end + 2);
 
     // A vertex for the start of each segment, and behind the last one its end.
@@ -725,7 +729,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     std::vector<VertexRecord> ends;  // of the segment before the first new one, and of those
     if (first > 0) ends.push_back(End(first - 1));
     for (size_t i = 0; i < added; ++i) {
-        const Account account = AccountOf(first + i, *inserted[i]);
+        const Account& account = accounts[i];
         vertices.push_back(account.from);
         ends.push_back(account.to);
         if (!std::holds_alternative<LineCore>(account.shape) && !IsEmpty(account.shape)) {

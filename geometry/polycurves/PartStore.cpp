@@ -319,6 +319,12 @@ void PartStore::BeginEdit(PolycurveChange change) {
     }
 }
 
+void PartStore::BeginEditOfParts() {
+    firstEdited_ = UINT32_MAX;
+    endEdited_ = 0;
+    TakeNotice(Look::AtParts);
+}
+
 void PartStore::EndEdit(PolycurveChange change) {
     if (firstEdited_ >= endEdited_) return;
     bool isChanged = false;

@@ -148,6 +148,7 @@ public:
 
     // Around changes of parts that PartAt and its like answer in the meantime.
     void BeginEdit(PolycurveChange change = PolycurveChange::Attributes);
+    void BeginEditOfParts();               // without a look at the segments that callers hold
     void EndEdit(PolycurveChange change);  // forgets nothing when no part has changed
     void Changed(PolycurveChange change);
 

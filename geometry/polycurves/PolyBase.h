@@ -785,7 +785,7 @@ private:
     bool IsElsewhere(IGeometryCollection& collection) const;
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* geometries);
     template <class Edit>
-    HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
+    HRESULT BringSegments(Edit&& edit);
 
     // PolycurveAttributes.cpp
     template <class I>

@@ -170,7 +170,7 @@ TEST(PolyBase, PartsAndSegmentsAreShared) {
 }
 
 TEST(PolyBase, ItsOwnSegmentsComeBackTurnedRound) {
-    for (const bool isPath : {false, true}) {
+    for (const auto& [isPath, replaces] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
         const auto line = Made("LINESTRING (0 0, 0 10, 10 10, 20 0)");
         ComPtr<IGeometry> part;
         Check(line->GetGeometry(0, part.Receive()));
@@ -179,8 +179,8 @@ TEST(PolyBase, ItsOwnSegmentsComeBackTurnedRound) {
         for (int32_t i = 0; i < 3; ++i) Check(segments->GetSegment(2 - i, turned[i].Receive()));
         for (const auto& segment : turned) Check(segment->ReverseOrientation());
         ISegment* const all[] = {turned[0].Get(), turned[1].Get(), turned[2].Get()};
-        EXPECT_EQ(segments->SetSegments(3, all), S_OK);
-        EXPECT_EQ(ToText(line), "LINESTRING (20 0, 10 10, 0 10, 0 0)") << isPath;
+        EXPECT_EQ(replaces ? segments->ReplaceSegments(0, 3, 3, all) : segments->SetSegments(3, all), S_OK);
+        EXPECT_EQ(ToText(line), "LINESTRING (20 0, 10 10, 0 10, 0 0)") << isPath << replaces;
     }
 }
 

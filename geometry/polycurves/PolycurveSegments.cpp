@@ -66,28 +66,21 @@ HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
         return store_.EditLastPart([&](PathBase& part) { return part.AddSegments(count, segments); });
     });
 }
-// They may be the polycurve's own, changed for their new places: what that would do to their neighbours now does not count.
-HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
-    if (!segments) return E_POINTER;
-    const auto set = [&](PathBase& part) { return part.SetSegments(count, segments); };
-    if (store_.PartCount() != 1) return EditParts<ISegmentCollection>([&] { return store_.EditOnlyPart(set); });
+// For segments that come. They may be the polycurve's own, changed for their new places: what that would do to their neighbours
+// now does not count, so nobody looks at them before.
+template <class Edit>
+HRESULT PolyBase::BringSegments(Edit&& edit) {
     isEditForm_ = true;
     const HRESULT result = AtBoundary([&] {
-        store_.Leave();
-        return set(*store_.PartAt(0));
+        store_.BeginEditOfParts();
+        return edit();
     });
     store_.EndEdit(PolycurveChange::Anything);
     return Explain<ISegmentCollection>(result);
 }
-
-// Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.
-template <class Edit>
-HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
-    return EditParts<ISegmentCollection>([&] {
-        const size_t count = store_.SegmentCount();
-        if (count == 0 || index == -1) return store_.EditLastPart([&](PathBase& part) { return edit(part, -1); });
-        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, count));
-        return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
+HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
+    return !segments ? E_POINTER : BringSegments([&] {
+        return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegments(count, segments); });
     });
 }
 
@@ -95,8 +88,14 @@ HRESULT PolyBase::InsertSegments(int32_t index, int32_t count, ISegment* const* 
     return ReplaceSegments(index, count, 0, segments);
 }
 HRESULT PolyBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
-    return EditPartWithSegment(index, [&](PathBase& part, int32_t inner) {
-        return part.ReplaceSegments(inner, count, removeCount, segments);
+    return BringSegments([&] {
+        const auto replace = [&](PathBase& part, int32_t inner) {
+            return part.ReplaceSegments(inner, count, removeCount, segments);
+        };
+        const size_t size = store_.SegmentCount();
+        if (size == 0 || index == -1) return store_.EditLastPart([&](PathBase& part) { return replace(part, -1); });
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, size));
+        return replace(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
 
