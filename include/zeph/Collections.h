@@ -3,9 +3,10 @@
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
 // caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection, but whoever
 // projects one takes it out. What has another spatial reference than the collection comes as a projected copy; bags and
-// multipatches project the caller's own. A new collection without one, but for bags, takes over the first that comes. Plain
-// numbers, and those of unknown systems, go in as they are. Let go of a long line's segments: held ones slow every answer.
-// `before` and `after` name a neighbour's index; at most one of them is given, the other is null or VT_ERROR.
+// multipatches project the caller's own, if their map can show it whole. A new collection without one, but for bags, takes
+// over the first that comes. Plain numbers, and those of unknown systems, go in as they are. Let go of a long line's segments:
+// held ones slow every answer. `before` and `after` name a neighbour's index; at most one of them is given, the other is null
+// or VT_ERROR.
 
 #pragma once
 
@@ -27,7 +28,7 @@ struct IPointCollection : Interface<IPointCollection> {
     static constexpr GUID Id = Uuid("DE08A214-4FC2-11D1-834E-0000F8775BE9");
 
     virtual HRESULT PointCount(int32_t* count) = 0;
-    // A multipoint keeps the caller's points and hands the same out; all others copy them.
+    // Multipoints, strips, fans and triangles keep the caller's points and hand the same out; all others copy them.
     virtual HRESULT GetPoint(int32_t index, IPoint** point) = 0;
     virtual HRESULT AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT UpdatePoint(int32_t index, IPoint* point) = 0;

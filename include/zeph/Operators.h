@@ -103,7 +103,8 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.
-    // Unions of multipatches only gather their parts; all else here takes a multipatch as the area that it covers.
+    // Unions of multipatches only gather their parts. All else here takes the multipatch that is asked as the area that it
+    // covers, and no multipatch as the other operand: its ProjectToPlane without a plane is that area.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
