@@ -2,11 +2,11 @@
 //
 // Index -1 is the last element when reading and the end when adding; count -1 reaches to the end. Collections hold the
 // caller's own segments and parts, and hand the same objects out: whoever changes one tells the collection, but whoever
-// projects one takes it out. What has another spatial reference than the collection comes as a projected copy; bags and
-// multipatches project the caller's own, if their map can show it whole. A new collection without one, but for bags, takes
-// over the first that comes. Plain numbers, and those of unknown systems, go in as they are. Let go of a long line's segments:
-// held ones slow every answer. `before` and `after` name a neighbour's index; at most one of them is given, the other is null
-// or VT_ERROR.
+// projects one takes it out. What has another spatial reference than the collection comes as a projected copy, and where the
+// collection has only numbers, as a plain one; bags and multipatches project the caller's own, if their map can show it whole.
+// A new collection without a reference, but for bags, takes over the first that comes. Plain numbers, and those of unknown
+// systems, go in as they are. Let go of a long line's segments: held ones slow every answer. `before` and `after` name a
+// neighbour's index; at most one of them is given, the other is null or VT_ERROR.
 
 #pragma once
 
