@@ -354,7 +354,7 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
             *projected = RequiredInterface<IGeometry>(copy).Detach();
             return S_OK;
         }
-        const WKSPointZ o = PositionZOf(origin), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
+        const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
         const WKSPointZ sum = o + u + n;
         if (!HasValue(sum.x + sum.y + sum.z)) return Report<ITransform3D>(kPlaneOfNaN);
         const ToleranceScope tolerances(This());

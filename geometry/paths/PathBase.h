@@ -94,7 +94,7 @@ public:
     // The path as it is now, whatever callers have done to its segments: a part for each run of segments that meet, which
     // is mostly one. Lives until the path is changed.
     PolycurveView View();
-    PolycurveView ViewOfAll();  // with values that it is not aware of now
+    PolycurveView ViewOfAll();  // for edits: with the values that it is not aware of now, hidden
     // The data takes the place of all segments. Its parts become runs of one path.
     void PutData(PolycurveData data);
     // The same segments, changed; see SegmentStore.
@@ -119,6 +119,10 @@ public:
     // The polylines and polygons that it is part of. What they go on with when it leaves has the same revision.
     Membership<PathBase>& Holders() { return holders_; }
     void Leave();
+    // A whole that takes it to a map takes it out of those that have only numbers.
+    void LeaveNumbers(ISpatialReference* target) {
+        if (target && !reference_) Leave();
+    }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
     static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }

@@ -27,6 +27,7 @@ public:
     PointStore& operator=(const PointStore&) = delete;
 
     size_t Count() const { return vertices_.Count(); }
+    bool HasObjects() const { return !objects_.empty(); }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
 
     // The vertices as they are now, whatever callers have done to their points; of a range, only those are up to date.
@@ -91,6 +92,7 @@ private:
     void ForEachAlone(Change&& change);
     void Publish();
     void Adopt(IPoint& point) const;
+    void PutReference(IPoint& point) const;
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;

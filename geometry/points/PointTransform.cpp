@@ -150,7 +150,7 @@ HRESULT Point::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* norma
     if (empty_) return Report<ITransform3D>(kEmptyGeometry);
     if (!HasValue(attributes_->z)) return Report<ITransform3D>(kMissingZ);
     return AtBoundary([&] {
-        const WKSPointZ o = PositionZOf(origin), u = ComponentsOf(xAxis), v = ComponentsOf(normal);
+        const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(xAxis), v = ComponentsOf(normal);
         const double sum = o.x + o.y + o.z + u.x + u.y + u.z + v.x + v.y + v.z;
         if (!HasValue(sum)) return Report<ITransform3D>(kArgumentWithoutValue);
         const ToleranceScope tolerances(This());
