@@ -40,17 +40,12 @@ static bool HasLeft(const HeldPart& part) {
 // Answers whether the part goes on with what its object was.
 static bool TakeSuccessor(HeldPart& part) {
     if (!HasLeft(part)) return false;
-    while (HasLeft(part)) {
-        if (const auto stay = part.ringStay) {
-            part.object = ComPtr<IGeometry>(stay->successor->AsGeometry());
-            part.ring = stay->successor.Get();
-            part.ringStay = stay->next;
-        } else {
-            const auto left = part.patchStay;
-            part.object = Query<IGeometry>(left->successor);
-            part.patch = PatchBehind(part.object.Get());
-            part.patchStay = left->next;
-        }
+    if (part.ring) {
+        part.ring = part.ringStay->Successor().Get();
+        part.object = part.ring->AsGeometry();
+    } else {
+        part.object = Query<IGeometry>(part.patchStay->Successor());
+        part.patch = PatchBehind(part.object.Get());
     }
     return true;
 }
@@ -105,9 +100,13 @@ void HeldParts::PutSpatialReference(ISpatialReference* reference) {
 }
 
 static bool IsHeldByOthers(const HeldPart& part) {
-    const auto isShared = [](const Identity& identity) { return identity.Outer() || identity.Count() > 1; };
-    if (part.ring) return isShared(part.ring->OwnIdentity()) || part.ring->Store().HasObjects();
-    return !part.patch || isShared(part.patch->OwnIdentity()) || part.patch->HasPointObjects();
+    const auto isShared = [](auto& own, auto* thing) {
+        const Identity& identity = own.OwnIdentity();
+        return identity.Outer() || own.Holders().IsHeldByOthers(thing, identity.Count());
+    };
+    if (part.ring) return isShared(*part.ring, part.ring) || part.ring->Store().HasObjects();
+    IClone* const patch = Query<IClone>(part.object).Get();
+    return !part.patch || isShared(*part.patch, patch) || part.patch->HasPointObjects();
 }
 
 static bool KnowsMoreThan(const HeldPart& part, uint32_t awareness) {

@@ -30,18 +30,36 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
 
 // Segment objects
 
+SegmentStore::OwnSegment SegmentStore::Recognise(ISegment& segment) {
+    OwnSegment found;
+    const auto look = [&]<class Class>(std::type_identity<Class>) {
+        Class* const own = Own<Class>(&segment);
+        if (own && !own->OwnIdentity().Outer()) found = own;
+    };
+    look(std::type_identity<Line>());
+    look(std::type_identity<CircularArc>());
+    look(std::type_identity<BezierCurve>());
+    look(std::type_identity<EllipticArc>());
+    return found;
+}
+
+template <class Work>
+void SegmentStore::WithOwn(const OwnSegment& segment, Work&& work) {
+    std::visit(
+        [&]<class Own>(Own own) {
+            if constexpr (!std::is_same_v<Own, std::monostate>) work(*own);
+        },
+        segment);
+}
+
+void SegmentStore::LeaveNumbers(ISegment& segment, ISpatialReference* target) {
+    WithOwn(Recognise(segment), [=](auto& own) { own.LeaveNumbers(target); });
+}
+
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
     HeldSegment held{index, std::move(object), {}, {}, {}};
-    const auto recognise = [&]<class Class>(std::type_identity<Class>) {
-        Class* const own = Own<Class>(held.object);
-        if (!own || own->OwnIdentity().Outer()) return;
-        held.own = own;
-        held.stay = own->Holders().Join();
-    };
-    recognise(std::type_identity<Line>());
-    recognise(std::type_identity<CircularArc>());
-    recognise(std::type_identity<BezierCurve>());
-    recognise(std::type_identity<EllipticArc>());
+    held.own = Recognise(*held.object);
+    WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
     NoteSeen(held);
     return held;
 }
@@ -51,9 +69,12 @@ bool SegmentStore::IsHeldByOthers(const HeldSegment& held) {
     return std::visit(
         []<class Own>(Own own) {
             if constexpr (std::is_same_v<Own, std::monostate>) return true;
-            else if constexpr (std::is_same_v<Own, BezierCurve*>) {
-                return own->OwnIdentity().Count() > 1 || own->Core().keepsFromTangent || own->Core().keepsToTangent;
-            } else return own->OwnIdentity().Count() > 1;
+            else {
+                if constexpr (std::is_same_v<Own, BezierCurve*>) {
+                    if (own->Core().keepsFromTangent || own->Core().keepsToTangent) return true;
+                }
+                return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
+            }
         },
         held.own);
 }
@@ -83,6 +104,7 @@ SegmentStore::Account SegmentStore::AccountOf(size_t segment, ISegment& object) 
 void SegmentStore::Adopt(ISegment& segment) const {
     Check(segment.PutAttributeAware(kAllVertexAttributes & ~awareness_, VARIANT_FALSE));
     if (awareness_) Check(segment.PutAttributeAware(awareness_, VARIANT_TRUE));
+    LeaveNumbers(segment, reference_.Get());
     Check(segment.PutSpatialReference(reference_.Get()));
 }
 
@@ -272,20 +294,12 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
 
 // A segment that has left lies where it lay, and the path goes on with what it was.
 void SegmentStore::GoOn(HeldSegment& held) {
-    const auto hasLeft = [&held] {
-        return std::visit(
-            [&]<class Own>(Own own) {
-                if constexpr (std::is_same_v<Own, std::monostate>) return false;
-                else return own->Holders().HasLeft(held.stay);
-            },
-            held.own);
-    };
-    while (hasLeft()) {
-        HeldSegment next = Held(held.index, held.stay->successor);
-        next.seen = std::move(held.seen);
-        next.stay = held.stay->next;
-        held = std::move(next);
-    }
+    bool hasLeft = false;
+    WithOwn(held.own, [&](auto& own) { hasLeft = own.Holders().HasLeft(held.stay); });
+    if (!hasLeft) return;
+    HeldSegment successor = Held(held.index, held.stay->Successor());
+    successor.seen = std::move(held.seen);
+    held = std::move(successor);
 }
 
 // Those of other implementations don't tell when they leave. They are brought back, like those that callers have given a shape in
@@ -305,7 +319,8 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
     // Where neighbours have changed, too, they have their say before they follow.
     const auto isChanged = [this](size_t segment) {
-        const HeldSegment* const held = objects_.Find(segment);
+        HeldSegment* const held = objects_.Find(segment);
+        if (held) GoOn(*held);
         return held && !IsAsRead(*held);
     };
     while (first > 0 && isChanged(first)) --first;
@@ -619,7 +634,10 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     // The segment that is divided runs to the first of the new vertices, and a line leads on from the last.
     const bool divides = removed == 0 && first > 0 && first < count;
     AnySegment before = LineCore{};
-    if (divides) before = Between(Shape(first - 1), vertices_.positions[first - 1], inserted.positions[0]);
+    if (divides) {
+        Leave(first - 1, first);  // other paths keep all of it
+        before = Between(Shape(first - 1), vertices_.positions[first - 1], inserted.positions[0]);
+    }
     // The last vertex is where the last segment ends.
     const bool endsEarlier = end == count && added == 0 && first > 1;
     const VertexRecord last = endsEarlier ? End(first - 2) : VertexRecord();
@@ -640,10 +658,7 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     ends_.Replace(first, 0, added);
     if (divides) {
         PutCurve(first - 1, before);
-        // Other paths that share the segment keep all of it.
-        const HeldSegment* const held = objects_.Find(first - 1);
-        if (held && held->stay && held->stay->IsShared()) objects_.Replace(first - 1, 1, 1);
-        else Show(first - 1, before);
+        Show(first - 1, before);
     }
     if (endsEarlier) {
         vertices_.PutAttributes(first - 1, ValuesOf(last));
@@ -752,7 +767,7 @@ void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
 }
 
 void SegmentStore::Reverse() {
-    ReadObjects();
+    Leave();  // other paths that have the same segments go on as they were
     const size_t count = SegmentCount();
     if (count == 0) return;
     std::vector<std::pair<size_t, AnySegment>> shapes;
@@ -871,33 +886,23 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 }
 
 template <class Change>
-void SegmentStore::ForEachAlone(Change&& change) {
-    for (HeldSegment& held : objects_.All()) held.stay = nullptr;
-    for (HeldSegment& held : objects_.All()) change(held);
-    const auto join = [](HeldSegment& held) {
-        std::visit(
-            [&]<class Own>(Own own) {
-                if constexpr (!std::is_same_v<Own, std::monostate>) held.stay = own->Holders().Join();
-            },
-            held.own);
-    };
-    for (HeldSegment& held : objects_.All()) join(held);
+void SegmentStore::ForEachAlone(std::span<HeldSegment> objects, Change&& change) {
+    for (HeldSegment& held : objects) held.stay = nullptr;
+    for (HeldSegment& held : objects) change(held);
+    for (HeldSegment& held : objects) {
+        WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
+    }
 }
 
-void SegmentStore::Leave() {
-    ReadObjects();
-    ForEachAlone([](HeldSegment& held) {
-        std::visit(
-            []<class Own>(Own own) {
-                if constexpr (!std::is_same_v<Own, std::monostate>) own->Leave();
-            },
-            held.own);
-    });
+void SegmentStore::Leave(size_t first, size_t end) {
+    ReadObjects(first, end);
+    ForEachAlone(objects_.Within(first, end),
+                 [](HeldSegment& held) { WithOwn(held.own, [](auto& own) { own.Leave(); }); });
 }
 
 void SegmentStore::ShareReference() {
     Touch();  // by another tolerance, other ends meet
-    ForEachAlone([this](HeldSegment& held) { Adopt(*held.object); });
+    ForEachAlone(objects_.All(), [this](HeldSegment& held) { Adopt(*held.object); });
 }
 
 uint64_t SegmentStore::MemoryInUse() const {

@@ -80,7 +80,6 @@ private:
     struct Held {
         Held() = default;
         explicit Held(ComPtr<IPoint> point);
-        Held(ComPtr<IPoint> point, ComPtr<Stay<IPoint>> known);
         explicit operator bool() const { return object.operator bool(); }
 
         ComPtr<IPoint> object;
@@ -93,6 +92,7 @@ private:
     void ForEachAlone(Change&& change);
     void Publish();
     void Adopt(IPoint& point) const;
+    void PutReference(IPoint& point) const;
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
