@@ -379,10 +379,12 @@ HRESULT MultiPatch::GeometriesChanged() {
     if (held_.IsEmpty()) return S_OK;
     return Done([&] {
         held_.TakeNotice();
-        std::vector<ComPtr<IGeometry>> objects;
-        for (const HeldPart& part : held_.All()) objects.push_back(part.object);
-        const AdoptedReference adopted(reference_, store_.Count() == 0, objects);
-        objects.clear();  // held here, none would look let go
+        const bool isNew = !reference_ && store_.Count() == 0;  // and may have been filled through its parts
+        std::vector<IGeometry*> objects;
+        if (isNew)
+            std::ranges::transform(held_.All(), std::back_inserter(objects),
+                                   [](auto& part) { return part.object.Get(); });
+        const AdoptedReference adopted(reference_, isNew, objects);
         std::vector<ChangedPart> changed;
         for (const HeldPart& part : held_.All()) {
             if (!part.MayHaveNews()) continue;
