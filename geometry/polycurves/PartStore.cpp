@@ -85,11 +85,7 @@ size_t PartStore::VertexInView(const Position& vertex) const {
 }
 
 void PartStore::MakeRunsParts() {
-    if (!HasGaps()) return;
-    const uint32_t awareness = awareness_;
-    Assign(CopyOf(ViewOfAll()));
-    awareness_ = awareness;
-    Show();
+    if (HasGaps()) AssignEdited(CopyOf(ViewOfAll()));
 }
 
 void PartStore::JoinSegments() {
@@ -345,6 +341,14 @@ void PartStore::Assign(PolycurveData data) {
     Changed(PolycurveChange::Anything);
     Show();
     CountAll();
+}
+
+void PartStore::AssignEdited(PolycurveData data) {
+    const uint32_t awareness = awareness_;
+    data.PutAttributes(data.attributes | awareness);
+    Assign(std::move(data));
+    awareness_ = awareness;
+    Show();
 }
 
 void PartStore::Borrow(const PolycurveView& view) {

@@ -87,6 +87,8 @@ public:
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
+    // What an edit has made of ViewOfAll(), in new parts. The awareness stays.
+    void AssignEdited(PolycurveData data);
     // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Part starts and curves are copied.
     void Borrow(const PolycurveView& view);
     void TakeFrom(PartStore& other);  // copies, with all that is known of them
