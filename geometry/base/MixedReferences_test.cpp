@@ -401,6 +401,50 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
     }
 }
 
+// On one map, wholes share what one has given to the other.
+TEST(MixedReferences, WholesStayWhereTheyAreWhenAnotherOneTakesWhatTheyShareAway) {
+    static constexpr struct {
+        const char* name;
+        void (*share)(IGeometry& whole, IGeometry& other);  // throws where either has no such method
+    } kWays[] = {
+        {"point",
+         [](IGeometry& whole, IGeometry& other) {
+             const auto points = RequiredInterface<IPointCollection>(&whole);
+             Check(RequiredInterface<IPointCollection>(&other)->AddPointCollection(points.Get()));
+         }},
+        {"segment",
+         [](IGeometry& whole, IGeometry& other) {
+             ComPtr<ISegment> segment;
+             Check(RequiredInterface<ISegmentCollection>(&whole)->GetSegment(0, segment.Receive()));
+             Check(RequiredInterface<ISegmentCollection>(&other)->AddSegment(segment.Get(), nullptr, nullptr));
+         }},
+        {"part",
+         [](IGeometry& whole, IGeometry& other) {
+             const auto part = PartOf(ComPtr(&whole));
+             Check(RequiredInterface<IGeometryCollection>(&other)->AddGeometry(part.Get(), nullptr, nullptr));
+         }},
+    };
+    for (const auto& [name, share] : kWays) {
+        int answers = 0;
+        for (const Sample& sample : SamplesOfAllClasses()) {
+            if (Query<IGeometryBag>(sample.geometry) || Query<IMultiPatch>(sample.geometry)) continue;
+            SCOPED_TRACE(testing::Message() << name << " of a " << sample.name);
+            const auto whole = CopyOf(*sample.geometry), other = CopyOf(*sample.geometry);
+            Check(other->SetEmpty());
+            const HRESULT result = AtBoundary([&] {
+                share(*whole, *other);
+                return S_OK;
+            });
+            if (Failed(result)) continue;
+            Check(other->Project(Reference(kGlobe).Get()));
+            Check(RequiredInterface<ITransform2D>(other)->Move(0.01, 0));
+            EXPECT_EQ(SumOf(*whole), SumOf(*sample.geometry));
+            ++answers;
+        }
+        EXPECT_GT(answers, 0) << name;
+    }
+}
+
 // Curves have no exact way back from degrees.
 TEST(MixedReferences, ACircleStaysOneWhenItsRingIsProjected) {
     const auto circle = NewGeometry(CLSID_Polygon, Reference(kZone).Get());

@@ -137,7 +137,7 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
     return AtBoundary([&] {
         NoticeChanges();  // what callers have done to their segments lies in the reference until now
-        if (!SpatialReferencesEqual(reference_.Get(), reference)) Depart();
+        if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
         reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
         return S_OK;
@@ -169,7 +169,15 @@ void PathBase::TakeFrom(IGeometry& source) {
     if (own == this) return;
     const auto reference = SpatialReferenceOf(source);
     const uint32_t awareness = AttributeAwareness(&source);
-    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) Depart();
+    if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference.Get())) {
+        if (holders_.IsHeld()) {  // the others get the new shape, too, where they are
+            const auto here = NewPart({.areas = isRing_}, nullptr, 0);
+            here->TakeFrom(source);
+            Check(here->Project(reference_.Get()));
+            TakeFrom(*here->AsGeometry());
+        }
+        Leave();
+    }
     if (own) {
         store_.TakeFrom(own->Store());
         Forget(PathChange::Anything);

@@ -110,24 +110,15 @@ public:
     // callers.
     uint64_t Revision();
     uint64_t LastRevision() noexcept {  // without a look at the segments that callers hold
-        isWatched_ = isShared_ = true;
+        isWatched_ = true;
         return revision_;
     }
     // The same question, which leaves the path untouched while nothing has changed.
     bool IsNewSince(uint64_t revision) { return revision_ != revision || store_.HasNews(); }
     static uint64_t Changes() { return changes_.load(std::memory_order_relaxed); }
-    // A path that goes to another reference is its caller's alone from then on. Whoever shared it, and had seen this revision,
-    // goes on with what it was when it went.
-    struct Departure {
-        uint64_t revision;
-        ComPtr<PathBase> was;
-    };
-    const Departure* DepartureSince(uint64_t revision) const {
-        const auto first = std::ranges::lower_bound(departures_, revision, {}, &Departure::revision);
-        return first == departures_.end() ? nullptr : &*first;
-    }
-    void Depart();
-    ComPtr<PathBase> Copy();
+    // The polylines and polygons that it is part of. What they go on with when it leaves has the same revision.
+    Membership<PathBase>& Holders() { return holders_; }
+    void Leave();
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
     static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }
@@ -388,9 +379,8 @@ private:
 
     const bool isRing_;
     bool isWatched_ = false;  // somebody relies on being told of the next change
-    bool isShared_ = false;   // somebody has seen it since it last went to another reference
     uint64_t revision_ = 0;
-    std::vector<Departure> departures_;
+    Membership<PathBase> holders_;
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };

@@ -31,25 +31,24 @@ void PathBase::UpdateInReference(Edit&& edit) {
     Update(std::move(data), ends);
 }
 
-ComPtr<PathBase> PathBase::Copy() {
-    const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
-    copy->TakeFrom(*AsGeometry());
-    return copy;
-}
-
-void PathBase::Depart() {
+// Segments in the hands of callers go along.
+void PathBase::Leave() {
     NoticeChanges();
-    if (!isShared_) return;
-    departures_.push_back({revision_, Copy()});
-    ++revision_;
-    isShared_ = false;
+    store_.Leave();
+    holders_.Leave([this] {
+        const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
+        copy->TakeFrom(*AsGeometry());
+        copy->revision_ = revision_;
+        Announce();
+        return copy;
+    });
 }
 
 HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            Depart();
+            Leave();
             UpdateInReference([&](PolycurveData& data) {
                 ProjectPath(data, *reference_, *target);
                 return ComPtr<ISpatialReference>(target);

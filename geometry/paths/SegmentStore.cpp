@@ -31,12 +31,12 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
 // Segment objects
 
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
-    HeldSegment held{index, std::move(object), {}, {}};
+    HeldSegment held{index, std::move(object), {}, {}, {}};
     const auto recognise = [&]<class Class>(std::type_identity<Class>) {
         Class* const own = Own<Class>(held.object);
         if (!own || own->OwnIdentity().Outer()) return;
-        own->Join();
         held.own = own;
+        held.stay = own->Holders().Join();
     };
     recognise(std::type_identity<Line>());
     recognise(std::type_identity<CircularArc>());
@@ -270,31 +270,39 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
         held.own);
 }
 
-bool SegmentStore::ReadObjects(size_t first, size_t end) {
-    if (objects_.IsEmpty()) return false;
-    // A segment that a caller has projected lies where it lay: the path goes on with one of its own. Segments of other
-    // implementations don't tell what they were. They are brought back, or are what the path knows, if the projection is all
-    // that has been done.
-    const auto takeOutProjected = [this](HeldSegment& held) {
-        const auto was = std::visit(
-            []<class Own>(Own own) {
-                if constexpr (std::is_same_v<Own, std::monostate>) return ComPtr<ISegment>();
-                else return ComPtr<ISegment>(own->Was().Get());
+// A segment that has left lies where it lay, and the path goes on with what it was.
+void SegmentStore::GoOn(HeldSegment& held) {
+    const auto hasLeft = [&held] {
+        return std::visit(
+            [&]<class Own>(Own own) {
+                if constexpr (std::is_same_v<Own, std::monostate>) return false;
+                else return own->Holders().HasLeft(held.stay);
             },
             held.own);
-        if (was) {
-            held = Held(held.index, NewSegment(ShapeOf(*was), reference_.Get(), AttributesOf(was.Get())));
-            return IsAsRead(held);
-        }
-        ComPtr<ISegment> here = SegmentIn(held.object.Get(), reference_.Get());
-        if (here == held.object) return false;
-        ComPtr<ISegment> known = NewSegment(ShapeInArrays(held.index), reference_.Get(), Values(held.index));
-        const auto image = SegmentIn(known.Get(), SpatialReferenceOf(*held.object).Get());
-        VARIANT_BOOL hasStayed = VARIANT_FALSE;
-        Check(RequiredInterface<IClone>(image)->IsEqual(RequiredInterface<IClone>(held.object).Get(), &hasStayed));
-        held = Held(held.index, hasStayed ? std::move(known) : std::move(here));
-        return hasStayed != VARIANT_FALSE;
     };
+    while (hasLeft()) {
+        HeldSegment next = Held(held.index, held.stay->successor);
+        next.seen = std::move(held.seen);
+        next.stay = held.stay->next;
+        held = std::move(next);
+    }
+}
+
+// Those of other implementations don't tell when they leave. They are brought back, like those that callers have given a shape in
+// another reference, or are what the path knows, if that has only been projected. Answers whether it has.
+bool SegmentStore::BringBack(HeldSegment& held) {
+    ComPtr<ISegment> here = SegmentIn(held.object.Get(), reference_.Get());
+    if (here == held.object) return false;
+    ComPtr<ISegment> known = NewSegment(ShapeInArrays(held.index), reference_.Get(), Values(held.index));
+    const auto image = SegmentIn(known.Get(), SpatialReferenceOf(*held.object).Get());
+    VARIANT_BOOL hasStayed = VARIANT_FALSE;
+    Check(RequiredInterface<IClone>(image)->IsEqual(RequiredInterface<IClone>(held.object).Get(), &hasStayed));
+    held = Held(held.index, hasStayed ? std::move(known) : std::move(here));
+    return hasStayed != VARIANT_FALSE;
+}
+
+bool SegmentStore::ReadObjects(size_t first, size_t end) {
+    if (objects_.IsEmpty()) return false;
     // Where neighbours have changed, too, they have their say before they follow.
     const auto isChanged = [this](size_t segment) {
         const HeldSegment* const held = objects_.Find(segment);
@@ -305,7 +313,8 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     std::vector<News> news;
     bool isAnyLetGo = false;
     for (HeldSegment& held : objects_.Within(first, end)) {
-        const bool isAsRead = IsAsRead(held) || takeOutProjected(held);
+        GoOn(held);
+        const bool isAsRead = IsAsRead(held) || BringBack(held);
         isAnyLetGo |= !IsHeldByOthers(held);
         if (isAsRead) continue;
         news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
@@ -580,7 +589,7 @@ void SegmentStore::Update(PolycurveData data, const EndsBeside& ends) {
     }
     if (!hasSameVertices) return;
     objects_ = std::move(objects);
-    for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
+    ShareReference();
     for (size_t i = objects_.All().size(); i-- > 0;) {
         const size_t segment = objects_.All()[i].index;
         Show(segment, ShapeInArrays(segment));
@@ -631,7 +640,10 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     ends_.Replace(first, 0, added);
     if (divides) {
         PutCurve(first - 1, before);
-        Show(first - 1, before);
+        // Other paths that share the segment keep all of it.
+        const HeldSegment* const held = objects_.Find(first - 1);
+        if (held && held->stay && held->stay->IsShared()) objects_.Replace(first - 1, 1, 1);
+        else Show(first - 1, before);
     }
     if (endsEarlier) {
         vertices_.PutAttributes(first - 1, ValuesOf(last));
@@ -858,9 +870,34 @@ void SegmentStore::PutAwareness(uint32_t mask) {
     ShareReference();
 }
 
+template <class Change>
+void SegmentStore::ForEachAlone(Change&& change) {
+    for (HeldSegment& held : objects_.All()) held.stay = nullptr;
+    for (HeldSegment& held : objects_.All()) change(held);
+    const auto join = [](HeldSegment& held) {
+        std::visit(
+            [&]<class Own>(Own own) {
+                if constexpr (!std::is_same_v<Own, std::monostate>) held.stay = own->Holders().Join();
+            },
+            held.own);
+    };
+    for (HeldSegment& held : objects_.All()) join(held);
+}
+
+void SegmentStore::Leave() {
+    ReadObjects();
+    ForEachAlone([](HeldSegment& held) {
+        std::visit(
+            []<class Own>(Own own) {
+                if constexpr (!std::is_same_v<Own, std::monostate>) own->Leave();
+            },
+            held.own);
+    });
+}
+
 void SegmentStore::ShareReference() {
     Touch();  // by another tolerance, other ends meet
-    for (const HeldSegment& held : objects_.All()) Adopt(*held.object);
+    ForEachAlone([this](HeldSegment& held) { Adopt(*held.object); });
 }
 
 uint64_t SegmentStore::MemoryInUse() const {

@@ -19,6 +19,7 @@
 #include <utility>
 #include <variant>
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/SparseList.h"
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
@@ -148,7 +149,10 @@ public:
     void TakeOver(Draft draft);
 
     void PutAwareness(uint32_t mask);
-    void ShareReference();  // after the owner has got another one
+    // The objects go to other references with the owner, and leave other paths that hold them: before they change, and once
+    // the owner has the reference.
+    void Leave();
+    void ShareReference();
 
     // Takes over what callers have done to the segments that they hold, and lets go of objects that nobody else holds.
     // Answers whether anything has changed since it was last asked, other than by this interface.
@@ -179,6 +183,7 @@ private:
         // What its object said when the path last looked, if that is a curve: the arrays tell it less exactly, and are not
         // to take their own rounding for what a caller has done.
         std::unique_ptr<CurveContent> seen;
+        ComPtr<Stay<ISegment>> stay;  // none for those of other implementations
     };
     // Where the segment before a vertex ends, if not there or with other values.
     struct LooseEnd {
@@ -238,6 +243,10 @@ private:
     void Show(size_t segment, const AnySegment& shape);
     void ShowAll();
     void DropLetGo();
+    void GoOn(HeldSegment& held);
+    bool BringBack(HeldSegment& held);
+    template <class Change>
+    void ForEachAlone(Change&& change);
 
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;

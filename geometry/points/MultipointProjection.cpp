@@ -23,6 +23,7 @@ HRESULT Multipoint::ConvertToGeocentric() {
         Check(Project(geographic.Get()));
         PointsChange();
         if (store_.Count() > 0) store_.PutAwareness(store_.Awareness() | kVertexZ);
+        store_.Leave();
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
         return PutSpatialReference(geocentric.Get());
     });
@@ -35,6 +36,7 @@ HRESULT Multipoint::ConvertFromGeocentric(ISpatialReference* target) {
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         PointsChange();
+        store_.Leave();
         store_.Edit([&](VertexArrays& vertices) {
             vertices.zs.resize(vertices.Count(), kNoValue);
             PointsFromGeocentric(vertices, frame);

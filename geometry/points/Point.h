@@ -13,6 +13,7 @@
 #include <memory>
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/Membership.h"
 #include "geometry/base/OperatorLayers.h"
 #include "geometry/formats/ShapeLayer.h"
 #include "geometry/base/VertexAwareness.h"
@@ -52,13 +53,9 @@ public:
     // As Assign does with a point of this position, these attributes and this reference. Nothing changes when it throws.
     void Become(const WKSPoint& position, const VertexAttributeRecord& attributes, ISpatialReference* reference);
 
-    // For the geometry that it is a vertex of. When a caller projects it, it is the caller's alone from then on, and the geometry
-    // goes on with what it was.
-    void Join() {
-        isVertex_ = true;
-        was_ = nullptr;
-    }
-    const ComPtr<Point>& Was() const { return was_; }  // null while it has not been projected
+    // The geometries that it is a vertex of.
+    Membership<IPoint>& Holders() { return holders_; }
+    void Leave();
 
     // What the layers ask for
     static constexpr ShapeKind kShapeKind{
@@ -74,6 +71,7 @@ public:
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Point); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension::Points); }
+    HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override { return Answer(isEmpty, empty_); }
     HRESULT SetEmpty() override;
     HRESULT QueryEnvelope(IEnvelope* envelope) override;
@@ -233,14 +231,15 @@ private:
     template <class Mapping>
     HRESULT MapInSpace(const Mapping& mapping);
     void MoveTo(const WKSPoint& position);
+    void LeaveFor(ISpatialReference* target);
     template <class I, class Write>
     HRESULT Describe(BSTR* text, const Write& write);
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 
     WKSPoint position_{0, 0};  // kept while the point is empty
-    bool empty_ = true, isVertex_ = false;
-    ComPtr<Point> was_;
+    bool empty_ = true;
+    Membership<IPoint> holders_;
     std::unique_ptr<VertexAttributeRecord> attributes_;  // none when there is neither a value nor awareness
 };
 

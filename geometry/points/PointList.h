@@ -38,6 +38,7 @@ class PointList : public Base {
 public:
     HRESULT PutSpatialReference(ISpatialReference* reference) override {
         return Done([&] {
+            store_.Vertices();  // what callers have done to their points lies in the reference until now
             Check(Base::PutSpatialReference(reference));
             store_.ShareReference();
         });

@@ -62,6 +62,7 @@ public:
                 const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
                 end =
                     TransformPositions(vertices.positions, heights, this->reference_.Get(), direction, *transformation);
+                if (end) store_.Leave();
             });
             if (end) this->Self().PutSpatialReference(end.Get());
         });
@@ -118,6 +119,7 @@ protected:
             size_t arrived = 0;
             store_.Edit([&](VertexArrays& vertices) {
                 arrived = ProjectVertices(vertices, *this->reference_, *target, {direction, transformation, hint});
+                store_.Leave();
             });
             if (arrived < store_.Count()) store_.RemoveEmpty();
             this->Self().PutSpatialReference(target);

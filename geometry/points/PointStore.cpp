@@ -57,32 +57,42 @@ static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, I
     return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
 }
 
-// A point that a caller has projected lies where it lay: the vertex goes on without it. Those of other implementations don't tell
-// what they were, and are brought back.
-static void Read(VertexArrays& vertices, size_t i, ComPtr<IPoint>& point, ISpatialReference* reference) {
-    const Point* const own = Own<Point>(point.Get());
-    if (own && own->Was()) {
-        CopyInto(vertices, i, own->Was().Get());
-        point = nullptr;
+PointStore::Held::Held(ComPtr<IPoint> point, ComPtr<Stay<IPoint>> known)
+    : object(std::move(point)), stay(std::move(known)) {}
+PointStore::Held::Held(ComPtr<IPoint> point) : object(std::move(point)) {
+    if (Point* const own = Own<Point>(object.Get())) stay = own->Holders().Join();
+}
+
+// A point that has left lies where it lay, and the vertex goes on with what it was. Those of other implementations don't tell, and
+// are brought back, like those that callers have given a place in another reference.
+void PointStore::Read(size_t i) {
+    Held& held = objects_[i];
+    Point* own = Own<Point>(held.object.Get());
+    while (own && own->Holders().HasLeft(held.stay)) {
+        held = Held(held.stay->successor, held.stay->next);
+        own = Own<Point>(held.object.Get());
+        if (own->OwnIdentity().Count() > 1) continue;
+        CopyInto(vertices_, i, own);  // nobody else has it
+        held = {};
         return;
     }
-    const WKSPoint before = vertices.positions[i], now = PositionOf(point.Get());
-    const auto here = now == before ? nullptr : PointIn(point.Get(), reference);
-    if (!here || here == point) {
-        vertices.PutAttributes(i, AttributesOf(point.Get()));
-        vertices.positions[i] = now;
+    const WKSPoint before = vertices_.positions[i], now = PositionOf(held.object.Get());
+    const auto here = now == before ? held.object : PointIn(held.object.Get(), reference_.Get());
+    if (here == held.object) {
+        vertices_.PutAttributes(i, AttributesOf(here.Get()));
+        vertices_.positions[i] = now;
         return;
     }
-    point = nullptr;
+    held = {};
     const WKSPoint back = PositionOf(here.Get());
-    if (!IsEmpty(back)) CopyInto(vertices, i, here.Get());
-    if (HasOnlyBeenProjected(back, before, reference)) vertices.positions[i] = before;
+    if (!IsEmpty(back)) CopyInto(vertices_, i, here.Get());
+    if (HasOnlyBeenProjected(back, before, reference_.Get())) vertices_.positions[i] = before;
 }
 
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
     if (objects_.empty()) return vertices_;
     for (size_t i = first; i < first + count; ++i) {
-        if (objects_[i]) Read(vertices_, i, objects_[i], reference_.Get());
+        if (objects_[i]) Read(i);
     }
     return vertices_;
 }
@@ -133,10 +143,10 @@ ComPtr<Point> PointStore::CopyOf(size_t i) {
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
     Vertices(i, 1);
     if (IPoint* const point = ObjectAt(i)) return point;
-    const ComPtr<Point> point = CopyOf(i);
-    point->Join();
+    ComPtr<IPoint> point = CopyOf(i);
     objects_.resize(Count());
-    return objects_[i] = point;
+    objects_[i] = Held(point);
+    return point;
 }
 
 // A point that knows nothing of awareness keeps what it has.
@@ -145,7 +155,6 @@ static void ShareAwareness(IPoint* point, uint32_t mask) {
 }
 
 void PointStore::Adopt(IPoint& point) const {
-    if (Point* const own = Own<Point>(&point)) own->Join();
     ShareAwareness(&point, awareness_);
     Check(point.PutSpatialReference(reference_.Get()));
 }
@@ -154,31 +163,34 @@ uint32_t PointStore::AwarenessAt(size_t i) const { return ObjectAt(i) ? Attribut
 
 // The objects first: when one of them fails, the same call can be made again.
 void PointStore::PutAwareness(uint32_t mask) {
-    for (const auto& point : objects_) ShareAwareness(point.Get(), mask);
+    for (const Held& held : objects_) ShareAwareness(held.object.Get(), mask);
     awareness_ = mask;
 }
 
-void PointStore::ShareReference() {
-    for (size_t i = 0; i < objects_.size(); ++i) {
-        ComPtr<IPoint>& point = objects_[i];
-        if (!point) continue;
-        const WKSPoint before = vertices_.positions[i];
-        if (const Point* const own = Own<Point>(point.Get()); own && own->Was()) {
-            Read(vertices_, i, point, reference_.Get());
-            continue;
-        }
-        const auto here = PositionOf(point.Get()) == before ? point : PointIn(point.Get(), reference_.Get());
-        const bool isTakenOut = here != point && HasOnlyBeenProjected(PositionOf(here.Get()), before, reference_.Get());
-        if (isTakenOut) point = nullptr;
-        else Check(point->PutSpatialReference(reference_.Get()));
+template <class Change>
+void PointStore::ForEachAlone(Change&& change) {
+    for (Held& held : objects_) held.stay = nullptr;
+    for (Held& held : objects_) {
+        if (held) change(*held.object);
     }
+    for (Held& held : objects_) held = Held(std::move(held.object));
+}
+
+void PointStore::Leave() {
+    ForEachAlone([](IPoint& point) {
+        if (Point* const own = Own<Point>(&point)) own->Leave();
+    });
+}
+
+void PointStore::ShareReference() {
+    ForEachAlone([this](IPoint& point) { Check(point.PutSpatialReference(reference_.Get())); });
 }
 
 // Points that are as they should be stay untouched: their owners would hear of a change.
 void PointStore::Publish() {
     ForgetSummaries();
     for (size_t i = 0; i < objects_.size(); ++i) {
-        IPoint* const point = objects_[i].Get();
+        IPoint* const point = objects_[i].object.Get();
         if (!point) continue;
         const WKSPoint position = vertices_.Position(i), before = PositionOf(point);
         if (position != before && !(IsEmpty(position) && IsEmpty(before)))
@@ -206,7 +218,7 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
         Release(objects_);
     } else {
         MakeRoom(objects_, count);
-        std::vector<ComPtr<IPoint>> none(inserted.Count());
+        std::vector<Held> none(inserted.Count());
         vertices_.Replace(first, removed, std::move(inserted));
         Splice(objects_, first, removed, std::move(none));
     }
@@ -231,14 +243,17 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
     std::vector<WKSPoint> positions;
-    for (const auto& point : inserted) {
+    std::vector<Held> objects;
+    objects.reserve(inserted.size());
+    for (ComPtr<IPoint>& point : inserted) {
         Adopt(*point);
         positions.push_back(PositionOf(point.Get()));
+        objects.emplace_back(std::move(point));
     }
     objects_.resize(Count());
     MakeRoom(objects_, count);
     vertices_.Replace(first, removed, VertexArrays(std::move(positions)));
-    Splice(objects_, first, removed, std::move(inserted));
+    Splice(objects_, first, removed, std::move(objects));
     ForgetSummaries();
 }
 
@@ -282,7 +297,7 @@ void PointStore::PutAttribute(size_t i, VertexAttributeType type, double value) 
 
 void PointStore::Keep(std::span<const int32_t> indexes) {
     VertexArrays vertices = Vertices().Pick(indexes);
-    std::vector<ComPtr<IPoint>> objects;
+    std::vector<Held> objects;
     if (!objects_.empty()) {
         objects.reserve(indexes.size());
         for (const int32_t i : indexes) objects.push_back(objects_[static_cast<size_t>(i)]);

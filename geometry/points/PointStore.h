@@ -7,6 +7,7 @@
 
 #include <optional>
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/VertexArrays.h"
 #include "math/base/Envelopes.h"
 #include "zeph/ComPtr.h"
@@ -69,17 +70,33 @@ public:
 
     uint32_t AwarenessAt(size_t i) const;  // whoever holds an object may have changed its own
     void PutAwareness(uint32_t mask);
-    void ShareReference();  // after the owner has got another one
+    // The objects go to other references with the owner, and leave other geometries that hold them: at the latest when the
+    // vertices are known that they will have there, and once the owner has the reference.
+    void Leave();
+    void ShareReference();
 
 private:
-    IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].Get(); }
+    struct Held {
+        Held() = default;
+        explicit Held(ComPtr<IPoint> point);
+        Held(ComPtr<IPoint> point, ComPtr<Stay<IPoint>> known);
+        explicit operator bool() const { return object.operator bool(); }
+
+        ComPtr<IPoint> object;
+        ComPtr<Stay<IPoint>> stay;  // none for those of other implementations
+    };
+
+    IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].object.Get(); }
+    void Read(size_t i);
+    template <class Change>
+    void ForEachAlone(Change&& change);
     void Publish();
     void Adopt(IPoint& point) const;
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
-    VertexArrays vertices_;                // out of date where an object stands
-    std::vector<ComPtr<IPoint>> objects_;  // empty, or one for each vertex, mostly null
+    VertexArrays vertices_;      // out of date where an object stands
+    std::vector<Held> objects_;  // empty, or one for each vertex, mostly none
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };

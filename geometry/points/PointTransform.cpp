@@ -6,6 +6,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "math/base/Points.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "math/transforms/Affine2.h"
 #include "math/transforms/Affine3.h"
@@ -79,7 +80,7 @@ HRESULT Point::Transform(TransformDirection direction, ITransformation* transfor
         if (isZAware) attributes_->z = height;
         if (!empty_) TakePosition(position);
         changed_ = true;
-        return end ? PutSpatialReference(end.Get()) : S_OK;
+        return end ? ReferenceLayer::PutSpatialReference(end.Get()) : S_OK;
     });
 }
 
@@ -213,7 +214,21 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
     });
 }
 
-// IGeometry5
+// Spatial references
+
+void Point::Leave() {
+    holders_.Leave([this] { return Create<Point>(*this); });
+}
+void Point::LeaveFor(ISpatialReference* target) {
+    if (reference_ && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
+}
+
+HRESULT Point::PutSpatialReference(ISpatialReference* reference) {
+    return AtBoundary([&] {
+        LeaveFor(reference);
+        return ReferenceLayer::PutSpatialReference(reference);
+    });
+}
 
 HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                          VARIANT_BOOL, double, double, uint32_t hint) {
@@ -228,10 +243,7 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
         WKSPoint position = position_;
         double height = IsAwareOf(kVertexZ) ? attributes_->z : kNoValue;
         const size_t found = ProjectPositions(*reference_, *target, choices, {&position, 1}, {&height, 1});
-        if (isVertex_ && position != position_) {
-            was_ = Create<Point>(*this);
-            isVertex_ = false;
-        }
+        LeaveFor(target);
         if (found == 0) {
             SetEmpty();
         } else {

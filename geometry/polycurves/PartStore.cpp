@@ -105,6 +105,7 @@ void PartStore::Accept(HeldPart& part) {
     part.points = points;
     part.revision = part.object->LastRevision();
     part.isRead = false;
+    part.stay = part.object->Holders().Join();
     hasOpenParts_ |= part.object->Store().HasObjects();
     if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
@@ -131,19 +132,19 @@ std::span<const PartStore::HeldPart> PartStore::PartsWithNews() const noexcept {
     return parts_.All();
 }
 
-// Its caller has taken it to another reference.
-bool PartStore::IsElsewhere(const HeldPart& part) { return part.object->DepartureSince(part.revision) != nullptr; }
+// Somebody has taken it to another reference.
+bool PartStore::HasLeft(const HeldPart& part) { return part.object->Holders().HasLeft(part.stay); }
 
 // For those who count, which never fails.
 void PartStore::BringBack(std::span<const HeldPart> parts) noexcept {
-    if (std::ranges::none_of(parts, IsElsewhere)) return;
+    if (std::ranges::none_of(parts, HasLeft)) return;
     AtBoundary([&] { return TakeNotice(Look::AtParts), S_OK; });
 }
 
 // The object of the part, if it has one.
 const PartStore::HeldPart* PartStore::FindHere(size_t part) {
     const HeldPart* const held = parts_.Find(part);
-    if (!held || !IsElsewhere(*held)) return held;
+    if (!held || !HasLeft(*held)) return held;
     TakeNotice(Look::AtParts);
     return parts_.Find(part);
 }
@@ -154,37 +155,33 @@ void PartStore::TakeNotice(Look look) {
     const std::span<HeldPart> all = parts_.All();
     const std::span<const HeldPart> some = looksDeep && hasOpenParts_ ? all : PartsWithNews();
     if (some.empty()) return;
-    bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), isAnyTakenOut = false;
+    bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), hasAnyLeft = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
+        while (HasLeft(part)) {  // and the polycurve goes on with what it was
+            hasAnyLeft = true;
+            part.object = part.stay->successor;
+            part.stay = part.stay->next;
+        }
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
-            const PathBase::Departure* const departure = part.object->DepartureSince(part.revision);
-            const bool isAsKnown = departure && departure->revision == part.revision;
-            if (departure) {
-                isAnyTakenOut = true;
-                part.object = departure->was->Copy();
+            if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
+            // Another polycurve that shares the part may be aware of less.
+            const uint32_t known = part.object->Awareness();
+            if (awareness_ & ~known) Check(part.object->PutAttributeAwareness(known | awareness_));
+            // Two new parts may have been filled on two maps before anybody has asked.
+            if (!SpatialReferencesEqual(part.object->Reference(), reference_.Get())) {
+                part.stay = nullptr;  // the polycurve goes along
+                Check(part.object->Project(reference_.Get()));
             }
-            if (isAsKnown) {
-                part.revision = part.object->LastRevision();
-            } else {
-                if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
-                // Another polycurve that shares the part may be aware of less.
-                const uint32_t known = part.object->Awareness();
-                if (awareness_ & ~known) Check(part.object->PutAttributeAwareness(known | awareness_));
-                // Two new parts may have been filled on two maps before anybody has asked.
-                if (!SpatialReferencesEqual(part.object->Reference(), reference_.Get())) {
-                    Check(part.object->Project(reference_.Get()));
-                }
-                const bool wasEmpty = pointCount_ == 0;
-                Accept(part);
-                if (wasEmpty) AdoptReferenceOf(part);
-            }
+            const bool wasEmpty = pointCount_ == 0;
+            Accept(part);
+            if (wasEmpty) AdoptReferenceOf(part);
         }
         hasOpenParts |= part.object->Store().HasObjects();
         if (!hasTwins_) part.object->placeHint = part.index;  // others may have been removed before it
     }
     hasOpenParts_ = hasOpenParts;
-    seenChanges_ = PathBase::Changes();      // parts have told of what callers did to their segments only when asked
-    if (isAnyTakenOut && IsAlone()) Read();  // the view was that of the object
+    seenChanges_ = PathBase::Changes();   // parts have told of what callers did to their segments only when asked
+    if (hasAnyLeft && IsAlone()) Read();  // the view was that of the object
 }
 
 bool PartStore::IsHeldByOthers(const HeldPart& part) {
@@ -385,7 +382,7 @@ void PartStore::TakeFrom(PartStore& other) {
         const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
         copy->Store().TakeFrom(segments);
         copy->placeHint = part.index;
-        parts.Add({part.index, copy, copy->LastRevision(), part.points, part.isRead});
+        parts.Add({part.index, copy, copy->LastRevision(), part.points, part.isRead, copy->Holders().Join()});
     }
     PolycurveData data = known.isBorrowed_ ? CopyOf(known.view_) : known.data_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
@@ -464,6 +461,7 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
         arrays_ = Arrays::Current;
         return CountAll();
     }
+    for (HeldPart& part : parts_.All()) part.stay = nullptr;  // they go along, and may leave other polycurves
     for (size_t i = 0; i < contents.size(); ++i) {
         HeldPart& part = parts_.All()[i];
         if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
@@ -518,11 +516,13 @@ void PartStore::TakeReference() noexcept {
 void PartStore::ShareReference() {
     TakeNotice();
     ForgetCompanions();
+    for (HeldPart& part : parts_.All()) part.stay = nullptr;  // they go along, and may leave other polycurves
     for (HeldPart& part : parts_.All()) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
         Check(part.object->PutSpatialReference(reference_.Get()));
         part.revision = part.object->LastRevision();
+        part.stay = part.object->Holders().Join();
         if (segments.HasGaps() == hadGaps) continue;
         Accept(part);
         Changed(PolycurveChange::Anything);
@@ -689,13 +689,14 @@ ComPtr<PathBase> PartStore::MakeObject(size_t part) {
     const bool isAlone = PartCount() == 1;
     const auto points = static_cast<uint32_t>(PointCountOfPart(part));
     const auto made = NewPart({.areas = areas_}, reference_.Get(), awareness_);
+    const auto stay = made->Holders().Join();
     if (isAlone) {
         made->PutData(std::exchange(data_, WithoutVertices(1)));
     } else {
         made->PutData(CopyOf(data_.View().PartView(RunOf(part))));
     }
     made->placeHint = part;
-    parts_.Add({part, made, made->LastRevision(), points, !isAlone});
+    parts_.Add({part, made, made->LastRevision(), points, !isAlone, stay});
     if (isAlone) Read();
     return made;
 }
@@ -750,6 +751,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
+        part->Holders().Join();  // the first time, that takes memory, and later it must not fail
     }
     TakeNotice(Look::AtParts);
     CopyBorrowed();
@@ -777,7 +779,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     for (size_t i = 0; i < inserted.size(); ++i) {
         hasTwins_ = hasTwins_ || (isAlone && inserted[i]->placeHint != SIZE_MAX && Find(*inserted[i]));
         inserted[i]->placeHint = first + i;
-        Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false}));
+        Accept(parts_.Add({first + i, std::move(inserted[i]), 0, 0, false, {}}));
         arrays_ = Arrays::OldCounts;  // also of a part that was the only one
     }
     if (firstEdited_ < endEdited_) {  // their places may be others now
@@ -801,7 +803,7 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
         firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
         data.AppendParts(view, RunOf(order[i]), RunOf(order[i] + 1));
         HeldPart* const held = parts_.Find(order[i]);
-        if (held) parts.Add({i, held->object, held->revision, held->points, held->isRead});
+        if (held) parts.Add({i, held->object, held->revision, held->points, held->isRead, held->stay});
     }
     firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
     if (firstRuns_) firstRuns_ = std::make_unique<const std::vector<int32_t>>(std::move(firstRuns));

@@ -12,6 +12,7 @@
 #include <functional>
 #include <optional>
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/SparseList.h"
 #include "geometry/base/VertexArrays.h"
 #include "geometry/enumerators/CurveSource.h"
@@ -189,12 +190,13 @@ private:
         uint64_t revision;  // when the polycurve last took notice of it
         uint32_t points;    // the same
         bool isRead;        // the arrays say what it says
+        ComPtr<Stay<PathBase>> stay;
     };
 
     enum class Look : uint8_t { AtParts, AtSegments };
     std::span<const HeldPart> PartsWithNews() const noexcept;
     bool HasNews() const;
-    static bool IsElsewhere(const HeldPart& part);
+    static bool HasLeft(const HeldPart& part);
     void BringBack(std::span<const HeldPart> parts) noexcept;
     const HeldPart* FindHere(size_t part);
     void TakeNotice(Look look = Look::AtSegments);

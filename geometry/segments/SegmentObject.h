@@ -25,11 +25,13 @@
 #include <cstring>
 #include <vector>
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/segments/SegmentCurveLayer.h"
 #include "geometry/segments/SegmentProjection.h"
 #include "geometry/segments/SegmentServices.h"
 #include "geometry/segments/SegmentsOfOthers.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Transformations.h"
@@ -56,6 +58,12 @@ public:
         this->PutSpatialReference(reference);
     }
 
+    HRESULT PutSpatialReference(ISpatialReference* reference) override {
+        return AtBoundary([&] {
+            if (reference_ && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
+            return Forms::PutSpatialReference(reference);
+        });
+    }
     // Between two geographic references only geometries with a transformation can go.
     HRESULT Project(ISpatialReference* target) override {
         return ProjectWithHeights(target, [&] {
@@ -230,7 +238,7 @@ public:
             const auto geometry = Query<IGeometry>(source);
             const auto reference = geometry ? SpatialReferenceOf(*geometry) : nullptr;
             if (!Read(source, core_, attributes_)) return this->template Report<IGeometry>(kWrongGeometryKind);
-            return this->PutSpatialReference(reference.Get());
+            return Forms::PutSpatialReference(reference.Get());  // a path that it is part of gets the new shape
         });
     }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
@@ -279,13 +287,10 @@ public:
                                 withoutSpatialReference);
     }
 
-    // For the path that the segment is part of. When a caller projects it, it is the caller's alone from then on, and the path
-    // goes on with what it was.
-    void Join() {
-        isInPath_ = true;
-        was_ = nullptr;
+    Membership<ISegment>& Holders() { return holders_; }  // the paths that it is part of
+    void Leave() {
+        holders_.Leave([this] { return Create<Class>(core_, reference_.Get(), attributes_); });
     }
-    const ComPtr<Class>& Was() const { return was_; }  // null while it has not been projected
 
     // A kind may hide it: where to cut, so that no part turns back along x.
     SegmentTurns MonotoneCuts() const { return core_.Turns(Axis::X); }
@@ -381,7 +386,7 @@ protected:
             const auto end = TransformPositions(images.first(points.size()), theirHeights, reference_.Get(), direction,
                                                 *transformation);
             if (isZAware) this->PutZs(heights[0], heights[1]);
-            return end ? this->PutSpatialReference(end.Get()) : S_OK;
+            return end ? Forms::PutSpatialReference(end.Get()) : S_OK;
         });
     }
     // projectShape() answers S_FALSE when the target cannot hold the segment, which then becomes empty.
@@ -392,14 +397,14 @@ protected:
             double heights[] = {attributes_.from.z, attributes_.to.z};
             ProjectHeights({core_.from, core_.to}, heights, reference_.Get(), target);
             if (ChangesCoordinates(reference_.Get(), target)) {
-                auto was = isInPath_ ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
+                auto was = holders_.IsHeld() ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
                 result = projectShape();
                 if (Failed(result)) return result;
-                if (std::exchange(isInPath_, false)) was_ = std::move(was);
+                holders_.Leave([&] { return std::move(was); });
             }
             if (result == S_FALSE) this->SetEmpty();
             else if (attributes_.from.presence & kVertexZ) this->PutZs(heights[0], heights[1]);
-            this->PutSpatialReference(target);
+            Forms::PutSpatialReference(target);
             return result;
         });
     }
@@ -411,8 +416,7 @@ protected:
     }
 
 private:
-    ComPtr<Class> was_;
-    bool isInPath_ = false;
+    Membership<ISegment> holders_;
 
     HRESULT MapAbout(IPoint* origin, const Affine2& mapping) {
         return !origin ? E_POINTER : AtBoundary([&] {
