@@ -12,50 +12,59 @@ static SharedPatch* PatchBehind(IGeometry* object) {
     return Own<Triangles>(object);
 }
 
-static uint64_t RevisionOf(const HeldPart& part) {
-    return part.ring ? part.ring->LastRevision() : part.patch ? part.patch->Departures() : 0;
+static void Join(HeldPart& part) {
+    if (part.ring) {
+        part.ringStay = part.ring->Holders().Join();
+        part.revision = part.ring->LastRevision();
+    } else if (part.patch) {
+        part.patchStay = part.patch->Holders().Join();
+    }
 }
 
-static HeldPart Held(size_t index, ComPtr<IGeometry> object) {
-    PathBase* const ring = Own<Ring>(object);
-    HeldPart part{index, std::move(object), ring, nullptr, 0, false};
-    if (!ring) part.patch = PatchBehind(part.object.Get());
-    part.revision = RevisionOf(part);
-    return part;
+HeldPart::HeldPart(size_t place, ComPtr<IGeometry> geometry)
+    : index(place),
+      object(std::move(geometry)),
+      ring(Own<Ring>(object)),
+      patch(ring ? nullptr : PatchBehind(object.Get())) {
+    Join(*this);
 }
 
 bool HeldPart::MayHaveNews() const { return hasNews || !ring || ring->IsNewSince(revision); }
 
-// What the part was when its caller took it to another reference; null while it is here.
-static ComPtr<IGeometry> WhatItWas(const HeldPart& part) {
-    if (part.patch) return part.patch->WasAfter(part.revision);
-    const PathBase::Departure* const departure = part.ring ? part.ring->DepartureSince(part.revision) : nullptr;
-    return departure ? ComPtr<IGeometry>(departure->was->AsGeometry()) : nullptr;
+// Whether somebody has taken the object to another reference.
+static bool HasLeft(const HeldPart& part) {
+    return part.ring ? part.ring->Holders().HasLeft(part.ringStay)
+                     : part.patch && part.patch->Holders().HasLeft(part.patchStay);
 }
 
-// Whether there was anything to take back.
-static bool TakeBackOne(HeldPart& part) {
-    const auto was = WhatItWas(part);
-    if (!was) return false;
-    ComPtr<IClone> copy;  // others may have shared the part, too
-    Check(RequiredInterface<IClone>(was)->Clone(copy.Receive()));
-    const bool hadNews =
-        part.hasNews || !part.ring || part.ring->DepartureSince(part.revision)->revision != part.revision;
-    part = Held(part.index, Query<IGeometry>(copy));
-    part.hasNews = hadNews;
+// Answers whether the part goes on with what its object was.
+static bool TakeSuccessor(HeldPart& part) {
+    if (!HasLeft(part)) return false;
+    while (HasLeft(part)) {
+        if (const auto stay = part.ringStay) {
+            part.object = ComPtr<IGeometry>(stay->successor->AsGeometry());
+            part.ring = stay->successor.Get();
+            part.ringStay = stay->next;
+        } else {
+            const auto left = part.patchStay;
+            part.object = left->successor;
+            part.patch = PatchBehind(part.object.Get());
+            part.patchStay = left->next;
+        }
+    }
     return true;
 }
 
-void HeldParts::TakeBack() {
+void HeldParts::TakeNotice() {
     for (HeldPart& part : parts_.All()) {
-        if (TakeBackOne(part)) Forget();
+        if (TakeSuccessor(part)) Forget();
     }
 }
 
 ComPtr<IGeometry> HeldParts::Get(size_t part) {
     HeldPart* const held = parts_.Find(part);
     if (!held) return nullptr;
-    if (TakeBackOne(*held)) Forget();
+    if (TakeSuccessor(*held)) Forget();
     return held->object;
 }
 
@@ -66,13 +75,13 @@ void HeldParts::Add(size_t part, ComPtr<IGeometry> object) {
         places_.try_emplace(Query<IUnknown>(object).Get(), part);
         ++placesKnown_;
     }
-    parts_.Add(Held(part, std::move(object)));
+    parts_.Add(HeldPart(part, std::move(object)));
 }
 
 void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<ComPtr<IGeometry>> objects) {
     if (parts_.Within(0, first).size() < placesKnown_) Forget();
     parts_.Replace(first, removed, inserted);
-    for (auto& object : objects) parts_.Add(Held(first++, std::move(object)));
+    for (auto& object : objects) parts_.Add(HeldPart(first++, std::move(object)));
 }
 
 std::optional<size_t> HeldParts::Find(IUnknown& object) {
@@ -85,12 +94,14 @@ std::optional<size_t> HeldParts::Find(IUnknown& object) {
 }
 
 void HeldParts::PutSpatialReference(ISpatialReference* reference) {
-    TakeBack();
+    TakeNotice();
     for (HeldPart& part : parts_.All()) {
         part.hasNews = part.MayHaveNews();
-        Check(part.object->PutSpatialReference(reference));
-        part.revision = RevisionOf(part);
+        part.ringStay = nullptr;
+        part.patchStay = nullptr;
     }
+    for (HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference));
+    for (HeldPart& part : parts_.All()) Join(part);
 }
 
 static bool IsHeldByOthers(const HeldPart& part) {
@@ -109,7 +120,7 @@ void HeldParts::HaveBeenRead(uint32_t awareness) {
     if (parts_.All().size() != count) Forget();
     for (HeldPart& part : parts_.All()) {
         part.hasNews = false;
-        part.revision = RevisionOf(part);
+        Join(part);
     }
 }
 

@@ -6,26 +6,31 @@
 #include <optional>
 #include <unordered_map>
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/SparseList.h"
+#include "geometry/paths/PathBase.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Geometry.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
-class PathBase;
 class SharedPatch;
 
 struct HeldPart {
-    size_t index;
-    ComPtr<IGeometry> object;
-    // What it is, if it is one of the library's own: a ring, or triangles.
-    PathBase* ring;
-    SharedPatch* patch;
-    uint64_t revision;  // when the multipatch last took notice of it
-    bool hasNews;       // it had changed by then, and has not been read since
+    HeldPart(size_t index, ComPtr<IGeometry> object);
 
     bool MayHaveNews() const;  // only rings tell whether they have any
+
+    size_t index;
+    ComPtr<IGeometry> object;
+    // What it is, if it is one of the library's own: a ring, or triangles. Whoever takes it to another reference takes it out.
+    PathBase* ring;
+    SharedPatch* patch;
+    ComPtr<Stay<PathBase>> ringStay;
+    ComPtr<Stay<IGeometry>> patchStay;
+    uint64_t revision = 0;  // when the multipatch last took notice of it
+    bool hasNews = false;   // it had changed by then, and has not been read since
 };
 
 class HeldParts {
@@ -33,7 +38,7 @@ public:
     bool IsEmpty() const { return parts_.IsEmpty(); }
     std::span<HeldPart> All() { return parts_.All(); }
 
-    // The object that is this part, or null. One that its caller has taken to another reference no longer is.
+    // The object that is this part, or null.
     ComPtr<IGeometry> Get(size_t part);
     void Add(size_t part, ComPtr<IGeometry> object);
     // Follows the parts, where others have taken the place of some. They have no objects, or one each: once there is room for
@@ -43,9 +48,9 @@ public:
 
     std::optional<size_t> Find(IUnknown& object);  // by its identity
 
-    // Lets go of all objects that are elsewhere. What callers had changed before they took them there still counts.
-    void TakeBack();
-    void PutSpatialReference(ISpatialReference* reference);
+    // In the place of objects that have left stands what they were.
+    void TakeNotice();
+    void PutSpatialReference(ISpatialReference* reference);  // they go along, and leave other wholes that hold them
     // After the multipatch, aware of this, has read them. Those that nobody else holds are let go, unless they know more.
     void HaveBeenRead(uint32_t awareness);
 

@@ -377,7 +377,7 @@ void MultiPatch::PutParts(std::vector<ChangedPart> changed) {
 HRESULT MultiPatch::GeometriesChanged() {
     if (held_.IsEmpty()) return S_OK;
     return Done([&] {
-        held_.TakeBack();
+        held_.TakeNotice();
         std::vector<ComPtr<IGeometry>> objects;
         for (const HeldPart& part : held_.All()) objects.push_back(part.object);
         const AdoptedReference adopted(reference_, store_.Count() == 0, objects);

@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/VertexAwareness.h"
 #include "geometry/points/PointListTransforms.h"
 #include "zeph/MultiPatches.h"
@@ -10,26 +11,17 @@
 
 namespace ZEPH {
 
-// Triangles that go to another reference are their caller's alone from then on. Surfaces in which they stood, and that had
-// seen so many departures, go on with what they were when they went.
+// What surfaces ask of triangles that stand in them as parts.
 class SharedPatch {
 public:
     virtual Identity& OwnIdentity() = 0;
     virtual bool HasPointObjects() const = 0;  // callers may hold some of its points
-
-    uint64_t Departures() {
-        isShared_ = true;
-        return was_.size();
-    }
-    ComPtr<IGeometry> WasAfter(uint64_t departures) const {
-        return departures < was_.size() ? was_[departures] : nullptr;
-    }
+    Membership<IGeometry>& Holders() { return holders_; }
 
 protected:
     ~SharedPatch() = default;
 
-    bool isShared_ = false;  // some surface has seen it since it last went
-    std::vector<ComPtr<IGeometry>> was_;
+    Membership<IGeometry> holders_;
 };
 
 template <class Kind>
@@ -90,7 +82,7 @@ public:
     HRESULT Deserialize(IXMLSerializeData* data) override;  // adds to the points that there are
 
 private:
-    void DepartFor(ISpatialReference* reference);
+    void LeaveFor(ISpatialReference* reference);
 };
 
 struct TriangleStripKind {
