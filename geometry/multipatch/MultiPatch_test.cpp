@@ -770,4 +770,18 @@ TEST(MultiPatch, ReadsBackFromXml) {
     EXPECT_NEAR(VolumeOf(*back), 45, 1e-9);
 }
 
+TEST(TriangleStrip, ReadFromXmlKnowsItsMeasures) {
+    const auto strip = Create<TriangleStrip>();
+    const auto point = Create<Point>(WKSPoint{1, 2});
+    Check(point->PutZ(3));
+    Check(point->PutM(4));
+    Check(strip->PutAttributeAwareness(kVertexZ | kVertexM));
+    Check(strip->AddPoint(point.Get(), nullptr, nullptr));
+    TextHolder text;
+    ASSERT_EQ(WriteXml(strip->This(), u"Strip", nullptr, text.Receive()), S_OK);
+    ComPtr<IUnknown> read;
+    ASSERT_EQ(ReadXml(text.Get(), read.Receive()), S_OK);
+    EXPECT_EQ(AttributeAwareness(read.Get()), kVertexZ | kVertexM);
+}
+
 }  // namespace ZEPH

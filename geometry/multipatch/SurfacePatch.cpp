@@ -157,8 +157,13 @@ HRESULT SurfacePatch<Kind>::Deserialize(IXMLSerializeData* data) {
         const auto array = Query<IPointArray>(nested.value_or(nullptr));
         if (!array) throw FailedCall{this->template Report<IXMLSerialize>(kNoPointArray)};
         const auto points = PointsOf(*array);
+        const bool isNew = this->store_.Count() == 0 && this->Awareness() == kVertexZ;
         const AdoptedReference adopted(this->reference_, this->store_.Count() == 0, points);
         this->store_.Replace(this->store_.Count(), 0, VerticesOf(points, this->reference_.Get()));
+        if (!isNew) return;
+        uint32_t awareness = kVertexZ;
+        for (const auto& point : points) awareness |= AttributeAwareness(point.Get());
+        Check(this->PutAttributeAwareness(awareness));
     });
 }
 

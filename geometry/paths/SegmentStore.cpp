@@ -281,11 +281,10 @@ void SegmentStore::GoOn(HeldSegment& held) {
             held.own);
     };
     while (hasLeft()) {
-        const ComPtr<Stay<ISegment>> old = held.stay;
-        auto seen = std::move(held.seen);
-        held = Held(held.index, old->successor);
-        held.seen = std::move(seen);
-        held.stay = old->next;
+        HeldSegment next = Held(held.index, held.stay->successor);
+        next.seen = std::move(held.seen);
+        next.stay = held.stay->next;
+        held = std::move(next);
     }
 }
 

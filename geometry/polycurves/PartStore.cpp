@@ -670,13 +670,14 @@ ComPtr<PathBase> PartStore::MakeObject(size_t part) {
     const bool isAlone = PartCount() == 1;
     const auto points = static_cast<uint32_t>(PointCountOfPart(part));
     const auto made = NewPart({.areas = areas_}, reference_.Get(), awareness_);
+    const auto stay = made->Holders().Join();
     if (isAlone) {
         made->PutData(std::exchange(data_, WithoutVertices(1)));
     } else {
         made->PutData(CopyOf(data_.View().PartView(RunOf(part))));
     }
     made->placeHint = part;
-    parts_.Add({part, made, made->LastRevision(), points, !isAlone, made->Holders().Join()});
+    parts_.Add({part, made, made->LastRevision(), points, !isAlone, stay});
     if (isAlone) Read();
     return made;
 }
@@ -731,6 +732,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
+        part->Holders().Join();  // the first time, that takes memory, and later it must not fail
     }
     TakeNotice(Look::AtParts);
     CopyBorrowed();

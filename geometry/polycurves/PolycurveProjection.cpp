@@ -2,6 +2,8 @@
 
 #include "geometry/base/PolycurveProjection.h"
 
+#include <map>
+
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "platform/os/ThreadEnd.h"
@@ -120,18 +122,56 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
 
 // ITopologicalOperator3
 
+// Parts of the folded lines that only stand some turns from where they were become what they were drawn from, curves and all.
+static PolycurveData WithCurvesAgain(const PolycurveData& folded, const PolycurveView& lines,
+                                     const PolycurveView& source, double turn, const Tolerances& tolerances) {
+    std::multimap<std::pair<size_t, double>, size_t> parts;  // by the count of vertices and the first latitude
+    const auto keyOf = [](std::span<const WKSPoint> part) { return std::pair(part.size(), part[0].y); };
+    for (size_t part = 0; part < source.PartCount(); ++part) {
+        const bool isCurved = !source.CurvesFrom(source.PartStart(part), source.PartEnd(part)).empty();
+        if (isCurved) parts.emplace(keyOf(lines.Part(part)), part);
+    }
+    PolycurveData result{.attributes = folded.attributes, .areas = folded.areas};
+    for (size_t i = 0; i < folded.partStarts.size(); ++i) {
+        const std::span<const WKSPoint> now = folded.View().Part(i);
+        if (now.empty()) continue;
+        double step = 0;
+        const auto [first, end] = parts.equal_range(keyOf(now));
+        const auto same = std::find_if(first, end, [&](const auto& entry) {
+            const std::span<const WKSPoint> before = lines.Part(entry.second);
+            step = turn * std::round((now[0].x - before[0].x) / turn);
+            return std::ranges::equal(now, before, [&](const WKSPoint& a, const WKSPoint& b) {
+                return a.y == b.y && std::abs(a.x - b.x - step) <= 1e-12 * turn;
+            });
+        });
+        if (same == end) {
+            result.AppendParts(folded.View(), i, i + 1);
+            continue;
+        }
+        PolycurveData part = CopyOf(source.PartView(same->second));
+        const auto stepFrom = [=](double) { return step; };
+        if (step != 0) MoveEastwards(part, stepFrom, tolerances);
+        result.Append(part.View());
+        parts.erase(same);
+    }
+    return result;
+}
+
 HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
     if (!reference_) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
         if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
         const auto fold = [&](PolycurveData& data) {
-            PolycurveData folded = data;
-            if (data.View().HasCurves()) {
-                const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                folded = CurvesAsLines(data.View(), tolerances);
-            }
+            const ToleranceScope tolerances(reference_.Get(), kNoValue);
+            const bool hasCurves = data.View().HasCurves();
+            const PolycurveData lines = hasCurves ? CurvesAsLines(data.View(), tolerances) : PolycurveData();
+            PolycurveData folded = hasCurves ? lines : data;
             FoldIntoTurn(folded, *reference_, reference, distance);
+            if (hasCurves) {
+                const double turn = 2 * LongitudesOf(reference_.Get())->halfCircle;
+                folded = WithCurvesAgain(folded, lines.View(), data.View(), turn, tolerances);
+            }
             data = std::move(folded);
         };
         store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});

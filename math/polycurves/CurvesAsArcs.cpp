@@ -61,6 +61,10 @@ static std::vector<bool> AreNearEnds(const PolycurveView& lines, double reach) {
 PolycurveData WithArcsNearEnds(const PolycurveView& lines, double reach, double deviation, double tolerance) {
     const std::vector<bool> areNearEnds = AreNearEnds(lines, reach);
     PolycurveData result;
+    const auto add = [&](const CircularArcCore& arc) {  // or the line that it is
+        if (arc.form == CircularArcCore::Form::Arc) result.AddCurve(arc);
+        else result.Add(arc.to);
+    };
     for (const PolySegment& segment : Segments(lines)) {
         if (segment.index == 0) {
             result.StartPart();
@@ -73,13 +77,15 @@ PolycurveData WithArcsNearEnds(const PolycurveView& lines, double reach, double 
                 if (!areNearEnds[segment.vertex]) return result.AddCurve(core);
                 Curve reversed = core;
                 reversed.Reverse();
-                for (const CircularArcCore& arc : ArcsToMiddle(core, deviation, tolerance)) result.AddCurve(arc);
+                for (const CircularArcCore& arc : ArcsToMiddle(core, deviation, tolerance)) add(arc);
                 std::vector<CircularArcCore> back = ArcsToMiddle(reversed, deviation, tolerance);
                 back.back().to = result.points.back();
                 for (CircularArcCore& arc : std::views::reverse(back)) {
                     arc.Reverse();
-                    result.AddCurve(arc);
+                    add(arc);
                 }
+            } else if constexpr (std::is_same_v<Curve, CircularArcCore>) {
+                add(core);
             } else {
                 result.AddCurve(core);
             }

@@ -24,17 +24,23 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
             return false;
         }
     }
+    MoveEastwards(
+        data, [=](double x) { return x < cut ? turn : 0; }, tolerances);
+    return true;
+}
+
+void MoveEastwards(PolycurveData& data, const std::function<double(double x)>& stepFrom, const Tolerances& tolerances) {
     for (CurveRecord& curve : data.curves) {
         const auto start = static_cast<size_t>(curve.start);
-        if (!(data.points[start].x < cut)) continue;
+        const double step = stepFrom(data.points[start].x);
+        if (step == 0) continue;
         const PolySegment segment{.from = data.points[start], .to = data.points[start + 1], .curve = &curve};
         curve = VisitCore(segment, tolerances, [=](auto core) {
-            core.Move(turn, 0);
+            core.Move(step, 0);
             return RecordOf(core, start);
         });
     }
-    for (WKSPoint& p : data.points) p.x += p.x < cut ? turn : 0;
-    return true;
+    for (WKSPoint& p : data.points) p.x += stepFrom(p.x);
 }
 
 bool IsAtPole(const WKSPoint& p, double halfCircle) {

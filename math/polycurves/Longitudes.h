@@ -14,6 +14,9 @@ namespace ZEPH {
 // across the cut the short way: then nothing has changed.
 bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const Tolerances& tolerances);
 
+// Each vertex by the step for its x, and each curve by that for its start.
+void MoveEastwards(PolycurveData& data, const std::function<double(double x)>& stepFrom, const Tolerances& tolerances);
+
 // Sums, grids and other units leave last digits beside it: a millimetre counts as none.
 bool IsAtPole(const WKSPoint& p, double halfCircle);
 

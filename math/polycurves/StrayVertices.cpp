@@ -37,9 +37,18 @@ MarkedPart PartOf(const PolycurveView& all, size_t part, const std::vector<bool>
 
 // `stretch` runs from one vertex that is no stray to the next.
 template <class IsNode>
-PolycurveData Tidied(const PolycurveData& stretch, IsNode&& isNode, const Tolerances& tolerances) {
+PolycurveData Tidied(const PolycurveData& stretch, IsNode&& isNode, const Tolerances& tolerances,
+                     const SegmentAlong& segmentAlong) {
     const PolycurveView view = stretch.View();
     const size_t last = view.points.size() - 1;
+    if (view.HasCurves() && std::none_of(view.points.begin() + 1, view.points.end() - 1, isNode)) {
+        if (const std::optional<AnySegment> segment = segmentAlong(view)) {
+            PolycurveData whole = RunOf(view, 0, 1);
+            whole.AddCurve(*segment, view.AttributesAt(last));
+            whole.points.back() = view.points[last];
+            return whole;
+        }
+    }
     std::vector<bool> stays(last + 1, view.HasCurves() || view.points.front() == view.points.back());
     for (const uint32_t vertex : KeptVertices(view.points, std::fmax(tolerances.xy, 0))) stays[vertex] = true;
 
@@ -60,7 +69,7 @@ PolycurveData Tidied(const PolycurveData& stretch, IsNode&& isNode, const Tolera
 }  // namespace
 
 PolycurveData WithoutStrays(const PolycurveView& view, const std::vector<bool>& isStray, bool isPlanar,
-                            const Tolerances& tolerances) {
+                            const Tolerances& tolerances, const SegmentAlong& segmentAlong) {
     const PointIndex index(view.points);
     const auto isNode = [&](const WKSPoint& p) {
         const auto isOfItsOwn = [&](uint32_t vertex) {  // the last one of a ring is the first
@@ -78,7 +87,7 @@ PolycurveData WithoutStrays(const PolycurveView& view, const std::vector<bool>& 
             if (strays[to] && to < last) continue;
             if (to - from > 1) {
                 ContinueWith(kept, RunOf(way.View(), done, from + 1).View());
-                ContinueWith(kept, Tidied(RunOf(way.View(), from, to + 1), isNode, tolerances).View());
+                ContinueWith(kept, Tidied(RunOf(way.View(), from, to + 1), isNode, tolerances, segmentAlong).View());
                 done = to;
             }
             from = to;

@@ -249,6 +249,48 @@ TEST(BufferConstruction, KeepsItsDistanceWhereThreeLinesMeet) {
     }
 }
 
+TEST(BufferConstruction, CoarseLinesInThePlaceOfArcsDoNoHarm) {
+    // Two lanes round a bend, with two centimetres between their buffers, and roads that meet one of them.
+    PolycurveData lanes;
+    const auto add = [&](const AnySegment& lane) {
+        lanes.StartPart();
+        lanes.Add(std::visit([](const auto& core) { return core.from; }, lane));
+        lanes.AddCurve(lane);
+    };
+    const double outer = 110.02;
+    add(ArcThrough({-100, 0}, {0, 100}, {100, 0}));
+    add(ArcThrough({-0.8 * outer, 0.6 * outer}, {0, outer}, {0.8 * outer, 0.6 * outer}));
+    add(LineCore{{-100, 0}, {-100, -50}});
+    add(LineCore{{-100, 0}, {-150, -50}});
+    const struct {
+        const char* name;
+        ComPtr<IGeometry> lines;
+        double distance, height, area, deviation;
+    } cases[] = {
+        {"on both sides of a gap they do not cross",
+         RequiredInterface<IGeometry>(NewPolycurve(std::move(lanes), nullptr)), 5, 0.05, 6510, 5},
+        {"ends stay ends", FromText("LINESTRING (0 0, 21.2 -19.1, 99.8 -34.8, 132.6 5.6, 174.7 0.6)"), 6.5, 3.25, 2760,
+         20},
+    };
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutTrueCurves(VARIANT_FALSE));
+    for (const auto& [name, lines, distance, height, area, deviation] : cases) {
+        const auto inputs = BagOf({}), outputs = BagOf({});
+        const auto found = RequiredInterface<IGeometryCollection>(outputs);
+        Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(lines.Get(), nullptr, nullptr));
+        Check(construction->PutChordHeight(height));
+        Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), distance, found.Get()));
+        ComPtr<IGeometry> buffer;
+        Check(found->GetGeometry(0, buffer.Receive()));
+        EXPECT_NEAR(Area(ViewOf(*buffer)), area, deviation) << name;
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        const auto topology = RequiredInterface<ITopologicalOperator2>(buffer);
+        Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+        Check(topology->IsSimple(&isSimple));
+        EXPECT_TRUE(isSimple) << name;
+    }
+}
+
 // The log of a drone that hovers: hundreds of positions within half a metre, whose discs all show.
 TEST(BufferConstruction, KeepsItsDistanceFromATangle) {
     std::mt19937 random(1);

@@ -10,6 +10,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/EnvelopeProjection.h"
+#include "geometry/points/Point.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
@@ -904,6 +905,27 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
         const auto geometry = FromText(c.geometry, Reference(4326).Get());
         EXPECT_EQ(geometry->NormalizeLongitude(), S_OK);
         EXPECT_EQ(ToText(geometry), c.expected) << c.name;
+    }
+}
+
+TEST(NormalizeLongitude, KeepsCurvesThatItDoesNotCut) {
+    const struct {
+        const char* name;
+        double center, xMin, xMax;
+        bool isCurved;
+    } cases[] = {
+        {"in its turn", 9, 8, 10, true},
+        {"a turn aside", -351, 8, 10, true},
+        {"across the antimeridian", 180, -180, 180, false},
+    };
+    for (const auto& c : cases) {
+        const auto geometry = NewGeometry(CLSID_Polygon, Reference(4326).Get());
+        Check(Query<ISegmentCollection>(geometry)->SetCircle(Create<Point>(WKSPoint{c.center, 48}).Get(), 1));
+        ASSERT_EQ(geometry->NormalizeLongitude(), S_OK) << c.name;
+        EXPECT_EQ(ViewOf(*geometry).HasCurves(), c.isCurved) << c.name;
+        const WKSEnvelope extent = ExtentOf(geometry.Get());
+        EXPECT_NEAR(extent.xMin, c.xMin, 1e-9) << c.name;
+        EXPECT_NEAR(extent.xMax, c.xMax, 1e-9) << c.name;
     }
 }
 

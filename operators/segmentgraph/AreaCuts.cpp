@@ -2,10 +2,11 @@
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/Stretches.h"
 #include "math/search/UnionFind.h"
+#include "operators/segmentgraph/CutterWays.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
-#include "topology/arrangement/PathWalks.h"
 #include "topology/operations/Overlay.h"
 #include "zeph/Operators.h"
 
@@ -14,84 +15,21 @@ namespace ZEPH::operators {
 namespace {
 
 // The stretches of a cutter that come near a polygon. What lies far away does not matter.
-PolycurveData StretchesAt(const WKSEnvelope& place, const PolycurveView& cutter) {
-    PolycurveData stretches{.attributes = cutter.Attributes()};
-    for (size_t path = 0; path < cutter.PartCount(); ++path) {
-        size_t first = SIZE_MAX;  // vertex of the stretch that is near
-        const auto endAt = [&](size_t vertex) {
-            if (first != SIZE_MAX) stretches.Append(RunOf(cutter, first, vertex + 1).View());
-            first = SIZE_MAX;
-        };
-        for (const PolySegment& segment : Segments(cutter, path, path + 1)) {
-            const WKSEnvelope extent =
-                VisitCore(segment, Tolerances{}, [](const auto& core) { return core.Envelope(); });
-            if (Disjoint(place, extent)) endAt(segment.vertex);
-            else if (first == SIZE_MAX) first = segment.vertex;
-            if (segment.isLast) endAt(segment.vertex + 1);
-        }
+struct Passages {
+    PolycurveData stretches;
+    std::vector<size_t> paths{};  // of the cutter, by stretch
+};
+
+Passages PassagesAt(const WKSEnvelope& place, const PolycurveView& cutter) {
+    Passages passages{{.attributes = cutter.Attributes()}};
+    for (const auto& [first, last] : RunsWhere(cutter, [&](const WKSEnvelope& box) { return !Disjoint(place, box); })) {
+        passages.stretches.Append(RunOf(cutter, first, last + 1).View());
+        passages.paths.push_back(cutter.PartOfVertex(first));
     }
-    return stretches;
+    return passages;
 }
 
 enum Label : uint32_t { kOutside = 0, kLeft = 1, kRight = 2 };
-
-using Sides = std::vector<uint32_t>;  // of the graph
-
-// The ways of the cutter through a polygon: sides that follow each other, between two visits to its border.
-class Ways {
-public:
-    Ways(const topology::Arrangement& graph, std::span<const uint8_t> isInside, size_t firstPath) : graph_(graph) {
-        std::vector<uint8_t> isOnBorder(graph.NodeCount());
-        const auto runsThrough = [&](uint32_t side) {
-            return isInside[graph.FaceOf(side)] && isInside[graph.FaceOf(side ^ 1)];
-        };
-        for (uint32_t side = 0; side < 2 * graph.EdgeCount(); ++side) {
-            if (!runsThrough(side)) isOnBorder[graph.Origin(side)] = true;
-        }
-        const topology::PathWalks walks(graph);
-        for (size_t path = firstPath; path < walks.Count(); ++path) {
-            bool goesOn = false;
-            for (const topology::PathWalks::Step& step : walks[path]) {
-                const bool isWithin = runsThrough(step.side);
-                if (isWithin && !goesOn) ways_.emplace_back();
-                if (isWithin) ways_.back().push_back(step.side);
-                goesOn = isWithin && !isOnBorder[graph.Origin(step.side ^ 1)];
-            }
-        }
-    }
-
-    Sides All() const {
-        Sides all;
-        for (const Sides& way : ways_) all.insert(all.end(), way.begin(), way.end());
-        return all;
-    }
-
-    // Where a way comes back to where it has been, it leads on from there as if it had not been away.
-    Sides WithoutLoops() const {
-        Sides all;
-        std::vector<size_t> stepFrom(graph_.NodeCount(), SIZE_MAX);  // of the way so far
-        for (const Sides& way : ways_) {
-            const size_t start = all.size();
-            const auto forgetFrom = [&](size_t step) {
-                for (size_t i = step; i < all.size(); ++i) stepFrom[graph_.Origin(all[i])] = SIZE_MAX;
-            };
-            for (const uint32_t side : way) {
-                stepFrom[graph_.Origin(side)] = all.size();
-                all.push_back(side);
-                const size_t before = stepFrom[graph_.Origin(side ^ 1)];
-                if (before == SIZE_MAX) continue;
-                forgetFrom(before);
-                all.resize(before);
-            }
-            forgetFrom(start);
-        }
-        return all;
-    }
-
-private:
-    const topology::Arrangement& graph_;
-    std::vector<Sides> ways_;
-};
 
 // Each side once, but for those that are walked as often there as back.
 Sides NetOf(Sides sides) {
@@ -225,9 +163,9 @@ AreaSides SidesOfArea(const PolycurveView& polygon, const PolycurveView& cutter,
 
 // By lines, each of which divides what lies left of it from what lies right. Where that is contradictory, as round a loop, they go
 // without the loops that they make in the polygon. Where it still is, as where two streets cross, nothing is cut.
-AreaSides SidesOfLines(const PolycurveView& polygon, const PolycurveView& cutter, ISpatialReference* reference) {
+AreaSides SidesOfLines(const PolycurveView& polygon, const Passages& cutter, ISpatialReference* reference) {
     const topology::Operand operands[] = {topology::Operand(polygon, topology::Kind::Area),
-                                          topology::Operand(cutter, topology::Kind::Lines)};
+                                          topology::Operand(cutter.stretches.View(), topology::Kind::Lines)};
     const TopologyJob job(reference, operands, polygon.Attributes());
     topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
     graph.Add(0, job.Features()[0]);
@@ -236,7 +174,7 @@ AreaSides SidesOfLines(const PolycurveView& polygon, const PolycurveView& cutter
     std::vector<uint8_t> isInside(graph.FaceCount());
     for (uint32_t face = 0; face < isInside.size(); ++face) isInside[face] = graph.FaceCover(face)[0] & 1;
 
-    const Ways ways(graph, isInside, polygon.PartCount());
+    const CutterWays ways(graph, isInside, cutter.paths, polygon.PartCount());
     const Sides all = ways.All();
     Division division = DivisionBy(NetOf(all), all, graph);
     if (!division.IsGood()) division = DivisionBy(NetOf(ways.WithoutLoops()), all, graph);
@@ -262,7 +200,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
         // Where the tolerance hangs on the extent of all, nothing may be left out.
         const bool hasOwn = HasValue(precision.Tolerance(Ordinate::XY));
         const WKSEnvelope place = EnvelopeOf(polygon), reach = Expanded(place, topology::kFarthestMove * tolerance);
-        return SidesOfLines(polygon, StretchesAt(hasOwn ? reach : Union(place, extent), cutter).View(), reference);
+        return SidesOfLines(polygon, PassagesAt(hasOwn ? reach : Union(place, extent), cutter), reference);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "topology/operations/ShortContacts.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -133,8 +134,7 @@ private:
     // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
     // leaves the cutter on its other side, or answers `first` where there is no such crossing.
     size_t EndOfCrossing(std::span<const LineGraph::Step> walk, size_t first) const {
-        // Lines that cross at an angle of 6 degrees lie within the tolerance of each other for that long.
-        const double longest = 10 * graph_.Tolerance();
+        const double longest = topology::kLongestCrossing * graph_.Tolerance();
         const WKSPoint start = graph_.Graph().NodePoint(graph_.StartOf(walk[first].side));
         const auto followsCutter = [&](size_t step) { return cutterAlong_[walk[step].side >> 1] != 0; };
         if (followsCutter(first - 1)) return first;

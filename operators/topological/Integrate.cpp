@@ -109,21 +109,21 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const topology:
     return result;
 }
 
-// The vertices at which the parts of a line start, or its heights or measures jump. Nothing where these don't.
-static std::vector<int32_t> DivisionAtJumps(const topology::Operand& line, ISpatialReference* reference) {
+// The vertices at which the parts of a line or area start, or its heights or measures jump. Nothing where these don't.
+static std::vector<int32_t> DivisionAtJumps(const PolycurveView& view, ISpatialReference* reference) {
     constexpr uint32_t kJumping = kVertexZ | kVertexM;
-    if (line.kind != topology::Kind::Lines || !(line.view.Attributes() & kJumping)) return {};
-    const double size = MaxDimension(EnvelopeOf(line.view));
-    auto starts = PartStartsWithJumps(line.view, kJumping, ToleranceScope(reference, size, kJumping));
-    if (starts.size() == line.view.PartCount()) starts.clear();
+    if (!(view.Attributes() & kJumping) || (view.areas && !AllPartsClosed(view, 0))) return {};
+    const double size = MaxDimension(EnvelopeOf(view));
+    auto starts = PartStartsWithJumps(view, kJumping, ToleranceScope(reference, size, kJumping));
+    if (starts.size() == view.PartCount()) starts.clear();
     return starts;
 }
 
-// A line that was divided at its jumps, in one again: there, two vertices lie at one place. `numbers` tells which piece each part
+// A line or area that was divided at its jumps, in one again: there, two vertices lie at one place. `numbers` tells which piece each part
 // is. Those that are missing have no length, and become one more vertex at their place.
 static PolycurveData Rejoined(const PolycurveData& pieces, std::span<const uint32_t> numbers,
                               const PolycurveView& divided, std::span<const int32_t> partStarts) {
-    PolycurveData line{.attributes = pieces.attributes};
+    PolycurveData line{.attributes = pieces.attributes, .areas = divided.areas};
     const PolycurveView parts = pieces.View();
     size_t number = 0, found = 0;  // of the next piece, and the next that has a length
     for (size_t part = 0; part < partStarts.size(); ++part) {
@@ -166,10 +166,11 @@ static std::deque<IntegratedOperand> Integrated(std::vector<topology::Operand> o
         std::span<const int32_t> before;
         std::vector<int32_t> partStarts;
     };
-    std::unordered_map<size_t, Division> divisions;  // by operand, of lines whose heights or measures jump
+    std::unordered_map<size_t, Division> divisions;  // by operand, where heights or measures jump
     for (size_t i = 0; i < operands.size(); ++i) {
-        std::vector<int32_t> starts = DivisionAtJumps(operands[i], reference);
+        std::vector<int32_t> starts = DivisionAtJumps(operands[i].view, reference);
         if (starts.empty()) continue;
+        operands[i].kind = topology::Kind::Lines;  // an area with jumps is not simple, and stays so
         const Division& division = divisions[i] = {operands[i].view.partStarts, std::move(starts)};
         operands[i].view.partStarts = division.partStarts;
     }

@@ -92,6 +92,33 @@ public:
         return found;
     }
 
+    // The segment between two neighbouring vertices that has a whole stretch on it, turned the same way.
+    std::optional<AnySegment> SegmentAlong(const PolycurveView& stretch, const Tolerances& tolerances) const {
+        const auto isAlong = [&](const AnySegment& segment) {
+            const auto isOn = [&](const WKSPoint& p) {
+                return topology::kFarthestMove * reach_ >=
+                       std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; },
+                                  segment);
+            };
+            return std::ranges::all_of(stretch.points, isOn) &&
+                   std::ranges::all_of(Segments(stretch), [&](const PolySegment& piece) {
+                       return isOn(VisitCore(piece, tolerances, [](const auto& core) { return core.PointAt(0.5); }));
+                   });
+        };
+        const WKSPoint &first = stretch.points.front(), &last = stretch.points.back();
+        for (const uint32_t vertex : index_.Within(reach_, first)) {
+            const size_t part = view_.PartOfVertex(vertex);
+            for (const bool isForward : {true, false}) {
+                if (isForward ? vertex + size_t{1} == view_.PartEnd(part) : vertex == view_.PartStart(part)) continue;
+                if (!(reach_ >= Distance(view_.points[isForward ? vertex + 1 : vertex - 1], last))) continue;
+                AnySegment segment = CoreOf(SegmentFrom(view_, isForward ? vertex : vertex - 1), tolerances);
+                if (!isForward) std::visit([](auto& core) { core.Reverse(); }, segment);
+                if (isAlong(segment)) return segment;
+            }
+        }
+        return std::nullopt;
+    }
+
 private:
     const GeometryView view_;
     const PointIndex index_;
@@ -112,6 +139,29 @@ void PutValues(PolycurveData& data, size_t vertex, uint32_t types, const VertexA
     put(kVertexID, data.ids, &VertexAttributeRecord::id);
 }
 
+// Where the pieces of a line end at a vertex that nobody has drawn, their values may differ by what lies between the edits there.
+// With the same ones they become one line again.
+void JoinValuesAtBreaks(PolycurveData& data, const std::vector<bool>& isBreak) {
+    const PolycurveView view = data.View();
+    std::vector<uint32_t> ends;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        for (const size_t end : {view.PartStart(part), view.PartEnd(part) - 1}) {
+            if (isBreak[end]) ends.push_back(static_cast<uint32_t>(end));
+        }
+    }
+    const auto positionOf = [&](uint32_t end) { return std::pair(view.points[end].x, view.points[end].y); };
+    std::ranges::sort(ends, {}, positionOf);
+    for (size_t first = 0, last; first < ends.size(); first = last) {
+        last = first + 1;
+        while (last < ends.size() && positionOf(ends[last]) == positionOf(ends[first])) ++last;
+        if (last != first + 2) continue;
+        for (std::vector<double>* column : {&data.zs, &data.ms}) {
+            if (!column->empty()) (*column)[ends[first + 1]] = (*column)[ends[first]];
+        }
+        if (!data.ids.empty()) data.ids[ends[first + 1]] = data.ids[ends[first]];
+    }
+}
+
 // Overlays see positions alone. They leave vertices where an edit begins and ends, and take values from the operand that
 // comes first, though it may be the other one that has changed them. Here the merge gets the vertices of the edits.
 void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
@@ -122,7 +172,7 @@ void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry
     const Vertices before(base, reach), one(edit1, reach), other(edit2, reach);
     PolycurveData data = CopyOf(merged.View());
     const uint32_t types = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
-    std::vector<bool> isStray(data.points.size());
+    std::vector<bool> isStray(data.points.size()), isUndrawn(data.points.size());
     for (size_t i = 0; i < data.points.size(); ++i) {
         const WKSPoint& p = data.points[i];
         const auto old = before.ValuesAt(p), first = one.ValuesAt(p), second = other.ValuesAt(p);
@@ -134,12 +184,21 @@ void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry
         }
         // A vertex that one edit has taken away stays only where the other one has changed its values.
         const auto& own = first.empty() ? second : first;
+        isUndrawn[i] = own.empty();
         isStray[i] = own.empty() || std::ranges::is_permutation(own, old, HasSameValues);
         if (own.size() == 1) PutValues(data, i, types, own[0], own[0], own[0]);
     }
+    if (!data.areas) JoinValuesAtBreaks(data, isUndrawn);
     const bool isPlanar = data.areas || !(data.attributes & kVertexM);
     if (std::ranges::find(isStray, true) != isStray.end()) {
-        data = WithoutStrays(data.View(), isStray, isPlanar, tolerances);
+        const auto segmentAlong = [&](const PolycurveView& stretch) {
+            std::optional<AnySegment> segment;
+            for (const Vertices* source : {&one, &other, &before}) {
+                if (!segment) segment = source->SegmentAlong(stretch, tolerances);
+            }
+            return segment;
+        };
+        data = WithoutStrays(data.View(), isStray, isPlanar, tolerances, segmentAlong);
     }
     merged.Become(std::move(data), merged.Parts().GetSimplicity());
 }

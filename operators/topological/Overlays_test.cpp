@@ -124,6 +124,8 @@ TEST(Overlays, OfTwoGeometries) {
          "MULTILINESTRING M ((0 5 5, 5 5 10), (5 5 20, 10 5 25))"},
         {"a jump at each end", Union, "LINESTRING M (0 0 9, 0 0 0, 9 0 9, 9 0 5)", "LINESTRING M (0 0 0, 0 5 5)", kAny,
          "MULTILINESTRING M ((0 0 0, 9 0 9), (0 0 0, 0 5 5))"},
+        {"at which measure of a route a street begins that has its own", Intersection, "LINESTRING M (0 0 0, 9 0 9)",
+         "LINESTRING M (5 0 70, 5 5 75)", kPoints, "MULTIPOINT M (5 0 5)"},
         {"a road without measures gets none from the one that crosses it", Difference, "LINESTRING M (0 0 nan, 9 0 nan)",
          "LINESTRING M (5 -5 0, 5 5 10)", kAny, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)"},
         {"but those of a road that it shares a stretch with", Intersection, "LINESTRING M (0 0 nan, 5 0 nan, 9 0 nan)",
@@ -465,6 +467,10 @@ TEST(Overlays, IntegrateChangesMembersInPlace) {
         ASSERT_EQ(operators::Integrate(bagOf(changed).Get(), bagOf(square).Get(), true, false), S_OK) << c.name;
         EXPECT_EQ(ToText(changed), c.integrated) << c.name;
     }
+    const auto terrace = FromText("POLYGON Z ((0 0 0, 0 2 0, 4 2 0, 4 2 3, 9 2 3, 9 0 0, 0 0 0))");
+    const auto fence = Simple("LINESTRING (6 2, 6 9)");
+    ASSERT_EQ(operators::Integrate(bagOf(fence).Get(), bagOf(terrace).Get(), true, false), S_OK);
+    EXPECT_EQ(ToText(terrace), "POLYGON Z ((0 0 0, 0 2 0, 4 2 0, 4 2 3, 6 2 3, 9 2 3, 9 0 0, 0 0 0))");
 }
 
 TEST(Overlays, MergedEdits) {
@@ -568,13 +574,14 @@ TEST(Overlays, MergedStreetsStayWhole) {
 TEST(Overlays, MergedRoadOfArcsStaysWhole) {
     const auto road = [](double second, double last) {
         const double ys[] = {0, second, 0, 0, 0, last, 0};
-        PolycurveData arcs;
+        PolycurveData arcs{.attributes = kVertexM};
         arcs.StartPart();
-        arcs.Add({500000, 5700000});
+        arcs.Add({500000, 5700000}, {.m = 0});
         for (int i = 0; i < 6; ++i) {
             const auto at = [&](int along, double y) { return WKSPoint{500000.0 + along, 5700000 + y}; };
             const double middle = (ys[i] + ys[i + 1]) / 2 + (i % 2 ? -15 : 15);
-            arcs.AddCurve(ArcThrough(at(100 * i, ys[i]), at(100 * i + 50, middle), at(100 * i + 100, ys[i + 1])));
+            arcs.AddCurve(ArcThrough(at(100 * i, ys[i]), at(100 * i + 50, middle), at(100 * i + 100, ys[i + 1])),
+                          {.m = 110.0 * (i + 1)});
         }
         const ComPtr<IGeometry> line(NewPolycurve(std::move(arcs), Reference(25832).Get())->This());
         Check(RequiredInterface<ITopologicalOperator>(line)->Simplify());
@@ -583,6 +590,8 @@ TEST(Overlays, MergedRoadOfArcsStaysWhole) {
     ComPtr<IGeometry> merged;
     ASSERT_EQ(operators::Merge(road(0, 0).Get(), road(0.02, 0).Get(), road(0, 0.02).Get(), merged.Receive()), S_OK);
     EXPECT_NEAR(Length(ViewOf(*merged)), Length(ViewOf(*road(0.02, 0.02))), 0.01);
+    EXPECT_EQ(ViewOf(*merged).PartCount(), 1u);
+    EXPECT_EQ(ViewOf(*merged).SegmentCount(), 6u);
 }
 
 }  // namespace ZEPH

@@ -191,19 +191,72 @@ TEST(PolycurveTopology, APlateThatIsShrunkAndGrownKeepsItsDrillHole) {
     EXPECT_NEAR(Area(ViewOf(*grown)), 12000.0 * 7900 - drillHole - corners, 0.1);
 }
 
-// Where the walk along a buffer's curve is not sure, lines stand for its arcs for a while. The area was taken from fine lines.
-TEST(PolycurveTopology, AWideBufferOfAShortPathWithSharpCornersKeepsItsDistance) {
+// The areas were taken from fine lines.
+TEST(PolycurveTopology, WideBuffersOfShortPathsWithSharpCornersKeepTheirDistance) {
     const auto at = [](double x, double y) { return WKSPoint{512000 + x, 5702100 + y}; };
-    PolycurveData path;
-    path.StartPart();
-    path.Add(at(117.786, 26.947));
-    path.Add(at(107.877, 24.191));
-    path.AddCurve(ArcThrough(at(107.877, 24.191), at(93.369, 35.416), at(78.53, 24.631)));
-    path.Add(at(57.424, 15.876));
-    const auto line = NewPolycurve(std::move(path), Reference(25832).Get());
-    ComPtr<IGeometry> zone;
-    ASSERT_EQ(line->Buffer(1000, zone.Receive()), S_OK);
-    EXPECT_NEAR(Area(ViewOf(*zone)), 3270721, 20);
+    const auto arc = [&](WKSPoint a, WKSPoint b, WKSPoint c) {
+        return ArcThrough(at(a.x, a.y), at(b.x, b.y), at(c.x, c.y));
+    };
+    const auto line = [&](WKSPoint a, WKSPoint b) { return LineCore{at(a.x, a.y), at(b.x, b.y)}; };
+    const struct {
+        const char* name;
+        std::vector<AnySegment> path;
+        double distance, area, deviation;
+    } cases[] = {
+        {"lines stand for the arcs of its curve for a while",
+         {line({117.786, 26.947}, {107.877, 24.191}), arc({107.877, 24.191}, {93.369, 35.416}, {78.53, 24.631}),
+          line({78.53, 24.631}, {57.424, 15.876})},
+         1000,
+         3270721,
+         20},
+        {"a corner that the curve turns round by more than half a circle",
+         {arc({59.82, 59.3}, {57.916, 57.436}, {55.28, 57.04}), arc({55.28, 57.04}, {55.364, 51.477}, {50, 50}),
+          line({50, 50}, {73.39, 79.35})},
+         13.9,
+         1715.2,
+         0.1},
+    };
+    for (const auto& [name, segments, distance, area, deviation] : cases) {
+        PolycurveData path;
+        path.StartPart();
+        path.Add(std::visit([](const auto& core) { return core.from; }, segments[0]));
+        for (const AnySegment& segment : segments) path.AddCurve(segment);
+        ComPtr<IGeometry> zone;
+        ASSERT_EQ(NewPolycurve(std::move(path), Reference(25832).Get())->Buffer(distance, zone.Receive()), S_OK)
+            << name;
+        EXPECT_NEAR(Area(ViewOf(*zone)), area, deviation) << name;
+    }
+}
+
+// Bend and border stay within the tolerance of each other for twelve centimetres, which are no stretch in common.
+TEST(PolycurveTopology, ABorderBesideTheEndOfABendCutsTheRoadThere) {
+    const auto system = Reference(25832);
+    const auto at = [](double x, double y) { return WKSPoint{500000 + x, 5700000 + y}; };
+    const auto polycurveOf = [&](bool areas, std::initializer_list<AnySegment> segments) {
+        PolycurveData data{.areas = areas};
+        data.StartPart();
+        data.Add(std::visit([](const auto& core) { return core.from; }, *segments.begin()));
+        for (const AnySegment& segment : segments) data.AddCurve(segment);
+        auto simple = NewPolycurve(std::move(data), system.Get());
+        Check(simple->Simplify());
+        return simple;
+    };
+    const WKSPoint end = at(15, 0), top = at(15 - 5e-4, 50), bottom = at(15 - 5e-4, -50), far = at(90, 0);
+    const CircularArcCore bend = ArcThrough(at(-15, 0), at(0, 15), end);
+    const auto road = polycurveOf(false, {bend, LineCore{end, at(40, 0)}});
+    const auto border = polycurveOf(false, {LineCore{bottom, top}});
+    ComPtr<IGeometry> left, right;
+    ASSERT_EQ(road->Cut(RequiredInterface<IPolyline>(border).Get(), left.Receive(), right.Receive()), S_OK);
+    EXPECT_NEAR(Length(ViewOf(*left)), 15 * std::numbers::pi, 1e-3);
+    EXPECT_NEAR(Length(ViewOf(*right)), 25, 1e-3);
+    VARIANT_BOOL holds = VARIANT_FALSE;
+    EXPECT_EQ(road->Crosses(RequiredInterface<IGeometry>(border).Get(), &holds), S_OK);
+    EXPECT_TRUE(holds);
+
+    const auto pond = polycurveOf(true, {FullCircle(at(0, 0), at(0, 15), false)});
+    const auto lot = polycurveOf(true, {LineCore{bottom, top}, LineCore{top, far}, LineCore{far, bottom}});
+    EXPECT_EQ(pond->Touches(RequiredInterface<IGeometry>(lot).Get(), &holds), S_OK);
+    EXPECT_TRUE(holds);
 }
 
 // The wheel passes over the whole arc, and its hub rests just beyond the arc's centre.

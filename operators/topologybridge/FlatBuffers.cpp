@@ -6,6 +6,7 @@
 #include "math/polycurves/FlatBands.h"
 #include "math/polycurves/PolycurveEnds.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/Stretches.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 
@@ -68,22 +69,6 @@ bool CutHalfDisc(PolycurveData& buffer, const PathEnd& end, double radius, doubl
     return true;
 }
 
-// The stretches of a path that come within reach of a point.
-PolycurveData StretchesNear(const PolycurveView& path, const WKSPoint& p, double reach) {
-    PolycurveData stretches;
-    size_t first = SIZE_MAX;
-    const auto end = [&](size_t vertex) {
-        if (first != SIZE_MAX) stretches.Append(RunOf(path, std::exchange(first, SIZE_MAX), vertex + 1).View());
-    };
-    for (const PolySegment& segment : Segments(path)) {
-        const WKSEnvelope box = VisitCore(segment, {}, [](const auto& core) { return core.Envelope(); });
-        if (!(Distance(box, p) <= reach)) end(segment.vertex);
-        else if (first == SIZE_MAX) first = segment.vertex;
-    }
-    end(path.points.size() - 1);
-    return stretches;
-}
-
 // Whether some of an area lies farther ahead than the end.
 bool LeadsAhead(const PolycurveView& area, const PathEnd& end, double tolerance) {
     return std::ranges::any_of(Segments(area), [&](const PolySegment& side) {
@@ -126,7 +111,11 @@ public:
 private:
     // What lies ahead of an end, but beside another stretch, or beyond the centre of a bend.
     std::vector<PolycurveData> BandsAhead(const PolycurveView& path, const PathEnd& end) const {
-        const PolycurveData stretches = StretchesNear(path, end.at, 2 * distance_);
+        PolycurveData stretches;
+        const auto isNear = [&](const WKSEnvelope& box) { return Distance(box, end.at) <= 2 * distance_; };
+        for (const auto& [first, last] : RunsWhere(path, isNear)) {
+            stretches.Append(RunOf(path, first, last + 1).View());
+        }
         const PolycurveData arcs = WithArcsNearEnds(stretches.View(), HUGE_VAL, deviation_, tolerance_);
         auto [bands, lines] = BandsBesideArcs(arcs.View(), distance_, tolerance_);
         for (const PolycurveData& line : lines)

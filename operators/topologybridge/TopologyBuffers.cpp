@@ -13,6 +13,7 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/Watch.h"
+#include "topology/buffer/BufferCurve.h"
 
 namespace ZEPH::operators {
 
@@ -295,10 +296,28 @@ static topology::BufferStyle WithArcs(topology::BufferStyle style) {
     return style;
 }
 
-// With lines in the place of arcs, if these are wanted.
-static PolycurveData AsAsked(PolycurveData&& buffer, double distance, const topology::BufferStyle& style) {
+static bool BendsBothWays(const PolycurveView& outline) {
+    bool bendsLeft = false, bendsRight = false;
+    for (const CurveRecord& curve : outline.curves) {
+        VisitCore(SegmentFrom(outline, outline.CurveStart(curve)), {}, [&](const auto& core) {
+            const bool isLeft = Cross(core.DirectionAt(0), core.PointAt(0.5) - core.from) > 0;
+            (isLeft ? bendsLeft : bendsRight) = true;
+        });
+    }
+    return bendsLeft && bendsRight;
+}
+
+// With lines in the place of arcs, if these are wanted. A circle of any size gets as many as one with the greatest distance.
+static PolycurveData AsAsked(PolycurveData&& buffer, double distance, ISpatialReference* reference,
+                             const topology::BufferStyle& style) {
     if (style.arcs || !buffer.View().HasCurves()) return std::move(buffer);
-    return CurvesAsLines(buffer.View(), {.maxDeviation = style.deviation > 0 ? style.deviation : distance / 1000}, {});
+    const double deviation = style.deviation > 0 ? style.deviation : distance / 1000;
+    const Fineness fineness{.maxDeviation = deviation, .maxTurn = topology::ArcSteps::WidestStep(distance, deviation)};
+    PolycurveData lines = CurvesAsLines(buffer.View(), fineness, {});
+    // Where arcs bend towards each other from both sides of a gap, their lines may cross.
+    if (!BendsBothWays(buffer.View())) return lines;
+    std::optional<PolycurveData> simple = TopologySimplifyShape(lines.View(), reference);
+    return simple ? std::move(*simple) : std::move(lines);
 }
 
 // Buffers become one while they have their true arcs. That is quicker and more exact than with lines, which take the place of
@@ -323,7 +342,7 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
         areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
     }
     share = 0.5;
-    return AsAsked(UnionOf(areas, reference, 0, ofAll), farthest, style);
+    return AsAsked(UnionOf(areas, reference, 0, ofAll), farthest, reference, style);
 }
 
 static bool HasCurvesAndFlatEnds(const topology::Operand& input, const topology::BufferStyle& style) {
@@ -360,7 +379,8 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
     }
     if (inputs.size() != 1) return UnionOfBuffers(inputs, distances, reference, style, progress);
     if (HasCurvesAndFlatEnds(inputs[0], style) && inputs[0].view.PartCount() == 1) {
-        return AsAsked(FlatBuffer(inputs[0].view, distances[0], reference, style, progress), distances[0], style);
+        return AsAsked(FlatBuffer(inputs[0].view, distances[0], reference, style, progress), distances[0], reference,
+                       style);
     }
     return BufferOfPieces(inputs[0], distances[0], reference, style, progress);
 }

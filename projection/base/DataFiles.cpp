@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -56,6 +57,18 @@ bool EqualWithoutCase(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, {}, lower, lower);
 }
 
+// All that the folder and those directly below it hold.
+std::vector<fs::path> EntriesWithin(const fs::path& folder) {
+    std::vector<fs::path> entries = EntriesOf(folder);
+    for (size_t i = 0, count = entries.size(); i < count; ++i) {
+        std::error_code unreadable;
+        if (!fs::is_directory(entries[i], unreadable)) continue;
+        const std::vector<fs::path> below = EntriesOf(entries[i]);
+        entries.insert(entries.end(), below.begin(), below.end());
+    }
+    return entries;
+}
+
 }  // namespace
 
 void SetDataFolder(const fs::path& folder) {
@@ -78,24 +91,31 @@ std::vector<fs::path> DataFolders() {
 fs::path FindDataFile(std::string_view base, std::string_view extension) {
     std::string name(base);
     if (!extension.empty()) name.append(1, '.').append(extension);
-    if (IsAllowed(name) && IsFile(name)) return name;
-    if (!IsPlainName(name)) return {};
-    for (const fs::path& folder : DataFolders()) {
-        if (IsFile(folder / name)) return folder / name;
-        std::vector<fs::path> searched = EntriesOf(folder);
-        std::erase_if(searched, [](const fs::path& entry) {
-            std::error_code unreadable;
-            return !fs::is_directory(entry, unreadable);
-        });
-        searched.push_back(folder);
-        std::set<fs::path> found;  // in order of name, so that two files of one name give the same answer every time
-        for (const fs::path& place : searched) {
-            for (const fs::path& entry : EntriesOf(place)) {
+    return FindDataFile({&name, 1});
+}
+
+fs::path FindDataFile(std::span<const std::string> names) {
+    struct Searched {
+        fs::path folder;
+        std::optional<std::vector<fs::path>>
+            entries{};  // of the folder and those directly below it, once they are read
+    };
+    std::vector<Searched> folders;
+    for (fs::path& folder : DataFolders()) folders.push_back({std::move(folder)});
+    for (const std::string& name : names) {
+        if (IsAllowed(name) && IsFile(name)) return name;
+        if (!IsPlainName(name)) continue;
+        for (auto& [folder, entries] : folders) {
+            if (IsFile(folder / name)) return folder / name;
+            if (!entries) entries = EntriesWithin(folder);
+            std::set<fs::path>
+                found;  // in order of name, so that two files of one name give the same answer every time
+            for (const fs::path& entry : *entries) {
                 if (EqualWithoutCase(entry.filename().native(), name) && IsFile(entry)) found.insert(entry);
             }
+            const auto exact = std::ranges::find(found, fs::path(name), &fs::path::filename);
+            if (!found.empty()) return exact != found.end() ? *exact : *found.begin();
         }
-        const auto exact = std::ranges::find(found, fs::path(name), &fs::path::filename);
-        if (!found.empty()) return exact != found.end() ? *exact : *found.begin();
     }
     return {};
 }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <filesystem>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -21,5 +23,8 @@ void AllowDataFile(const std::filesystem::path& file);
 // The full path of a data file, or an empty one. Names come from documents: but for files that the program has allowed,
 // only a plain name (no folder, no "..") is looked for, and only in the data folders and those directly below them.
 std::filesystem::path FindDataFile(std::string_view base, std::string_view extension = {});
+
+// The first of them that is there. Faster than one search after another.
+std::filesystem::path FindDataFile(std::span<const std::string> names);
 
 }  // namespace ZEPH::projection

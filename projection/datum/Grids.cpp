@@ -125,16 +125,15 @@ std::string GridFileOf(std::string_view dataset, std::string_view usualExtension
 }
 
 static std::filesystem::path FindGridFile(std::string_view name) {
+    std::vector<std::string> names;
     for (const auto& [registryName, other] : kOtherNames) {
-        if (registryName != name) continue;
-        if (auto path = FindDataFile(other); !path.empty()) return path;
+        if (registryName == name) names.emplace_back(other);
     }
     for (const std::string& known : {std::string(name), std::string(kDatasetPrefix) + std::string(name)}) {
-        for (const std::string_view extension : {"", "gsb", "las"}) {
-            if (auto path = FindDataFile(known, extension); !path.empty()) return path;
-        }
+        for (const char* const extension : {"", ".gsb", ".las"}) names.push_back(known + extension);
     }
-    return FindDataFile(InReadableFormat(name));
+    names.push_back(InReadableFormat(name));
+    return FindDataFile(names);
 }
 
 std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {

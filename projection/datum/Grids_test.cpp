@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -263,6 +264,12 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
     WKSPoint point{1, 45};
     EXPECT_EQ(Apply(*missing, {&point, 1}, {}, Direction::Forward), 1u);
     EXPECT_NEAR(point.x, 1, 1e-15);
+    // Until the file comes.
+    Write("missing.gsb", whole);
+    const auto begin = std::chrono::steady_clock::now();
+    while (LoadGrid(*missing) == GridState::Unavailable) {
+        ASSERT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    }
     // Nothing outside the data folders is opened.
     Write("../outside.gsb", whole);
     EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "../outside.gsb")), GridState::Unavailable);

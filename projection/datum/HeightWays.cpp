@@ -61,7 +61,7 @@ private:
 // Steps that lead away from one end of a way.
 struct Stretch {
     Chain steps;
-    int surface;  // that they reach
+    std::vector<int> surfaces;  // from the end to the one that they reach
     std::optional<Region> area = Region();
     int foreign = 0;  // steps to an ellipsoid whose points are given in another system than the end's
     bool isSuperseded = false;
@@ -72,33 +72,35 @@ struct Stretch {
 // A geoid for one country and an offset for its neighbour have a strip along the border in common, if anything, and of some
 // neighbours more. Over three steps they would meet everywhere.
 bool FitTogether(const Stretch& stretch, const SurfaceNetwork::Edge& edge, const Region& common) {
-    const bool isLong = stretch.steps.size() == 2;
-    return SizeOf(common) >= std::min(stretch.smallest, SizeOf(edge.area)) / 2 &&
+    const bool isUp = edge.from == SurfaceNetwork::kEllipsoid || edge.to == SurfaceNetwork::kEllipsoid;
+    const bool isLong = stretch.steps.size() >= 2;
+    return (!isUp || SizeOf(common) >= std::min(stretch.smallest, SizeOf(edge.area)) / 2) &&
            (!isLong || std::ranges::all_of(stretch.steps, [&](const Step& step) {
                return CountryOf(*step.transformation) == edge.country;
            }));
 }
 
-// One step to other surfaces or two, and up to three to the ellipsoid.
+// One step to other surfaces or two, and more within one country: its levellings lead from the oldest to the one that
+// has a geoid.
 std::vector<Stretch> StretchesFrom(const HeightEnd& end, int surface) {
-    constexpr size_t kMost = 3;
-    std::vector<Stretch> found{{{}, surface}};
+    constexpr size_t kMost = 5;
+    std::vector<Stretch> found{{{}, {surface}}};
     const auto own = RegisteredSystem(*end.system.geographic);
     for (size_t i = 0; i < found.size(); ++i) {
-        if (found[i].steps.size() == kMost || found[i].surface == SurfaceNetwork::kEllipsoid) continue;
+        const int reached = found[i].surfaces.back();
+        if (found[i].steps.size() == kMost || reached == SurfaceNetwork::kEllipsoid) continue;
         for (const SurfaceNetwork::Edge& edge : SurfaceNetwork::Registered().Edges()) {
-            const bool forward = edge.from == found[i].surface;
+            const bool forward = edge.from == reached;
             const int next = forward ? edge.to : edge.from;
-            if ((!forward && edge.to != found[i].surface) || next == surface) continue;
-            const bool isUp = next == SurfaceNetwork::kEllipsoid;
-            if (!isUp && found[i].steps.size() + 1 == kMost) continue;
+            if ((!forward && edge.to != reached) || std::ranges::count(found[i].surfaces, next)) continue;
             const auto area = Intersection(*found[i].area, edge.area);
-            if (!area || Coverage(end.area, *area) == 0 || (isUp && !FitTogether(found[i], edge, *area))) continue;
+            if (!area || Coverage(end.area, *area) == 0 || !FitTogether(found[i], edge, *area)) continue;
             Stretch longer = found[i];
             longer.steps.push_back({edge.transformation, forward ? Direction::Forward : Direction::Reverse});
-            longer.surface = next;
+            longer.surfaces.push_back(next);
             longer.area = area;
             const auto& points = edge.transformation->horizontal;
+            const bool isUp = next == SurfaceNetwork::kEllipsoid;
             if (isUp && (!points || RegisteredSystem(*points) != own)) ++longer.foreign;
             longer.isSuperseded |= edge.isSuperseded;
             longer.accuracy += edge.accuracy;
@@ -125,9 +127,9 @@ std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to) {
     const std::vector<Stretch> theres = StretchesFrom(from, start), backs = StretchesFrom(to, end);
     for (const Stretch& there : theres) {
         for (const Stretch& back : backs) {
-            if (there.surface != back.surface) continue;
+            if (there.surfaces.back() != back.surfaces.back()) continue;
             // From surface to surface lead one step or two, with the third surface found from both ends.
-            const bool isOverEllipsoid = there.surface == SurfaceNetwork::kEllipsoid;
+            const bool isOverEllipsoid = there.surfaces.back() == SurfaceNetwork::kEllipsoid;
             if (!isOverEllipsoid && std::max(there.steps.size(), back.steps.size()) > 1) continue;
             const bool isOverThird =
                 !isOverEllipsoid && there.steps.size() == back.steps.size();  // worse than two geoids

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <chrono>
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
@@ -14,12 +15,15 @@ namespace ZEPH::projection {
 
 using std::numbers::pi;
 
+using Clock = std::chrono::steady_clock;
+
 // Computed with, once the grid is there. A problem is remembered, so that a missing file is not
 // looked for at every call.
 struct PreparedTransformation {
     std::shared_ptr<const DatumShift> shift;  // null where nothing but units and meridians changes
     std::shared_ptr<const Grid> grid;         // of heights
     std::string problem;
+    Clock::time_point nextTry{};  // after a problem
 };
 
 namespace {
@@ -99,6 +103,7 @@ std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
 }
 
 std::shared_ptr<const PreparedTransformation> Prepare(const Transformation& t) {
+    const Clock::time_point begin = Clock::now();
     auto prepared = std::make_shared<PreparedTransformation>();
     try {
         if (t.kinds == kGeographicTransformation) {
@@ -108,6 +113,9 @@ std::shared_ptr<const PreparedTransformation> Prepare(const Transformation& t) {
         }
     } catch (const std::runtime_error& error) {
         prepared->problem = error.what();
+        // The file may still come. To look for it takes a hundredth of the time at most, however slow the disk is.
+        const Clock::time_point end = Clock::now();
+        prepared->nextTry = end + 99 * (end - begin);
     }
     return prepared;
 }
@@ -119,7 +127,8 @@ std::shared_ptr<const PreparedTransformation> PreparedOf(const Transformation& t
         return {std::shared_ptr<void>(), t.preparedFormula.Get([&] { return Prepare(t); }).get()};
     }
     auto prepared = t.preparedGrid.Get();
-    if (!prepared) t.preparedGrid.Set(prepared = Prepare(t));
+    const bool mustTry = !prepared || (!prepared->problem.empty() && Clock::now() >= prepared->nextTry);
+    if (mustTry) t.preparedGrid.Set(prepared = Prepare(t));
     return prepared;
 }
 

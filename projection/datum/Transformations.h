@@ -67,7 +67,7 @@ size_t Apply(const VertTran&, std::span<const WKSPoint> points, std::span<double
 
 enum class GridState { NotLoaded = 0, Loaded = 1, NotNeeded = 2, Unavailable = 3 };
 GridState StateOfGrid(const Transformation&);
-// Reads the data file unless that was tried before. `problem` gets the reason why that is impossible.
+// Reads the data file unless that was tried just before. `problem` gets the reason why that is impossible.
 GridState LoadGrid(const Transformation&, std::string* problem = nullptr);
 void UnloadGrid(const Transformation&);         // calls that are running keep the grid until they are done
 std::string GridFileOf(const Transformation&);  // as the file must be called

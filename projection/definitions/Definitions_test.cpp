@@ -416,6 +416,9 @@ TEST(Definitions, WhatTheRegistryLacks) {
     EXPECT_EQ(TextsOf(*ByCode<Unit>(9002)).plural, "Feet");
     EXPECT_EQ(TextsOf(*ByCode<Unit>(9003)).plural, "US survey feet");
 
+    // Withdrawn for a scale in the wrong unit.
+    EXPECT_EQ(ByCode<ProjCS>(6996)->values[kScaleFactor], 1.000007);
+
     // Heights above a spheroid: the registry's three-dimensional system, or an own code.
     EXPECT_EQ(EllipsoidalHeightCode(4326), 4979);
     for (int code : {4979, EllipsoidalHeightCode(4267)}) {

@@ -322,7 +322,9 @@ std::shared_ptr<const ProjCS> FromRow(const Row& row) {
     for (ListItem item; NextItem(list, item);) {
         const auto parameter = std::ranges::find(method->parameters, item.code, &MethodParameter::code);
         if (parameter == method->parameters.end()) return nullptr;
-        set(*parameter, item.Number(), Table::Of(TableFile::Units).Find(item.unit).Number(kUnitFactor));
+        // Two withdrawn maps of San Francisco give their scale of 1.000007 in parts per million.
+        const bool isRatio = parameter->index == kScaleFactor;
+        set(*parameter, item.Number(), isRatio ? 1 : Table::Of(TableFile::Units).Find(item.unit).Number(kUnitFactor));
     }
     if (!LaysOwnAxes(*method)) {
         if (row.Text(kAxes).find('W') != std::string_view::npos) system->values[kXScale] = -1;

@@ -1,7 +1,5 @@
 #include "spatialref/datum/HVDatumTransformation.h"
 
-#include <chrono>
-
 #include "platform/base/Text.h"
 #include "platform/xml/XmlData.h"
 #include "runtime/ClassTable.h"
@@ -39,23 +37,13 @@ AxisConventions HVDatumTransformation::Start(TransformDirection direction) const
     return start;
 }
 
-// A file that was missing may have come since. To look for it takes as long as to project hundreds of points, so that is done
-// once in a while.
-static bool FindsGridByNow(const projection::Transformation& definition) {
-    if (LoadGrid(definition) != projection::GridState::Unavailable) return true;
-    using Clock = std::chrono::steady_clock;
-    thread_local Clock::time_point nextLook;
-    if (Clock::now() < nextLook) return false;
-    const bool isFound = FindsGrid(definition);
-    nextLook = Clock::now() + std::chrono::seconds(1);
-    return isFound;
-}
-
 void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint> positions,
                                 std::span<double> heights) const {
     if (!definition_) return;
     if (Vertical() && std::ranges::none_of(heights, HasValue)) return;  // and no file is missed
-    if (!FindsGridByNow(*definition_)) throw FailedCall{ReportMissingFile(kClass, *definition_)};
+    if (LoadGrid(*definition_) == projection::GridState::Unavailable) {
+        throw FailedCall{ReportMissingFile(kClass, *definition_)};
+    }
     const auto way = IsForward(direction) ? projection::Direction::Forward : projection::Direction::Reverse;
     if (const auto* step = Vertical()) {
         Apply(*step, positions, heights, way);

@@ -143,6 +143,8 @@ TEST(Heights, TakeTheGridForTheirPlace) {
         {"and in New York", 4267, 5702, 4269, 6360, {-75, 42}, 100, "vertcone.gtx"},
         {"by a geoid and an offset", 4326, 4979, 4326, 7651, {144.65, -6.9}, 100 - 77.45 - 0.87, ""},
         {"by a geoid and two offsets", 4258, 4937, 4258, 5783, {9, 50}, 100, "GCG2016.gtx"},
+        {"by a geoid and four offsets", 4258, 4937, 4258, 5785, {13, 52}, 100, "GCG2016.gtx"},
+        {"where no geoid is known", 4326, 4979, 4326, 5728, {8, 47}, 100, "LN02_height"},
         {"a geoid for Alaska", 6318, 6319, 6318, 5703, {-150, 62}, 100, "g2012ba0.bin"},
         {"and one for its map", 6318, 6319, 6393, 5703, {-150, 62}, 100, "g2012ba0.bin"},
     };

@@ -202,6 +202,13 @@ HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReferenc
     return found;
 }
 
+std::shared_ptr<const projection::VertCS> HeightsThatNeedGeoid(ISpatialReference* from, ISpatialReference* to) {
+    const auto start = SystemsOf(from).vertical, end = SystemsOf(to).vertical;
+    if (!start || !end || IsAboveSpheroid(*start) == IsAboveSpheroid(*end)) return nullptr;
+    const auto& aboveSea = IsAboveSpheroid(*start) ? end : start;
+    return aboveSea->datum && aboveSea->datum->code ? aboveSea : nullptr;
+}
+
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
                                                       const projection::CandidateQuery& query) {
     std::vector<Chain> chains;

@@ -18,6 +18,10 @@ struct HeightsInUse {
 };
 HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to);
 
+// Between heights above an ellipsoid and others lies a geoid, of up to a hundred metres. Without a way from the one to the
+// other, units alone must not change. Answers the others, or null where no geoid is needed or the registry doesn't know them.
+std::shared_ptr<const projection::VertCS> HeightsThatNeedGeoid(ISpatialReference* from, ISpatialReference* to);
+
 // All that could lead from the one to the other, best first.
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
                                                       const projection::CandidateQuery& query);

@@ -73,7 +73,9 @@ HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOO
             return S_OK;
         }
         const auto [direction, found] = HeightTransformationBetween(from, to);
-        if (!found) {  // units and zero levels change all the same
+        if (!found) {
+            if (HeightsThatNeedGeoid(from, to)) return S_OK;  // none is known
+            // Units and zero levels change all the same.
             HeightChain chain;
             chain.PutSystems(from, to);
             *transformation = Create<HVCompositeDatumTransformation>(std::move(chain)).Detach();

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/base/Text.h"
+#include "runtime/ErrorReporter.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/datum/HeightTransformations.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/projecting/ProjectionStep.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -26,6 +29,7 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
         defaults_ = std::move(found.defaults);
         if (defaults_) return;
         step_ = std::move(found.chosen);
+        if (!step_.transformation) withoutGeoid_ = HeightsThatNeedGeoid(&from, &to);
     }
     isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
     if (isSpatial_) {
@@ -45,7 +49,17 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
     to_ = AxisConventions(nullptr, target.vertical.get());
 }
 
+static HRESULT ReportUnknownGeoid(const projection::VertCS& heights) {
+    const std::u16string text = u"No geoid is known for " + ToUtf16(heights.name) +
+                                u". Heights above the ellipsoid need a transformation of your own.";
+    SpatialReferenceEnvironment::OfThread().PutPendingError(text);
+    return PostError(HVCompositeDatumTransformation::kClass, IGeoTransformation::Id, TRANSFORMATION_E_DATA_FILE,
+                     text.c_str());
+}
+
 void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights, bool sparesPoles) const {
+    // Heights that stay as they were look right.
+    if (withoutGeoid_ && std::ranges::any_of(heights, HasValue)) throw FailedCall{ReportUnknownGeoid(*withoutGeoid_)};
     if (defaults_ || isSpatial_) return RunInSpace(positions, heights);
     if (step_.transformation) { Check(ShiftPositions(*step_.transformation, step_.direction, positions, sparesPoles)); }
     Convert(from_, to_, positions, heights);

@@ -23,6 +23,7 @@ private:
     bool isSpatial_ = false;                          // it takes heights too
     AxisConventions from_, to_;    // of the references; of their heights alone beside a step that takes none
     AxisConventions start_, end_;  // of a step that takes heights
+    std::shared_ptr<const projection::VertCS> withoutGeoid_;  // heights to which no way is known
 };
 
 }  // namespace ZEPH

@@ -92,6 +92,11 @@ public:
         return vertex < firstPoints_.size() ? CoordinatesOf(firstPoints_[vertex]) : grid_.FromGrid(position);
     }
 
+    // Whether the input point that made the vertex is one of points, and not of a path.
+    bool IsMadeByPoints(uint32_t vertex) const {
+        return vertex < firstPoints_.size() && EntryOf(firstPoints_[vertex]).kind == PathKind::Points;
+    }
+
     // Where several input points have become one vertex, the value of the one that made it counts, else the
     // first that there is. NaN or 0 without any.
     double ZAt(uint32_t vertex) const { return vertex < z_.size() ? z_[vertex] : kNoValue; }

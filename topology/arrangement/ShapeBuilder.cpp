@@ -91,11 +91,17 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t lineBefore, uint32_t lineAft
     shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
+    // Where lines meet, a point has the values of the first one, be there a vertex of it or not.
+    const bool keepsLineValues = lineBefore == kNone && !inputs_.IsMadeByPoints(vertex);
     Inputs::LineEnds own{};
     if (lineBefore != kNone) own = inputs_.EndsOf(std::min(lineBefore, lineAfter));
     auto value = [&](double common, std::span<const double> Path::*values) {
         const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
         if (!std::isnan(first)) return first;
+        if (keepsLineValues) {
+            const double ofLine = Interpolate(node, kNone, kNone, values);
+            if (!std::isnan(ofLine)) return ofLine;
+        }
         const auto isStranger = [&](uint32_t side) { return OnlyCrosses(side, lineBefore, lineAfter); };
         const bool isCommon = !std::isnan(common) && std::ranges::none_of(graph_.Star(node), isStranger);
         return isCommon ? common : Interpolate(node, lineBefore, lineAfter, values);

@@ -62,7 +62,7 @@ void Buffers::Work::FollowArcs(std::span<Stop> stops, const SourceLine& line, bo
         Stop& stop = stops[i];
         const Stop& before = stops[i > 0 ? i - 1 : count - 1];
         if (!stop.HasArc() && !before.HasArc()) continue;
-        const bool isHairpin = Dot(stop.in, stop.out) <= 0;
+        const bool isHairpin = Dot(stop.in, stop.out) <= 0 || Wheel::TurnsFarRight(line.points, stop);
         if (!isHairpin) stop.corner = Cross(stop.in, stop.out) > 0 ? Corner::Inner : Corner::Outer;
     }
 }

@@ -229,7 +229,7 @@ void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, boo
             stops_[joint - 1].isWhole = true;
             stops_.erase(stops_.begin() + joint);
         });
-        Wheel::FindCorners(std::span(stops_).subspan(side));
+        Wheel::FindCorners(line.points, std::span(stops_).subspan(side));
     }
     FollowArcs(std::span(stops_).subspan(side), line, false);
 }

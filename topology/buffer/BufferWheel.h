@@ -52,11 +52,15 @@ public:
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
     // Tells the corners between the first stop and the last, which the two above do for what they append.
-    static void FindCorners(std::span<Stop> stops);
+    static void FindCorners(std::span<const WKSPoint> path, std::span<Stop> stops);
+
+    // Whether the wheel turns about a corner by more than half a circle, as it may beside a pit. Its directions would tell an inner
+    // corner then.
+    static bool TurnsFarRight(std::span<const WKSPoint> path, const Stop& stop);
 
 private:
     void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
-    bool Skip(Stop& from, const Stop& corner, Stop& to) const;
+    bool Skip(std::span<const WKSPoint> path, Stop& from, const Stop& corner, Stop& to) const;
 
     double radius_ = 0;
     std::span<const double> arcs_;  // radii, by point

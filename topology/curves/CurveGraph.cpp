@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "topology/curves/CommonNodes.h"
 
 namespace ZEPH::topology {
 
@@ -86,7 +87,7 @@ void CurveGraph::Meet(uint32_t i, uint32_t j) {
     watch_.Spend(1);
     const LineOrArc &a = segments_[i].core, &b = segments_[j].core;
     if (std::holds_alternative<LineCore>(a) && std::holds_alternative<LineCore>(b)) return MeetLines(i, j);
-    const SegmentIntersections found = IntersectAny(a, ExtendNowhere, b, ExtendNowhere, tolerances_);
+    const SegmentIntersections found = CommonNodes(a, b, tolerances_);
     for (const SegmentIntersection& contact : found.Found()) {
         AddContact(contact.point, i, contact.parameterA, j, contact.parameterB);
         // Where curves only pass each other, the point lies between them.

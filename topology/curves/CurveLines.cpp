@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "math/curves/BezierBends.h"
-#include "math/curves/SegmentIntersections.h"
+#include "topology/curves/CommonNodes.h"
 #include "topology/curves/CurveDivision.h"
 
 namespace ZEPH::topology {
@@ -82,8 +82,7 @@ void CurveDivision::FindBreaks() {
         watch_.Spend(kWork);
         const DividedSegment &a = segments_[i], &b = segments_[k];
         if (i == k) continue;
-        const SegmentIntersections intersections =
-            IntersectAny(a.core, ExtendNowhere, b.core, ExtendNowhere, tolerances_);
+        const SegmentIntersections intersections = CommonNodes(a.core, b.core, tolerances_);
         Make(static_cast<double>(intersections.Found().size()));
         for (const SegmentIntersection& intersection : intersections.Found()) {
             wanted.push_back({i, {intersection.parameterA, intersection.point}});

@@ -62,6 +62,15 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
     }
 }
 
+std::optional<ShortContact> Collections::ContactOn(uint32_t edge) const {
+    const auto linesOn = [&](uint32_t e) {
+        const uint8_t marks = State().net.edges[e].marks;
+        return Inside{(marks & kLine0) != 0, (marks & kLine1) != 0};
+    };
+    if (linesOn(edge) != Inside{true, true}) return std::nullopt;
+    return ShortContactSearch(State().graph, Grid(State().frame).Tolerance(), linesOn).Find(edge);
+}
+
 std::vector<Collections::Lone> Collections::LoneNodes() const {
     std::vector<uint32_t> nodes;
     for (uint32_t n = 0; n < State().nodeMarks.size(); ++n) {

@@ -6,6 +6,7 @@
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/operations/Overlay.h"
+#include "topology/operations/ShortContacts.h"
 
 namespace ZEPH::topology {
 
@@ -54,6 +55,8 @@ public:
         const uint8_t marks = State().net.edges[edge].marks;
         return {right[0] || left[0] || marks & kLine0, right[1] || left[1] || marks & kLine1};
     }
+    // Along an edge of lines of both.
+    std::optional<ShortContact> ContactOn(uint32_t edge) const;
     Inside PointsOn(uint32_t node) const {
         const uint8_t marks = State().nodeMarks[node];
         return {(marks & kPoint0) != 0, (marks & kPoint1) != 0};

@@ -22,7 +22,8 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining,
 
     std::vector<uint32_t> edges(state.net.edges.size());
     for (uint32_t e = 0; e < edges.size(); ++e) {
-        edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
+        const Inside inside = pair.ContactOn(e) ? Inside{true, false} : pair.OnEdge(e);
+        edges[e] = rule(inside) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
     }
     result.lines = pair.Graph().TakeEdges(edges, joining);
     if (lowest == Kind::Lines) return result;
@@ -139,6 +140,12 @@ public:
         return lines;
     }
 
+    std::optional<ShortContact> ContactOn(uint32_t edge) const {
+        const Arrangement::State& state = pair_.State();
+        const auto linesOn = [&](uint32_t e) { return OnEdge(e); };
+        return ShortContactSearch(state.graph, Grid(state.frame).Tolerance(), linesOn).Find(edge);
+    }
+
 private:
     std::array<bool, 2> areAreas_;
     Collections pair_;
@@ -151,7 +158,7 @@ Shape SharedLines(const Frame& frame, std::span<const Feature> first, std::span<
     const Linework lines(frame, first, second, progress);
     return lines.Graph().Edges([&](const EdgeView& edge) {
         const Inside on = lines.OnEdge(edge.edge);
-        return on[0] && on[1];
+        return on[0] && on[1] && !lines.ContactOn(edge.edge);
     });
 }
 
@@ -163,7 +170,10 @@ Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std
         Inside meets = node.point;
         for (uint32_t side : graph.Star(node.node)) {
             const Inside on = lines.OnEdge(side >> 1);
-            if (on[0] && on[1]) return false;  // they run together here
+            if (on[0] && on[1]) {
+                const std::optional<ShortContact> contact = lines.ContactOn(side >> 1);
+                if (!contact || contact->node != node.node) return false;  // they run together here
+            }
             meets = {meets[0] || on[0], meets[1] || on[1]};
         }
         return meets[0] && meets[1];

@@ -97,7 +97,7 @@ Location LocationOfNode(const Collections& pair, const Ends& ends, uint32_t node
     return pair.PointsOn(node)[operand] ? kInterior : kExterior;
 }
 
-Matrix MatrixOf(const Collections& pair, const Ends& ends) {
+Matrix MatrixOf(const Collections& pair, Ends ends) {
     const FaceGraph& graph = pair.State().graph;
     Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
     const auto meet = [&](int8_t dimension, auto positionIn) {
@@ -108,7 +108,10 @@ Matrix MatrixOf(const Collections& pair, const Ends& ends) {
         meet(2, [&](int operand) { return pair.OnFace(face)[operand] ? kInterior : kExterior; });
     }
     for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
-        meet(1, [&](int operand) { return LocationOfEdge(pair, edge, operand); });
+        const std::optional<ShortContact> contact = pair.ContactOn(edge);
+        if (!contact) meet(1, [&](int operand) { return LocationOfEdge(pair, edge, operand); });
+        if (!contact || !contact->endingLine) continue;
+        for (const uint32_t node : contact->nodes) ends[pair.State().net.vertices[node]][*contact->endingLine] = true;
     }
     for (uint32_t node = 0; node < graph.Points().size(); ++node) {
         if (!graph.Star(node).empty()) meet(0, [&](int operand) { return LocationOfNode(pair, ends, node, operand); });

@@ -49,6 +49,26 @@ TEST(Relate, WhatIsSmallerThanTheToleranceIsAPoint) {
     }
 }
 
+TEST(Relate, LinesThatMeetBesideSeveralVerticesShareNoStretch) {
+    const struct {
+        const char* name;
+        samples::Points recorded, other;
+        const char* matrix;
+    } cases[] = {
+        {"across", {{0, 5}, {4.9995, 5}, {5.0006, 5}, {10, 5}}, {{5, 0}, {5, 10}}, "0F1FF0102"},
+        {"up to it, at an angle", {{0, 5}, {4.9988, 5}, {10, 5}}, {{0, 0}, {5, 5}}, "F01FF0102"},
+    };
+    for (const auto& [name, recorded, other, matrix] : cases) {
+        SCOPED_TRACE(name);
+        const Path paths[] = {{recorded}, {other}};
+        const Feature first{Kind::Lines, {paths, 1}}, second{Kind::Lines, {paths + 1, 1}};
+        EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), matrix);
+        EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), matrix);
+        EXPECT_EQ(IntersectionPoints(samples::kFrame, {&first, 1}, {&second, 1}).points.size(), 1);
+        EXPECT_TRUE(Overlay(samples::kFrame, Operation::Intersection, {&first, 1}, {&second, 1}).lines.points.empty());
+    }
+}
+
 TEST(Relate, AnAreaThinnerThanTheToleranceIsALine) {
     const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}}, sliver{{2, 5}, {2, 5.0004}, {8, 5.0004}, {8, 5}};
     const Path paths[] = {{sliver}, {square}};

@@ -85,6 +85,8 @@ private:
     };
 
     void FindEnds(std::span<const Feature> given);
+    std::vector<bool> VerticesWithEnds() const;
+    void AddEndsAlongOthers();
     void FindNodes();
     bool IsEnd(uint32_t vertex, uint32_t geometry) const {
         return std::ranges::binary_search(ends_, End{vertex, geometry});
@@ -95,7 +97,8 @@ private:
     void MeetOnFace(std::span<const uint32_t> covering);
     void MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering);
     void MeetAtNode(uint32_t node, std::span<const uint32_t> covering);
-    void MeetEachOther(int dimension, std::span<const uint32_t> covering);
+    void MeetEachOther(int dimension, std::span<const uint32_t> covering, uint32_t edge = kNone);
+    std::optional<ShortContact> ContactOn(uint32_t edge, uint32_t first, uint32_t second) const;
     Matrix MatrixOf(const Contact&) const;
 
     const Arrangement::State& state_;
@@ -120,6 +123,7 @@ Relator::Relator(const Arrangement::State& state, std::span<const Feature> given
         std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
     }
     FindEnds(given);
+    AddEndsAlongOthers();
     FindNodes();
     const auto visit = [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
         MeetOnFace(covering);
@@ -156,9 +160,39 @@ void Relator::FindEnds(std::span<const Feature> given) {
     ends_.resize(kept);
 }
 
-void Relator::FindNodes() {
+std::vector<bool> Relator::VerticesWithEnds() const {
     std::vector<bool> isEnd(state_.store.Size());
     for (const End& end : ends_) isEnd[end.vertex] = true;
+    return isEnd;
+}
+
+// Where a line ends on another one and is drawn along it for a moment, all of that is its end.
+void Relator::AddEndsAlongOthers() {
+    const std::vector<bool> isEnd = VerticesWithEnds();
+    const std::span<const uint32_t> vertices = state_.net.vertices;
+    const double longest = kLongestCrossing * state_.store.Tolerance();
+    for (uint32_t e = 0; e < state_.net.edges.size(); ++e) {
+        const Edge& edge = state_.net.edges[e];
+        const bool isLast = isEnd[vertices[edge.from]] || isEnd[vertices[edge.to]];
+        if (!isLast || !state_.lists.IsList(edge.source)) continue;
+        if (Distance(state_.net.points[edge.from], state_.net.points[edge.to]) > longest) continue;
+        parts_.clear();
+        AddPartsOf(e);
+        for (const Part& a : parts_) {
+            for (const Part& b : parts_) {
+                if (IsSecond(a.geometry) || !IsSecond(b.geometry)) continue;
+                const std::optional<ShortContact> contact = ContactOn(e, a.geometry, b.geometry);
+                if (!contact || !contact->endingLine) continue;
+                const uint32_t geometry = *contact->endingLine == 0 ? a.geometry : b.geometry;
+                for (const uint32_t node : contact->nodes) ends_.push_back({vertices[node], geometry});
+            }
+        }
+    }
+    std::ranges::sort(ends_);
+}
+
+void Relator::FindNodes() {
+    const std::vector<bool> isEnd = VerticesWithEnds();
 
     const FaceGraph& graph = state_.graph;
     const auto mayTurnBack = [&](uint32_t side) {  // a line that runs there and back has no end at its tip
@@ -231,7 +265,7 @@ void Relator::AddPartsOf(uint32_t edge) {
 void Relator::MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering) {
     parts_.clear();
     AddPartsOf(edge);
-    MeetEachOther(1, covering);
+    MeetEachOther(1, covering, edge);
 }
 
 void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
@@ -249,12 +283,27 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
     MeetEachOther(0, covering);
 }
 
+// Of two geometries that both run along an edge.
+std::optional<ShortContact> Relator::ContactOn(uint32_t edge, uint32_t first, uint32_t second) const {
+    if (kinds_[first] != Kind::Lines || kinds_[second] != Kind::Lines) return std::nullopt;
+    const auto linesOn = [&](uint32_t e) {
+        std::array<bool, 2> on{};
+        state_.lists.ForEach(state_.net.edges[e].source, [&](uint32_t line, bool) {
+            on[0] |= geometryOf_[line] == first;
+            on[1] |= geometryOf_[line] == second;
+        });
+        return on;
+    };
+    return ShortContactSearch(state_.graph, state_.store.Tolerance(), linesOn).Find(edge);
+}
+
 // Whatever runs here meets the parts of the other collection, and its areas that cover the point.
-void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
+void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering, uint32_t edge) {
     auto counts = [&](const Part& part) {
         return static_cast<int>(kinds_[part.geometry]) - part.boundary == dimension;
     };
     auto meet = [&](const Part& a, const Part& b) {
+        if (edge != kNone && ContactOn(edge, a.geometry, b.geometry)) return;
         Contact& contact = contacts_(a.geometry, b.geometry);
         int8_t& entry = contact.dimensions[a.boundary * 2 + b.boundary];
         entry = std::max(entry, static_cast<int8_t>(dimension));
