@@ -282,21 +282,25 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
              Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(part.Get(), nullptr, nullptr));
              const auto points = RequiredInterface<IPointCollection>(&source);
              Check(RequiredInterface<IPointCollection>(part)->AddPointCollection(points.Get()));
+             // A surface looks at its parts only then.
+             if (Query<IMultiPatch>(&whole)) Check(RequiredInterface<IGeometryCollection>(&whole)->GeometriesChanged());
          }},
     };
     const auto zone = Reference(kZone), globe = Reference(kGlobe);
     for (const auto& [name, fill] : kWays) {
         int answers = 0;
         for (const Sample& sample : SamplesOfAllClasses()) {
-            for (const GUID& classId : {CLSID_Multipoint, CLSID_Path, CLSID_Ring, CLSID_Polyline, CLSID_Polygon}) {
+            for (const GUID& classId :
+                 {CLSID_Multipoint, CLSID_Path, CLSID_Ring, CLSID_Polyline, CLSID_Polygon, CLSID_MultiPatch}) {
                 const auto sumOf = [&](ISpatialReference* own, ISpatialReference* theirs) {
-                    const auto whole = NewGeometry(classId, own), source = CopyOf(*sample.geometry);
+                    const auto filled = NewGeometry(classId, own), source = CopyOf(*sample.geometry);
                     Check(source->Project(theirs));
                     const HRESULT result = AtBoundary([&] {
-                        fill(*whole, *source);
+                        fill(*filled, *source);
                         return S_OK;
                     });
                     if (Failed(result)) return kNoValue;
+                    const auto whole = CopyOf(*filled);  // the first thing that anybody asks for
                     EXPECT_EQ(SpatialReferenceOf(*whole), ComPtr(own ? own : theirs));
                     Check(whole->Project(zone.Get()));
                     return SumOf(*whole);
@@ -384,6 +388,7 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
                 for (const auto& moved : {part, twinPart})
                     Check(RequiredInterface<ITransform2D>(moved)->Move(metres, 0));
                 Check(part->Project(globe.Get()));
+                Check(whole->Project(Reference(kZone).Get()));  // where it is
                 // From then on, all but surfaces don't follow it.
                 if (!Query<IMultiPatch>(whole)) Check(RequiredInterface<ITransform2D>(part)->Move(0.01, 0));
                 for (const auto& changed : {whole, twin}) {  // surfaces look at their parts only then

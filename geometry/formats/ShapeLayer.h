@@ -164,7 +164,9 @@ public:
 
     HRESULT Save(IStream* stream, int32_t) override {
         return SaveWhole(stream, [&] {
-            SaveShape(*stream, this->Self(), this->reference_.Get());
+            ComPtr<ISpatialReference> reference;
+            Check(this->Self().GetSpatialReference(reference.Receive()));
+            SaveShape(*stream, this->Self(), reference.Get());
             return S_OK;
         });
     }

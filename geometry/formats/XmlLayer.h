@@ -30,13 +30,15 @@ public:
         if (!data) return E_POINTER;
         return AtBoundary([&] {
             const bool binary = IsSet(*data, kXmlBinaryOption);
-            const bool withReference = this->reference_ && !IsSet(*data, kXmlNoSpatialReferenceOption);
             const std::u16string typeName = std::u16string(this->Self().kClass.name) + (binary ? u'B' : u'N');
             Check(data->PutTypeNamespace(kXmlNamespace));
             Check(data->PutTypeName(typeName.c_str()));
             if (binary) WriteShapeElement(*data, this->Self());
             else this->Self().WriteElements(*data);
-            if (withReference) Check(data->AddObject(kXmlSpatialReference, this->reference_.Get()));
+            ComPtr<ISpatialReference> reference;
+            Check(this->Self().GetSpatialReference(reference.Receive()));
+            if (!reference || IsSet(*data, kXmlNoSpatialReferenceOption)) return S_OK;
+            Check(data->AddObject(kXmlSpatialReference, reference.Get()));
             return S_OK;
         });
     }

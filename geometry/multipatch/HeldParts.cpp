@@ -47,7 +47,7 @@ static bool TakeSuccessor(HeldPart& part) {
             part.ringStay = stay->next;
         } else {
             const auto left = part.patchStay;
-            part.object = left->successor;
+            part.object = Query<IGeometry>(left->successor);
             part.patch = PatchBehind(part.object.Get());
             part.patchStay = left->next;
         }

@@ -28,7 +28,7 @@ struct HeldPart {
     PathBase* ring;
     SharedPatch* patch;
     ComPtr<Stay<PathBase>> ringStay;
-    ComPtr<Stay<IGeometry>> patchStay;
+    ComPtr<Stay<IClone>> patchStay;
     uint64_t revision = 0;  // when the multipatch last took notice of it
     bool hasNews = false;   // it had changed by then, and has not been read since
 };

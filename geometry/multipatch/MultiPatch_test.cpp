@@ -344,6 +344,9 @@ TEST(MultiPatch, PartsAreObjects) {
 
     Query<ITransform3D>(fan)->Move3D(0, 0, 6);
     EXPECT_EQ(surface->Vertices().Z(5), 1);
+    const auto taken = Create<MultiPatch>();
+    EXPECT_EQ(taken->SetGeometryCollection(surface.Get()), S_OK);
+    EXPECT_EQ(taken->Vertices().Z(5), 1) << "what the surface is, and not yet what its part has become";
     EXPECT_EQ(surface->GeometriesChanged(), S_OK);
     EXPECT_EQ(surface->Vertices().Z(5), 7);
     EXPECT_EQ(KindsOf(*surface), "21");

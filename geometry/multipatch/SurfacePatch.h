@@ -16,12 +16,12 @@ class SharedPatch {
 public:
     virtual Identity& OwnIdentity() = 0;
     virtual bool HasPointObjects() const = 0;  // callers may hold some of its points
-    Membership<IGeometry>& Holders() { return holders_; }
+    Membership<IClone>& Holders() { return holders_; }
 
 protected:
     ~SharedPatch() = default;
 
-    Membership<IGeometry> holders_;
+    Membership<IClone> holders_;
 };
 
 template <class Kind>

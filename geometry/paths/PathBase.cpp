@@ -38,6 +38,7 @@ PolycurveView PathBase::ViewOfAll() {
     NoticeChanges();
     PolycurveView view = store_.ViewOfAll();
     view.areas = isRing_;
+    view.hidden = static_cast<uint8_t>(view.Attributes() & ~Awareness());
     return view;
 }
 

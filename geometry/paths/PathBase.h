@@ -94,7 +94,7 @@ public:
     // The path as it is now, whatever callers have done to its segments: a part for each run of segments that meet, which
     // is mostly one. Lives until the path is changed.
     PolycurveView View();
-    PolycurveView ViewOfAll();  // with values that it is not aware of now
+    PolycurveView ViewOfAll();  // for edits: with the values that it is not aware of now, hidden
     // The data takes the place of all segments. Its parts become runs of one path.
     void PutData(PolycurveData data);
     // The same segments, changed; see SegmentStore.

@@ -28,7 +28,7 @@ HRESULT PathBase::Generalize(double maxOffset) {
     if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
     return Ask<IPath>([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        Generalized result = GeneralizedRuns(View(), maxOffset, tolerances);
+        Generalized result = GeneralizedRuns(ViewOfAll(), maxOffset, tolerances);
         if (result.data.IsEmpty()) return Report<IPath>(kEmptyGeometry);
         PutData(std::move(result.data));
         return result.isCoarser ? S_FALSE : S_OK;
@@ -38,11 +38,13 @@ HRESULT PathBase::Generalize(double maxOffset) {
 HRESULT PathBase::Smooth(double maxOffset) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        PolycurveView view = View();
+        PolycurveView view = ViewOfAll();
         Generalized coarse;
         if (maxOffset > 0) {
+            const uint8_t hidden = view.hidden;
             coarse = GeneralizedRuns(view, maxOffset, tolerances);
             view = coarse.data.View();
+            view.hidden = hidden;
         }
         PolycurveData smooth{.attributes = view.Attributes()};
         for (size_t run = 0; run < view.PartCount(); ++run) smooth.Append(SmoothPart(view, run, tolerances).View());
@@ -202,7 +204,7 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         }
 
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        const PolycurveView view = View();
+        const PolycurveView view = ViewOfAll();
         std::vector<double> distances{0};
         for (const PolySegment& segment : Segments(view)) {
             distances.push_back(distances.back() + LengthOf(view, segment, Measure::Plane, tolerances));

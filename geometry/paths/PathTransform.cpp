@@ -23,7 +23,7 @@ namespace ZEPH {
 // edit(data) answers the reference that the path is in from then on: the new shapes need its tolerance.
 template <class Edit>
 void PathBase::UpdateInReference(Edit&& edit) {
-    PolycurveData data = CopyOf(View());
+    PolycurveData data = CopyOf(ViewOfAll());
     SegmentStore::EndsBeside ends = store_.GetEndsBeside();
     const auto reference = edit(data);
     if (!ends.vertices.empty()) edit(ends.points);
@@ -197,7 +197,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            PolycurveData lines = LinesForSurface(View(), tolerances);
+            PolycurveData lines = LinesForSurface(ViewOfAll(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }

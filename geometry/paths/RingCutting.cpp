@@ -138,7 +138,7 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
     *reshaped = VARIANT_FALSE;
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        PolycurveData ring = CopyOf(View());
+        PolycurveData ring = CopyOf(ViewOfAll());
         if (ring.points.size() < 2) return S_OK;
         ring.ClosePart();
         std::optional<PolycurveData> result =

@@ -63,6 +63,7 @@ PolycurveView PartStore::ViewOfAll() {
     PolycurveView view = IsAlone() ? parts_.All()[0].object->ViewOfAll() : data_.View();
     if (view.points.empty()) view.partStarts = data_.partStarts;
     view.areas = areas_;
+    view.hidden = static_cast<uint8_t>(view.Attributes() & ~awareness_);
     return view;
 }
 
@@ -113,9 +114,13 @@ void PartStore::Accept(HeldPart& part) {
     if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
 
-// A part without vertices and reference has got both. No other part has any.
+// A part without vertices and reference has got both. No other part has any vertices.
 void PartStore::AdoptReferenceOf(const HeldPart& part) {
-    if (!reference_ && part.points == pointCount_) reference_ = part.object->Reference();
+    if (reference_ || part.points != pointCount_ || !part.object->Reference()) return;
+    reference_ = part.object->Reference();
+    for (const HeldPart& other : parts_.All()) {
+        if (!other.object->Reference()) Check(other.object->PutSpatialReference(reference_.Get()));
+    }
 }
 
 // All that may have changed, or been opened, since the polycurve last took notice. Callers mostly change one part after the
@@ -166,6 +171,11 @@ void PartStore::TakeNotice(Look look) {
             // Another polycurve that shares the part may be aware of less.
             const uint32_t known = part.object->Awareness();
             if (awareness_ & ~known) Check(part.object->PutAttributeAwareness(known | awareness_));
+            // Two new parts may have been filled on two maps before anybody has asked.
+            if (!SpatialReferencesEqual(part.object->Reference(), reference_.Get())) {
+                part.stay = nullptr;
+                Check(part.object->Project(reference_.Get()));
+            }
             const bool wasEmpty = pointCount_ == 0;
             Accept(part);
             if (wasEmpty) AdoptReferenceOf(part);
@@ -491,6 +501,11 @@ void PartStore::DropAttributes() {
     summary_.reset();
     ForgetCompanions();
     Show();
+}
+
+void PartStore::TakeReference() noexcept {
+    if (pointCount_ > 0) return;
+    AtBoundary([&] { return TakeNotice(Look::AtParts), S_OK; });
 }
 
 // By another tolerance, segments may meet that did not, or the other way round.

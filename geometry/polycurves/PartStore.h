@@ -39,7 +39,8 @@ enum class Simplicity : uint8_t {
     Unknown,
     Assumed,   // files and well-known binary are taken to hold nothing else
     OfChains,  // each part alone is a chain of segments, but parts may cross
-    Known,     // nothing crosses: the library has made it or looked at it, or a caller has said so
+    Seen,  // nothing crosses, as somebody has asked. To be made simple, it still is what it was: parts may be one chain
+    Known,  // nothing crosses, and nothing is left to be made simple: the library has done it, or a caller has said so
 };
 
 class PartStore {
@@ -53,6 +54,9 @@ public:
     // With the attributes that the polycurve is aware of. Lives until the polycurve is changed. Where segments of a part do
     // not meet, the view begins a new part.
     const PolycurveView& View();
+    // For edits: with the values of all attributes. Those that the polycurve is not aware of are hidden, but go with their
+    // vertices. They may be in sight elsewhere, as parts can stand in several polycurves, and here again later.
+    PolycurveView ViewOfAll();
     // Between the view and what callers know of: a vertex or segment by its part and the index within it, and back.
     struct Position {
         size_t part, index;
@@ -67,6 +71,8 @@ public:
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
+    void
+    TakeReference() noexcept;  // for an owner without one: callers may have filled a new part of theirs with points
 
     // These make no view, so that a loop which adds points, and counts them, takes linear time.
     size_t PartCount() const noexcept;
@@ -110,7 +116,8 @@ public:
     void EditData(PolycurveChange change, Edit&& edit) {
         EditData(change, edit, [](PolycurveData& ends) { ends.points.clear(); });
     }
-    // As EditData, with data made elsewhere: segments are new ones, and where the number of parts differs, these are too.
+    // As EditData, with data made elsewhere, of ViewOfAll() if it is an edit: segments are new ones, and where the number of
+    // parts differs, these are too.
     void PutData(PolycurveData changed, PolycurveChange change);
 
     bool HasObjects() const { return !parts_.IsEmpty(); }
@@ -201,7 +208,6 @@ private:
     ComPtr<PathBase> MakeObject(size_t part);
     HRESULT EditNewPart(const std::function<HRESULT(PathBase&)>& edit);
     bool IsAlone() const { return HasObjects() && PartCount() == 1; }  // the arrays are with the object, not here
-    PolycurveView ViewOfAll();  // with the values of attributes that the polycurve is not aware of now
     void MakeAllObjects();
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;

@@ -40,22 +40,20 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
 
 // IGeometry to IGeometry5
 
-// Callers may have filled a new part of theirs with points, which bring their reference.
 HRESULT PolyBase::GetSpatialReference(ISpatialReference** reference) {
-    return AtBoundary([&] {
-        if (!reference_ && store_.HasObjects()) View();
-        return ReferenceLayer::GetSpatialReference(reference);
-    });
+    if (!reference) return E_POINTER;
+    *reference = ComPtr<ISpatialReference>(Reference()).Detach();
+    return S_OK;
 }
 
 // Within a wider tolerance, lines may be one that were two before: whoever asks has to look again.
 HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };
-    const bool isWider = reference_ && reference && toleranceOf(reference) > toleranceOf(reference_.Get());
+    const bool isWider = Reference() && reference && toleranceOf(reference) > toleranceOf(Reference());
     return Done([&] {
         store_.BeginEdit();  // what callers have done to their parts lies in the reference until now
         reference_ = Query<ISpatialReference2>(reference);
-        if (isWider && store_.GetSimplicity() == Simplicity::Known) store_.PutSimplicity(Simplicity::Assumed);
+        if (isWider && store_.GetSimplicity() >= Simplicity::Seen) store_.PutSimplicity(Simplicity::Assumed);
         store_.ShareReference();
     });
 }
@@ -71,7 +69,7 @@ HRESULT PolyBase::QueryEnvelope(IEnvelope* envelope) {
         EnvelopeAttributeBlock ranges;
         if (Awareness() & (kVertexZ | kVertexM)) ranges = store_.Summary().ranges;
         ranges.low.presence = static_cast<uint8_t>(Awareness() & (kVertexZ | kVertexM));
-        FillEnvelope(*envelope, store_.Extent(), ranges, reference_.Get());
+        FillEnvelope(*envelope, store_.Extent(), ranges, Reference());
     });
 }
 HRESULT PolyBase::QueryWKSEnvelope(WKSEnvelope* envelope) {
@@ -95,7 +93,7 @@ HRESULT PolyBase::Clone(IClone** copy) {
     return GiveMade(copy, [&] {
         const ComPtr<PolyBase> twin =
             isPolygon_ ? ComPtr<PolyBase>(Create<Polygon>()) : ComPtr<PolyBase>(Create<Polyline>());
-        Check(twin->PutSpatialReference(reference_.Get()));
+        Check(twin->PutSpatialReference(Reference()));
         twin->store_.TakeFrom(store_);
         twin->store_.changed = false;
         twin->isEditForm_ = isEditForm_;
@@ -141,7 +139,7 @@ HRESULT PolyBase::IsEqual(IClone* other, VARIANT_BOOL* equal) {
         Check(GeometryType(&type));
         if (!geometry || GeometryTypeOf(*geometry) != type) return S_FALSE;
         if (OwnPolycurve(other) == this) return Answer(equal, true);
-        if (!SpatialReferencesEqual(reference_.Get(), SpatialReferenceOf(*geometry).Get())) return S_FALSE;
+        if (!SpatialReferencesEqual(Reference(), SpatialReferenceOf(*geometry).Get())) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness(), Enclosing::Replace);
         return Answer(equal, AreEqual(View(), ViewOf(*geometry), tolerances));
     });
@@ -205,7 +203,7 @@ HRESULT PolyBase::QueryYnkShapeFlag(VARIANT_BOOL* hasParts) { return AnswerOptio
 HRESULT PolyBase::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
     return AtBoundary([&] {
         uint64_t referenceBytes = 0;
-        const auto estimator = withoutSpatialReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(reference_);
+        const auto estimator = withoutSpatialReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(Reference());
         if (estimator) Check(estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes));
         return Give(bytes, sizeof(Polygon) + store_.MemoryInUse() + referenceBytes);
     });

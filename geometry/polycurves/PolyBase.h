@@ -144,7 +144,10 @@ public:
 
     bool IsPolygon() const { return isPolygon_; }
     IGeometry5* This() { return this; }
-    ISpatialReference2* Reference() const { return reference_.Get(); }
+    ISpatialReference2* Reference() const {
+        if (!reference_ && store_.HasObjects()) store_.TakeReference();
+        return reference_.Get();
+    }
     uint32_t Awareness() const { return store_.Awareness(); }
 
     // All parts as they are now, with the attributes that the polycurve is aware of. Lives until the polycurve is asked

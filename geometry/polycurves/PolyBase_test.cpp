@@ -203,11 +203,37 @@ TEST(PolyBase, ARoadStaysWhenItsPartsAreEditedOnAnotherMap) {
 }
 
 TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {
-    const char* const text = "MULTILINESTRING M ((0 0 1, 1 0 2), (5 0 3, 6 0 4))";
-    const auto route = Made(text), drawn = Made("LINESTRING EMPTY");
-    ASSERT_EQ(drawn->AddGeometryCollection(route.Get()), S_OK);
-    EXPECT_EQ(route->Simplify(), S_OK);
-    EXPECT_EQ(ToText(route), text);
+    const char* const text = "MULTILINESTRING M ((0 0 1, 2 0 3), (5 0 3, 7 0 5))";
+    const struct {
+        const char* name;
+        std::function<HRESULT(PolyBase& route, PolyBase& drawn, IPath& part)> edit;
+        const char* expected;
+    } cases[] = {
+        {"the route is simplified", [](PolyBase& route, PolyBase&, IPath&) { return route.Simplify(); }, text},
+        {"the drawing is simplified", [](PolyBase&, PolyBase& drawn, IPath&) { return drawn.SimplifyNonPlanar(); },
+         text},
+        {"the drawing is densified", [](PolyBase&, PolyBase& drawn, IPath&) { return drawn.Densify(1.5, 0); },
+         "MULTILINESTRING M ((0 0 1, 1 0 2, 2 0 3), (5 0 3, 6 0 4, 7 0 5))"},
+        {"the drawing is generalized", [](PolyBase&, PolyBase& drawn, IPath&) { return drawn.Generalize(1); }, text},
+        {"a part of both is generalized", [](PolyBase&, PolyBase&, IPath& part) { return part.Generalize(1); }, text},
+    };
+    for (const auto& c : cases) {
+        const auto route = Made(text), drawn = Made("LINESTRING EMPTY");
+        ASSERT_EQ(drawn->AddGeometryCollection(route.Get()), S_OK);
+        ComPtr<IGeometry> part;
+        ASSERT_EQ(drawn->GetGeometry(0, part.Receive()), S_OK);
+        EXPECT_EQ(c.edit(*route, *drawn, *Query<IPath>(part)), S_OK) << c.name;
+        EXPECT_EQ(ToText(route), c.expected) << c.name;
+        EXPECT_FALSE(drawn->Awareness()) << c.name;
+    }
+}
+
+TEST(PolyBase, PartsBecomeOneRoadAlsoWhenSomebodyHasAskedWhetherItIsSimple) {
+    const auto road = Made("MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 1, 2 1 2))");
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    EXPECT_EQ(road->IsSimple(&isSimple), S_OK);
+    EXPECT_EQ(road->Simplify(), S_OK);
+    EXPECT_EQ(ToText(road), "LINESTRING M (0 0 0, 1 0 1, 2 1 2)");
 }
 
 // Not only from the second question on.
@@ -594,6 +620,7 @@ TEST(PolyBase, ValuesOutliveAwareness) {
     } cases[] = {
         {"nothing", [](PolyBase&) { return S_OK; }},
         {"a vertex went", [](PolyBase& p) { return p.RemovePoints(1, 1); }},
+        {"smoothed", [](PolyBase& p) { return p.Smooth(0); }},
         {"reversed twice",
          [](PolyBase& p) {
              p.ReverseOrientation();

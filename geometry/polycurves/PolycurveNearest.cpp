@@ -70,7 +70,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
     if (distanceFrom) *distanceFrom = kNoValue;
     if (searchRadius < 0 && searchRadius != -1) return Report<ICurve3>(kBadSearchRadius);
     return AtBoundary([&]() -> HRESULT {
-        const WKSPoint from = PositionOf(query, reference_.Get());
+        const WKSPoint from = PositionOf(query, Reference());
         const ToleranceScope tolerances(This());
         const double tolerance = tolerances.XYInForceOr(0);
         const PolycurveView& view = View();
@@ -131,7 +131,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
             const SegmentAttributeBlock values =
                 AttributesOfStretch(AttributesOf(view, position.segment), ratio, ratio, tolerances);
             const auto [part, segment] = store_.FromView(position.segment.part, position.segment.index);
-            found.push_back({.point = Create<Point>(position.point, values.from, reference_.Get()),
+            found.push_back({.point = Create<Point>(position.point, values.from, Reference()),
                              .part = static_cast<int32_t>(part),
                              .segment = static_cast<int32_t>(segment),
                              .distanceAlong = asRatio && length > 0 ? position.Along() / length : position.Along(),

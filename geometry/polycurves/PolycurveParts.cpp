@@ -110,7 +110,7 @@ static std::vector<ComPtr<IGeometry>> PartsOf(IGeometryCollection& collection, b
 
 bool PolyBase::IsElsewhere(IGeometryCollection& collection) const {
     const auto theirs = SpatialReferenceOf(*RequiredInterface<IGeometry>(&collection));
-    return !SpatialReferencesEqual(theirs.Get(), reference_.Get());
+    return !SpatialReferencesEqual(theirs.Get(), Reference());
 }
 
 HRESULT PolyBase::InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) {
@@ -202,7 +202,7 @@ HRESULT PolyBase::SplitIntoPieces(int32_t count, IGeometry** pieces) {
         std::vector<ComPtr<PolyBase>> made;
         for (size_t rest = wanted; rest > 0; --rest) {
             const size_t segments = (left + rest - 1) / rest;
-            made.push_back(NewPolycurve(RunOf(view, first, first + segments + 1), reference_.Get(), Simplicity::Known));
+            made.push_back(NewPolycurve(RunOf(view, first, first + segments + 1), Reference(), Simplicity::Known));
             first += segments;
             left -= segments;
         }

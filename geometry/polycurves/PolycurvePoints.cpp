@@ -20,8 +20,8 @@ size_t PolyBase::VertexIndex(int32_t index) const {
 void PolyBase::ShowVertex(size_t vertex, IPoint& point) const {
     const VertexRecord v = store_.VertexAt(vertex);
     const VertexAttributeRecord values{.z = v.z, .m = v.m, .id = v.id, .presence = static_cast<uint8_t>(Awareness())};
-    if (Point* const own = Own<Point>(&point)) return own->Become({v.x, v.y}, values, reference_.Get());
-    const auto copy = Create<Point>(WKSPoint{v.x, v.y}, values, reference_.Get());
+    if (Point* const own = Own<Point>(&point)) return own->Become({v.x, v.y}, values, Reference());
+    const auto copy = Create<Point>(WKSPoint{v.x, v.y}, values, Reference());
     Check(RequiredInterface<IClone>(&point)->Assign(copy.Get()));
 }
 

@@ -36,7 +36,7 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         const auto window = NewEnvelope();
         Check(query->QueryEnvelope(window.Get()));
         const WKSEnvelope near =
-            Expanded(RectOf(EnvelopeIn(window.Get(), reference_.Get()).Get()), tolerances.XYInForceOr(0));
+            Expanded(RectOf(EnvelopeIn(window.Get(), Reference()).Get()), tolerances.XYInForceOr(0));
         const PolycurveView& view = View();
         const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         std::vector<SegmentIndexPair> found;
@@ -167,7 +167,7 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
         }
         if (asRatio) distance *= store_.Length(measure);
         const auto position = store_.Distances().PositionAt(view, distance, measure, CurrentTolerances());
-        return ZEPH::AskSegmentAt(view, position, measure, reference_.Get(), ask);
+        return ZEPH::AskSegmentAt(view, position, measure, Reference(), ask);
     });
 }
 
@@ -201,7 +201,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     answers.Clear();
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query, reference_.Get());
+        const WKSPointZ p = PositionZOf(query, Reference());
         if (measure == Measure::Space && !HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
@@ -236,7 +236,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->span.end = length;
             found->ratio = 1;
         }
-        return answers.Tell(view, *found, asRatio && length > 0 ? length : 1, reference_.Get(), tolerances);
+        return answers.Tell(view, *found, asRatio && length > 0 ? length : 1, Reference(), tolerances);
     });
 }
 HRESULT PolyBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
@@ -255,10 +255,10 @@ ComPtr<PolyBase> PolyBase::Stretch(double from, double to, VARIANT_BOOL asRatio,
     const double length = store_.Length(measure), unit = asRatio ? length : 1;
     const ToleranceScope tolerances(This(), Awareness());
     PolycurveData piece = store_.Distances().Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit,
-                                                      measure, WalkTolerance(reference_.Get(), length), tolerances);
+                                                      measure, WalkTolerance(Reference(), length), tolerances);
     if (from > to) piece = Reversed(piece.View(), tolerances);
     piece.PutAttributes(Awareness());
-    return NewPolycurve(std::move(piece), reference_.Get());
+    return NewPolycurve(std::move(piece), Reference());
 }
 
 HRESULT PolyBase::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) {
@@ -313,13 +313,13 @@ HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint*
     return AtBoundary([&] {
         Check(CheckFor3D());
         if (!extension && operators::QueryNearestByUnits(*This(), *query, *nearest)) return S_OK;
-        const WKSPointZ from = PositionZOf(query, reference_.Get());
+        const WKSPointZ from = PositionZOf(query, Reference());
         if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
             return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
         }
         const auto found = NearestOn(IndexedSurface(*This()).Tree(), from);
         if (!found) return S_OK;
-        Check(nearest->PutSpatialReference(reference_.Get()));
+        Check(nearest->PutSpatialReference(Reference()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
         PutPositionZ(*nearest, found->onSecond);
         return S_OK;
@@ -353,7 +353,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
     if (answers.hit) *answers.hit = VARIANT_FALSE;
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query, reference_.Get());
+        const WKSPointZ p = PositionZOf(query, Reference());
         if (measure == Measure::Space && !HasValue(p.z)) return Report<IHitTest3D>(kNotZAware);
         const double radius = ReachOf(searchRadius);
         if (isPolygon_ && hitParts & HitCentroid) {
@@ -401,7 +401,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
         if (!found) return S_FALSE;
         if (rightSide) *rightSide = ToVariantBool(found->right);
         if (answers.point) {
-            Check(PutResult(answers.point, {found->point.x, found->point.y}, reference_.Get(), found->attributes));
+            Check(PutResult(answers.point, {found->point.x, found->point.y}, Reference(), found->attributes));
         }
         const auto [part, index] = store_.FromView(found->part, found->index);
         return answers.Tell(found->distance, static_cast<int32_t>(part), static_cast<int32_t>(index));

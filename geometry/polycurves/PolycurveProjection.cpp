@@ -112,10 +112,10 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
-        store_.PutSimplicity(!isKnownSimple                                  ? Simplicity::Unknown
-                             : simplicity == Simplicity::Unknown             ? Simplicity::Known
-                             : simplicity == Simplicity::Known && !keepsForm ? Simplicity::Assumed
-                                                                             : simplicity);
+        store_.PutSimplicity(!isKnownSimple                                 ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown            ? Simplicity::Known
+                             : simplicity >= Simplicity::Seen && !keepsForm ? Simplicity::Assumed
+                                                                            : simplicity);
         return PutSpatialReference(target);
     });
 }
@@ -158,18 +158,18 @@ static PolycurveData WithCurvesAgain(const PolycurveData& folded, const Polycurv
 }
 
 HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
-    if (!reference_) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
+    if (!Reference()) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
-        if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
+        if (!Query<IGeographicCoordinateSystem>(Reference())) return E_INVALIDARG;
         const auto fold = [&](PolycurveData& data) {
-            const ToleranceScope tolerances(reference_.Get(), kNoValue);
+            const ToleranceScope tolerances(Reference(), kNoValue);
             const bool hasCurves = data.View().HasCurves();
             const PolycurveData lines = hasCurves ? CurvesAsLines(data.View(), tolerances) : PolycurveData();
             PolycurveData folded = hasCurves ? lines : data;
-            FoldIntoTurn(folded, *reference_, reference, distance);
+            FoldIntoTurn(folded, *Reference(), reference, distance);
             if (hasCurves) {
-                const double turn = 2 * LongitudesOf(reference_.Get())->halfCircle;
+                const double turn = 2 * LongitudesOf(Reference())->halfCircle;
                 folded = WithCurvesAgain(folded, lines.View(), data.View(), turn, tolerances);
             }
             data = std::move(folded);

@@ -36,18 +36,17 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     }
     if (withoutCurves) {
         const ToleranceScope tolerances(This());
-        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, reference_.Get(), tolerances);
+        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, Reference(), tolerances);
         data.PutAttributes(Awareness());
     }
-    return NewPolycurve(std::move(data), reference_.Get());
+    return NewPolycurve(std::move(data), Reference());
 }
 ComPtr<PolyBase> PolyBase::LinesOnly() {
-    const PolycurveView& view = View();
-    if (!view.HasCurves()) return nullptr;
+    if (!View().HasCurves()) return nullptr;
     const ToleranceScope tolerances(This());
-    PolycurveData lines = LinesForSurface(view, tolerances);
-    lines.PutAttributes(Awareness());
-    return NewPolycurve(std::move(lines), reference_.Get());
+    auto lines = NewPolycurve(LinesForSurface(store_.ViewOfAll(), tolerances), Reference());
+    lines->store_.PutAwareness(Awareness());
+    return lines;
 }
 
 HRESULT PolyBase::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {

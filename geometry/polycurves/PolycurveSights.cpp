@@ -56,8 +56,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         if (hitPart == HitSurface && IsPolygon()) {
             const IndexedSurface surface(*This());
             const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
-            return seen ? answers.TellOfRay(seen->position, reference_.Get(), seen->aside, INT32_MIN, INT32_MIN)
-                        : S_FALSE;
+            return seen ? answers.TellOfRay(seen->position, Reference(), seen->aside, INT32_MIN, INT32_MIN) : S_FALSE;
         }
         if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
             const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);
@@ -66,7 +65,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             // An end names the segment that it belongs to.
             const bool isLastEnd = hitPart == HitEndpoint && inRun > 0;
             const auto [part, index] = store_.FromView(run, inRun - isLastEnd);
-            return answers.TellOfRay(seen->position, reference_.Get(), seen->aside, static_cast<int32_t>(part),
+            return answers.TellOfRay(seen->position, Reference(), seen->aside, static_cast<int32_t>(part),
                                      static_cast<int32_t>(index));
         }
         if (hitPart != HitBoundary) return S_FALSE;
@@ -83,7 +82,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         }
         if (!best) return S_FALSE;
         const auto [part, index] = store_.FromView(bestSegment.part, bestSegment.index);
-        return answers.TellOfRay(best->onSegment, reference_.Get(), best->miss, static_cast<int32_t>(part),
+        return answers.TellOfRay(best->onSegment, Reference(), best->miss, static_cast<int32_t>(part),
                                  static_cast<int32_t>(index));
     });
 }

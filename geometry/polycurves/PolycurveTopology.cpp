@@ -28,11 +28,14 @@ HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     if (!isSimple) return E_POINTER;
     if (reason) *reason = NonSimpleReason::None;
     return AtBoundary([&] {
-        if (store_.GetSimplicity() == Simplicity::Known) return Answer(isSimple, true);
+        if (store_.GetSimplicity() >= Simplicity::Seen) return Answer(isSimple, true);
         if (store_.fault == NonSimpleReason::None) {
             store_.fault =
-                store_.HasGaps() ? NonSimpleReason::Gap : operators::FindNonSimpleReason(View(), reference_.Get());
-            if (store_.fault == NonSimpleReason::None) store_.PutSimplicity(Simplicity::Known);
+                store_.HasGaps() ? NonSimpleReason::Gap : operators::FindNonSimpleReason(View(), Reference());
+            const bool isOfChains = store_.GetSimplicity() == Simplicity::OfChains;
+            if (store_.fault == NonSimpleReason::None) {
+                store_.PutSimplicity(isOfChains ? Simplicity::Known : Simplicity::Seen);
+            }
         }
         if (reason) *reason = store_.fault;
         return Answer(isSimple, store_.fault == NonSimpleReason::None);
@@ -46,7 +49,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         return polycurve.Become({.attributes = polycurve.Awareness(), .areas = polycurve.View().areas},
                                 Simplicity::Known);
     }
-    if (parts.GetSimplicity() == Simplicity::Known) {
+    if (parts.GetSimplicity() >= Simplicity::Seen) {
         parts.JoinSegments();
         return parts.PutSimplicity(Simplicity::Known);
     }
@@ -80,7 +83,7 @@ struct SimpleCopy final : PartStore::Companion {
 
 // The polycurve itself does not count as known to be simple after this: that would change what is made of it later.
 PolyBase& PolyBase::AsSimple() {
-    if (store_.GetSimplicity() == Simplicity::Known) return *this;
+    if (store_.GetSimplicity() >= Simplicity::Seen) return *this;
     std::unique_ptr<const PartStore::Companion>& simple = store_.Simple();
     if (!simple) {
         ComPtr<IClone> clone;
@@ -133,7 +136,7 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
 
 HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
     return Done([&] {
-        if (!preserveFromPoints || store_.GetSimplicity() == Simplicity::Known) return SimplifyPlanar(*this);
+        if (!preserveFromPoints || store_.GetSimplicity() >= Simplicity::Seen) return SimplifyPlanar(*this);
         std::vector<WKSPoint> starts;
         const PolycurveView& view = View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -141,9 +144,11 @@ HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
         }
         std::ranges::sort(starts, LexicographicLess);
         SimplifyPlanar(*this);
-        PolycurveData turned = CopyOf(View());
+        const uint32_t awareness = Awareness();
+        PolycurveData turned = CopyOf(store_.ViewOfAll());
         TurnToStarts(turned, starts);
         Become(std::move(turned), Simplicity::Known);
+        store_.PutAwareness(awareness);
     });
 }
 HRESULT PolyBase::SimplifyPreserveFromTo() { return SimplifyEx(VARIANT_TRUE, VARIANT_TRUE); }
@@ -187,8 +192,8 @@ HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
         const SimpleView simple(*this);
         PolycurveData around{.areas = true};
-        if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
-        const auto polygon = NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known);
+        if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, Reference());
+        const auto polygon = NewPolycurve(std::move(around), Reference(), Simplicity::Known);
         operators::ClipToDomainOf(*polygon, Extent());
         return ComPtr<IGeometry>(polygon->This());
     });
@@ -199,7 +204,7 @@ HRESULT PolyBase::BufferMany(int32_t count, const double* distances, IEnumGeomet
     *buffers = nullptr;
     return GiveMade(buffers, [&] {
         if (!store_.IsMarkedSimple()) throw FailedCall{Report<ITopologicalOperator>(kNotSimple)};
-        const auto bag = NewGeometry(CLSID_GeometryBag, reference_.Get());
+        const auto bag = NewGeometry(CLSID_GeometryBag, Reference());
         const auto members = RequiredInterface<IGeometryCollection>(bag);
         for (int32_t i = 0; i < count; ++i) {
             ComPtr<IGeometry> buffer;
@@ -241,12 +246,12 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
         if (corners == 1) {
             const auto vertex = static_cast<size_t>(order[0]);
-            const auto point = Create<Point>(view.points[vertex], view.AttributesAt(vertex), reference_.Get());
+            const auto point = Create<Point>(view.points[vertex], view.AttributesAt(vertex), Reference());
             return ComPtr<IGeometry>(point->This());
         }
         order.resize(corners);
         if (corners > 2) order.push_back(order[0]);
-        const auto outline = NewPolycurve(Pick(view, order, corners > 2), reference_.Get(), Simplicity::Known);
+        const auto outline = NewPolycurve(Pick(view, order, corners > 2), Reference(), Simplicity::Known);
         return ComPtr<IGeometry>(outline->This());
     });
 }
@@ -261,10 +266,10 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
         if (isPolygon_) {
             PolycurveData lines = CopyOf(view);
             lines.areas = false;
-            return ComPtr<IGeometry>(NewPolycurve(std::move(lines), reference_.Get())->This());
+            return ComPtr<IGeometry>(NewPolycurve(std::move(lines), Reference())->This());
         }
         const auto ends = Create<Multipoint>();
-        Check(ends->PutSpatialReference(reference_.Get()));
+        Check(ends->PutSpatialReference(Reference()));
         Check(ends->PutAttributeAwareness(Awareness()));
         VertexArrays vertices;
         std::vector<VertexRecord> records;
@@ -340,7 +345,7 @@ HRESULT PolyBase::ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundar
 HRESULT PolyBase::ClipToDomain() {
     static constexpr double kMarginInSteps = 100;
     return AtBoundary([&] {
-        const Grid grid = PrecisionOf(reference_.Get()).grid;
+        const Grid grid = PrecisionOf(Reference()).grid;
         if (!grid.HasXY()) return S_OK;
         const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
         if (store_.PointCount() == 0 || ZEPH::Contains(domain, Extent())) return S_OK;
@@ -361,12 +366,12 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
         const GeometryView lines = ViewOf(*cutter);
         if (lines.SegmentCount() == 0) return Report<IPolygon>(kEmptyGeometry);
         if (ZEPH::Length(lines) == 0) return Report<ITopologicalOperator4>(kNotDivided);
-        std::vector<PolycurveData> found = operators::PiecesOf(View(), lines, reference_.Get());
-        const auto bag = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference_.Get()));
+        std::vector<PolycurveData> found = operators::PiecesOf(View(), lines, Reference());
+        const auto bag = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, Reference()));
         const bool isDivided = found.size() > 1;
         for (PolycurveData& piece : found) {
             piece.PutAttributes(Awareness());
-            const auto polygon = NewPolycurve(std::move(piece), reference_.Get(), Simplicity::Known);
+            const auto polygon = NewPolycurve(std::move(piece), Reference(), Simplicity::Known);
             Check(bag->AddGeometry(polygon->This(), nullptr, nullptr));
         }
         *pieces = ComPtr<IGeometryCollection>(bag).Detach();  // also when it has just one

@@ -61,7 +61,7 @@ static auto AllOrNone(MakeDraft draft) {
 // The grid of the spatial reference
 
 HRESULT PolyBase::SnapToSpatialReference() {
-    if (!SnapsXY(reference_.Get())) return S_OK;
+    if (!SnapsXY(Reference())) return S_OK;
     const auto snap = [&](PolycurveData& data) {
         HRESULT result = S_OK;
         WithVertexArrays(data, [&](VertexArrays& vertices) { result = Snap(vertices, *reference_, Awareness()); });
@@ -74,7 +74,7 @@ HRESULT PolyBase::SnapToSpatialReference() {
 }
 
 HRESULT PolyBase::SnapMs() {
-    if (!SnapsM(reference_.Get()) || !IsAwareOf(kVertexM) || store_.PointCount() == 0) return S_OK;
+    if (!SnapsM(Reference()) || !IsAwareOf(kVertexM) || store_.PointCount() == 0) return S_OK;
     const auto snap = [&](PolycurveData& data) {
         const auto count = static_cast<int32_t>(data.ms.size());
         if (Failed(reference_->SnapVertices(count, nullptr, data.ms.data(), nullptr))) {
@@ -97,7 +97,7 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
     return AtBoundary([&] {
         const WKSEnvelope& extent = store_.Extent();
         if (ZEPH::IsEmpty(extent)) return GEOMETRY_S_EMPTY;
-        const auto longitudes = LongitudesOf(reference_.Get());
+        const auto longitudes = LongitudesOf(Reference());
         if (!longitudes) return Report<IGeometry>(kNoSpatialReference);
         if (!std::isfinite(longitude)) return E_INVALIDARG;
         const auto [half, smallAngle] = *longitudes;
@@ -133,7 +133,7 @@ HRESULT PolyBase::Move(double dx, double dy) {
 
 HRESULT PolyBase::MoveVector(ILine* vector) {
     WKSPointZ way;
-    if (const HRESULT result = WayAlong(vector, reference_.Get(), &way); Failed(result)) return result;
+    if (const HRESULT result = WayAlong(vector, Reference(), &way); Failed(result)) return result;
     return HasValue(way.z) && IsAwareOf(kVertexZ) ? Move3D(way.x, way.y, way.z) : Move(way.x, way.y);
 }
 
@@ -142,7 +142,7 @@ template <class Append>
 HRESULT PolyBase::TransformAbout(IPoint* origin, Append&& append) {
     if (!origin) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPointZ o = PositionIn(*origin, reference_.Get());
+        const WKSPointZ o = PositionIn(*origin, Reference());
         const auto transformation = Create<AffineTransformation2D>();
         Check(transformation->Move(-o.x, -o.y));
         Check(append(*transformation));
@@ -178,7 +178,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             ComPtr<ISpatialReference> end;
             const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
-                end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
+                end = ShiftPolycurve(image, Reference(), direction, *transformation);
                 data = std::move(image);
             };
             const auto shiftAll = [&](PolycurveData& data) {
@@ -191,18 +191,18 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
         const bool mirrors = ReversesOrientation(transformation, direction, store_.Extent(), View().points);
         const auto affine = Query<IAffineTransformation2D>(transformation);
         Simplicity simplicity = affine && !mirrors ? store_.GetSimplicity() : Simplicity::Unknown;
-        if (simplicity == Simplicity::Known && Shrinks(*affine, direction)) simplicity = Simplicity::Assumed;
+        if (simplicity >= Simplicity::Seen && Shrinks(*affine, direction)) simplicity = Simplicity::Assumed;
         const auto transform = [&](PolycurveData& data) {
             // Without heights, X and Y go as though these were 0.
             std::vector<double> ground(IsAwareOf(kVertexZ) ? 0 : data.points.size());
             const std::span<double> heights = IsAwareOf(kVertexZ) ? data.zs : ground;
-            TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
+            TransformPositions(data.points, heights, Reference(), direction, *transformation);
         };
         const PolycurveView view = View();
         const ToleranceScope tolerances(This(), Awareness());
-        const auto transformCurves =
-            view.HasCurves() ? JointTransform(*transformation, direction, reference_.Get(), view.zs, tolerances)
-                             : std::function<void(PolycurveData&)>();
+        const auto transformCurves = view.HasCurves()
+                                         ? JointTransform(*transformation, direction, Reference(), view.zs, tolerances)
+                                         : std::function<void(PolycurveData&)>();
         const bool partsTurnThemselves = view.HasCurves() && !transformCurves;
         if (transformCurves) {
             store_.EditData(PolycurveChange::Anything, transformCurves, transform);
@@ -227,7 +227,7 @@ void PolyBase::StraightenCurves() {
     const auto lines = LinesOnly();
     if (!lines) return;
     isEditForm_ = true;
-    store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
+    store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
 // Maps every vertex in space, where curves have no image of their own.
@@ -278,7 +278,7 @@ HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
     if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
     return !origin ? E_POINTER : AtBoundary([&] {
         Check(UsableFactors(sx, sy, sz));
-        const WKSPointZ o = PositionIn(*origin, reference_.Get());
+        const WKSPointZ o = PositionIn(*origin, Reference());
         if (!HasValue(o.z)) return Report<ITransform3D>(kMissingZ);
         const Simplicity simplicity = sx * sy > 0 && sy * sz > 0 ? store_.GetSimplicity() : Simplicity::Unknown;
         const HRESULT result = MapInSpace([&](const WKSPointZ& p) {
@@ -303,7 +303,7 @@ HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* tra
         if (!lines) return Transform(direction, transformation);
         Check(lines->Transform(direction, transformation));
         isEditForm_ = true;
-        store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
+        store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
         return PutSpatialReference(lines->Reference());
     });
 }
@@ -312,7 +312,7 @@ HRESULT PolyBase::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) {
 // ITransform3D2
 
 HRESULT PolyBase::ConvertToGeocentric() {
-    const auto geographic = GeographicSystemOf(reference_.Get());
+    const auto geographic = GeographicSystemOf(Reference());
     if (!geographic) return Report<ITransform3D2>(kNoGlobe);
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());

@@ -36,7 +36,7 @@ PolyBase& PolyBase::AsArea() {
     std::unique_ptr<const PartStore::Companion>& closed = store_.Closed();
     if (!closed) {
         closed = std::make_unique<const ClosedCopy>(
-            NewPolycurve(WithRingsClosed(View()), reference_.Get(), store_.GetSimplicity()));
+            NewPolycurve(WithRingsClosed(View()), Reference(), store_.GetSimplicity()));
     }
     return *static_cast<const ClosedCopy&>(*closed).polygon;
 }
@@ -59,20 +59,20 @@ HRESULT PolyBase::GetCentroid(IPoint** centroid) {
         if (!isPolygon_) {
             const auto lines = ExportedCopy(kLinesForCurves);
             const WKSPoint position = CentroidOfLines((lines ? *lines : *this).View());
-            *centroid = Create<Point>(position, reference_.Get()).Detach();
+            *centroid = Create<Point>(position, Reference()).Detach();
             return S_OK;
         }
         isEditForm_ = true;
         const WKSPoint position = MeasuredArea().centroid;
         const bool isEmpty = store_.PointCount() == 0;
         if (!isEmpty && ZEPH::IsEmpty(position)) return Report<IArea>(kDegenerate);
-        *centroid = Create<Point>(position, reference_.Get()).Detach();
+        *centroid = Create<Point>(position, Reference()).Detach();
         return isEmpty ? Report<IArea>(kEmptyGeometry) : S_OK;
     });
 }
 HRESULT PolyBase::QueryCentroid(IPoint* centroid) {
     isEditForm_ = true;
-    return !centroid ? E_POINTER : Done([&] { PutPosition(*centroid, MeasuredArea().centroid, reference_.Get()); });
+    return !centroid ? E_POINTER : Done([&] { PutPosition(*centroid, MeasuredArea().centroid, Reference()); });
 }
 
 HRESULT PolyBase::GetLabelPoint(IPoint** labelPoint) {
@@ -86,7 +86,7 @@ HRESULT PolyBase::QueryLabelPoint(IPoint* labelPoint) {
     isEditForm_ = true;
     return !labelPoint ? E_POINTER : AtBoundary([&] {
         const WKSPoint position = LabelPoint();
-        PutPosition(*labelPoint, position, reference_.Get());
+        PutPosition(*labelPoint, position, Reference());
         if (!ZEPH::IsEmpty(position)) return S_OK;
         return Report<IArea>(store_.PointCount() == 0 ? kEmptyGeometry : kDegenerate);
     });

@@ -226,7 +226,7 @@ HRESULT PolyBase::GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill) {
         for (I* const member : found) {
             if (member) members.push_back(ComPtr<IGeometry>(ComPtr<I>::Adopt(member).Get()));
         }
-        const auto made = NewGeometry(CLSID_GeometryBag, reference_.Get());
+        const auto made = NewGeometry(CLSID_GeometryBag, Reference());
         const auto collection = RequiredInterface<IGeometryCollection>(made);
         for (const auto& member : members) Check(collection->AddGeometry(member.Get(), nullptr, nullptr));
         return RequiredInterface<IGeometryBag>(made);

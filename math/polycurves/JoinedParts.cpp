@@ -107,7 +107,7 @@ private:
                 const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
                 if (vertex == a || vertex == b) continue;
                 const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
-                if (!(jumps & kVertexZ)) meetOthers[pair] = true;
+                if (!(jumps & view_.Awareness() & kVertexZ)) meetOthers[pair] = true;
             }
         }
         return meetOthers;
@@ -118,12 +118,13 @@ private:
         if (view_.areas) return true;
         const VertexAttributeRecord of = view_.AttributesAt(VertexAt(a)), with = view_.AttributesAt(VertexAt(b));
         const auto agree = [&](VertexAttributeType type) {
+            if (!(view_.Awareness() & type)) return true;
             constexpr double kRounding = 1e-12;
             const double value = ValueOf(of, type), other = ValueOf(with, type);
             const double slack = std::fmax(tolerances_.ForAttribute(type), kRounding * std::abs(value));
             return HasValue(value) == HasValue(other) && !(std::abs(value - other) > slack);
         };
-        return of.id == with.id && agree(kVertexZ) && agree(kVertexM);
+        return agree(kVertexID) && agree(kVertexZ) && agree(kVertexM);
     }
 
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except

@@ -82,7 +82,8 @@ static bool IsShort(const PolycurveView& view, const PolySegment& segment, size_
                                           : VisitCore(segment, tolerances, [&](const auto& core) {
                                                 return core.IsEmpty() || core.IsNoLongerThan(tolerances.xy);
                                             });
-    return isShort && !JumpsBetween(view.AttributesAt(from), view.AttributesAt(segment.vertex + 1), tolerances);
+    const uint32_t jumps = JumpsBetween(view.AttributesAt(from), view.AttributesAt(segment.vertex + 1), tolerances);
+    return isShort && !(jumps & view.Awareness());
 }
 
 bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances) {

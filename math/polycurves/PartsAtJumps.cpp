@@ -92,7 +92,8 @@ bool RisesSteeply(const PolycurveView& view, size_t vertex, uint32_t types, cons
 
 std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t types, const Tolerances& tolerances) {
     std::vector<int32_t> starts(view.partStarts.begin(), view.partStarts.end());
-    if (!(view.Attributes() & types)) return starts;
+    types &= view.Awareness();
+    if (types == 0) return starts;
     UprightRows upright(view, types, tolerances);
     for (size_t part = 0; part < view.PartCount(); ++part) {
         std::optional<size_t> first;  // of short sides in a row

@@ -50,11 +50,14 @@ struct PolycurveView {
     int32_t curveOffset = 0;              // what their `start` counts too much; see CurveStart
     // The parts are rings: areas, whose last vertex repeats the first. Otherwise they are paths.
     bool areas = false;
+    // Attributes whose values only come along, as the polycurve is not aware of them: no algorithm decides by them.
+    uint8_t hidden = 0;
 
     bool IsEmpty() const { return points.empty(); }
     bool HasCurves() const { return !curves.empty(); }
     // Mask of VertexAttributeType: those that have an array.
     uint32_t Attributes() const { return kVertexZ * !zs.empty() | kVertexM * !ms.empty() | kVertexID * !ids.empty(); }
+    uint32_t Awareness() const { return Attributes() & ~uint32_t{hidden}; }
 
     size_t PartCount() const { return partStarts.size(); }
     size_t PartStart(size_t part) const { return static_cast<size_t>(partStarts[part]); }
@@ -78,7 +81,7 @@ struct PolycurveView {
     std::span<const CurveRecord> CurvesFrom(size_t firstVertex, size_t endVertex) const;
 
     VertexAttributeRecord AttributesAt(size_t vertex) const {
-        VertexAttributeRecord record{.presence = static_cast<uint8_t>(Attributes())};
+        VertexAttributeRecord record{.presence = static_cast<uint8_t>(Awareness())};
         if (!zs.empty()) record.z = zs[vertex];
         if (!ms.empty()) record.m = ms[vertex];
         if (!ids.empty()) record.id = ids[vertex];

@@ -119,7 +119,7 @@ Location LocateInUnion(const PolycurveView& polygon, TreeSlot& index, bool isSim
 }
 
 Location Operand::LocateInUnion(const WKSPoint& p, const Tolerances& tolerances) {
-    const bool isSimple = polycurve_ && polycurve_->Parts().GetSimplicity() == Simplicity::Known;
+    const bool isSimple = polycurve_ && polycurve_->Parts().GetSimplicity() >= Simplicity::Seen;
     return operators::LocateInUnion(view_, Slot(), isSimple, p, tolerances);
 }
 

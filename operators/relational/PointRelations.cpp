@@ -107,7 +107,7 @@ std::optional<Location> LocationOfPoint(const PlanarForm& a, const PlanarForm& b
     if (!point || !area || !area->IsPolygon() || IsEmpty(point->Position())) return std::nullopt;
     const Tolerances tolerances{.xy = reference.XYTolerance(), .xyInForce = true};
     const bool areBoundary =
-        innerSides == InnerSides::Boundary || area->Parts().GetSimplicity() == PolyBase::Simplicity::Known;
+        innerSides == InnerSides::Boundary || area->Parts().GetSimplicity() >= PolyBase::Simplicity::Seen;
     return LocateInUnion(area->View(), area->Parts().Index(), areBoundary, point->Position(), tolerances);
 }
 

@@ -309,7 +309,7 @@ static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCu
     if (leaveCut) return geometry;  // which may overlap itself
     const auto crossesNothing = [](const OverlayOperand& operand) {
         PolyBase* const own = OwnPolycurve(operand.geometry);
-        return own && own->Parts().GetSimplicity() == PolyBase::Simplicity::Known;
+        return own && own->Parts().GetSimplicity() >= PolyBase::Simplicity::Seen;
     };
     if (crossesNothing(operands.a) && crossesNothing(operands.b) &&
         operands.AreFarApart(topology::kFarthestMove * PairScope(operands).XYInForceOr(0))) {

@@ -8,6 +8,7 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/lines/AttributeJumps.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "runtime/ThreadSettings.h"
@@ -82,16 +83,13 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     uint32_t segments = 0;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
-        const auto changes = [&](std::span<const double> values) {
-            return !values.empty() && std::abs(values[segment.vertex] - values[segment.vertex + 1]) > 0;
-        };
-        if (length == 0 && !changes(view.zs) && !changes(view.ms)) continue;
+        const SegmentAttributeBlock attributes = AttributesOf(view, segment);
+        if (length == 0 && !(JumpsBetween(attributes.from, attributes.to, {}) & view.Awareness())) continue;
         if (openPart != segment.part) {
             data.StartPart();
             data.Add(segment.from, view.AttributesAt(segment.vertex));
             openPart = segment.part;
         }
-        const SegmentAttributeBlock attributes = AttributesOf(view, segment);
         AnySegment shape = LineCore{segment.from, segment.to};
         if (segment.curve) {
             shape = CoreOf(segment, tolerances);

@@ -95,7 +95,8 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
 // A well, or a parked car: a mere point from above.
 static bool IsUpright(const PolycurveView& part, const Tolerances& tolerances) {
     const size_t last = part.points.size() - 1;
-    return !part.areas && JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances) &&
+    const uint32_t jumps = JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances);
+    return !part.areas && jumps & part.Awareness() &&
            std::fmax(tolerances.xy, 0) >= MaxDimension(EnvelopeOf(part.points));
 }
 

@@ -142,7 +142,7 @@ HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t orde
     isEditForm_ = true;
     return AtBoundary([&]() -> HRESULT {
         constexpr double kMostLines = 1 << 26;  // a gigabyte, and some seconds
-        const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source), reference_.Get());
+        const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source), Reference());
         const double lines = std::ldexp(static_cast<double>(view.SegmentCount()), order);
         if (order < 0 || lines > kMostLines) return Report<IConstructCurve>(kUnsuitableParameters);
         WorkLimits::Current().Add(lines);

@@ -164,7 +164,8 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
     if (IsSamePosition(first.onPath, last.onPath)) return std::nullopt;
     const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0);
     PolycurveData stretch = StretchBetween(path, first.onPath, last.onPath, tolerance, tolerances);
-    stretch.PutAttributes(polyline.Awareness());
+    PolycurveData split = CopyOf(polyline.Parts().ViewOfAll());
+    stretch.PutAttributes(split.attributes);
     const auto order = [](const SplitRequest& position) {
         return std::tuple(position.part, position.segment, position.distance);
     };
@@ -173,7 +174,6 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
         stretch = Reversed(stretch.View(), tolerances);
     }
 
-    PolycurveData split = CopyOf(polyline.View());
     const std::vector<SplitResult> ends =
         SplitAt(split, {first.onPolycurve, last.onPolycurve}, false, tolerance, tolerances);
     const PolycurveView whole = split.View();
@@ -230,11 +230,9 @@ HRESULT PolyBase::ReshapeEx(IPath* reshapePath, VARIANT_BOOL interpolateAttribut
     *reshaped = VARIANT_FALSE;
     if (store_.PointCount() == 0) return S_OK;
     return AtBoundary([&] {
-        std::optional<PolycurveData> result =
-            Reshaped(*this, ViewOf(*reshapePath, reference_.Get()), interpolateAttributes);
+        std::optional<PolycurveData> result = Reshaped(*this, ViewOf(*reshapePath, Reference()), interpolateAttributes);
         if (!result) return S_OK;
         isEditForm_ = true;
-        result->PutAttributes(Awareness());
         store_.PutData(std::move(*result), PolycurveChange::Anything);
         *reshaped = VARIANT_TRUE;
         return S_OK;

@@ -29,7 +29,7 @@ HRESULT PolyBase::DensifyBy(double maxSegmentLength, double maxDeviation, bool b
         if (SegmentLengthFor(maxSegmentLength) <= 0 && !report && !View().HasCurves()) return;
         const ToleranceScope tolerances(This(), measure == Measure::Space ? kVertexZ : 0u);
         const Fineness fineness = FinenessFor(maxSegmentLength, maxDeviation, byAngle, tolerances);
-        Densified dense = ZEPH::Densify(View(), fineness, measure, tolerances);
+        Densified dense = ZEPH::Densify(store_.ViewOfAll(), fineness, measure, tolerances);
         if (report) report(dense.segments);
         const Simplicity simplicity = dense.onlyHadLines ? store_.GetSimplicity() : Simplicity::Unknown;
         isEditForm_ = true;
@@ -64,7 +64,7 @@ HRESULT PolyBase::GiveSources(double maxSegmentLength, double maxDeviation, bool
         for (const DensifiedSegment& made : all) {
             if (made.isKept && !includeKept) continue;
             const PolySegment source = SegmentAt(view, made.part, made.index);
-            segments.push_back(NewSegment(CoreOf(source, tolerances), reference_.Get(), AttributesOf(view, source)));
+            segments.push_back(NewSegment(CoreOf(source, tolerances), Reference(), AttributesOf(view, source)));
             records.push_back({nullptr, static_cast<int32_t>(made.newPart), static_cast<int32_t>(made.newFirst),
                                static_cast<int32_t>(made.count)});
         }
@@ -105,7 +105,7 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
     isEditForm_ = true;
     return Done([&] {
         const ToleranceScope tolerances(This(), Awareness());
-        const PolycurveView& view = View();
+        const PolycurveView view = store_.ViewOfAll();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
         reshaped.points.reserve(view.points.size());
         const bool mayHaveHoles = isPolygon_ && view.PartCount() > 1;
@@ -115,7 +115,7 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
             reshaped.Append(one.View());
             if (mayHaveHoles) sources.resize(reshaped.partStarts.size(), part);
         }
-        if (mayHaveHoles) CutStrayHoles(view, sources, reshaped, reference_.Get(), tolerances);
+        if (mayHaveHoles) CutStrayHoles(view, sources, reshaped, Reference(), tolerances);
         store_.PutData(std::move(reshaped), PolycurveChange::Anything);
     });
 }
@@ -216,7 +216,7 @@ void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     store_.BeginEdit();
     const auto path = store_.PartAt(part);
     VertexRecord value = path->Store().VertexAt(vertex);
-    const auto here = PointIn(&target, reference_.Get());
+    const auto here = PointIn(&target, Reference());
     const WKSPoint position = PositionOf(here.Get());
     const VertexAttributeRecord values = AttributesOf(here.Get());
     value.x = position.x;
@@ -265,7 +265,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
         while (HasAnother(points->Next(point.Receive(), &part, &vertex))) {
-            const WKSPointZ p = PositionZOf(point.Get(), reference_.Get());
+            const WKSPointZ p = PositionZOf(point.Get(), Reference());
             if (ZEPH::IsEmpty(p)) continue;
             if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
             const PolycurveView& view = View();

@@ -18,18 +18,31 @@ static Tolerances ChainTolerances(const Precision& precision, Tolerances toleran
     return tolerances;
 }
 
-// The parts as chains. Only segments that callers have brought or held can have come apart.
-static PolycurveData ChainsOf(PolyBase& polyline, ChainFault& fault) {
+// The parts as chains, with all values.
+struct Chains {
+    PolycurveData data;
+    uint8_t hidden;
+    ChainFault fault = ChainFault::None;
+
+    PolycurveView View() const {
+        PolycurveView view = data.View();
+        view.hidden = hidden;
+        return view;
+    }
+};
+
+// Only segments that callers have brought or held can have come apart.
+static Chains ChainsOf(PolyBase& polyline) {
     PartStore& store = polyline.Parts();
-    const PolycurveView& view = polyline.View();
-    if (!store.HasObjects()) return CopyOf(view);
-    PolycurveData chains{.attributes = polyline.Awareness()};
+    const PolycurveView view = store.ViewOfAll();
+    if (!store.HasObjects()) return {CopyOf(view), view.hidden};
+    Chains chains{{.attributes = view.Attributes()}, view.hidden};
     for (size_t part = 0; part < store.PartCount(); ++part) {
         const auto path = store.PartAt(part);
         SegmentStore& segments = path->Store();
         if (!segments.HasLooseEnds()) {
-            if (segments.PointCount() > 0) chains.Append(path->View());
-            else chains.StartPart();
+            if (segments.PointCount() > 0) chains.data.Append(path->ViewOfAll());
+            else chains.data.StartPart();
             continue;
         }
         std::vector<LooseSegment> loose;
@@ -38,40 +51,45 @@ static PolycurveData ChainsOf(PolyBase& polyline, ChainFault& fault) {
             loose.push_back({segments.ShapeAt(i), segments.AttributesOfSegment(i)});
         }
         const auto meet = [&](const WKSPoint& a, const WKSPoint& b) { return segments.Meet(a, b); };
-        const ChainFault found = AppendChains(chains, std::move(loose), meet);
-        if (found != ChainFault::None && (fault == ChainFault::None || found != ChainFault::MissingValue))
-            fault = found;
+        const ChainFault found = AppendChains(chains.data, std::move(loose), meet);
+        if (found != ChainFault::None && (chains.fault == ChainFault::None || found != ChainFault::MissingValue))
+            chains.fault = found;
     }
     return chains;
 }
 
 // What the grid does not reach is snapped to one that begins at its corner.
-static HRESULT SnapXY(PolycurveData& data, Precision precision) {
+static HRESULT SnapXY(Chains& chains, Precision precision) {
     Grid& grid = precision.grid;
     if (!grid.HasXY() || !precision.usesGrid) return S_OK;
-    if (Succeeded(grid.Snap(data.points, data.zs))) return S_OK;
-    const WKSEnvelope extent = EnvelopeOf(data.View());
+    const std::span<double> heights = chains.hidden & kVertexZ ? std::span<double>() : chains.data.zs;
+    if (Succeeded(grid.Snap(chains.data.points, heights))) return S_OK;
+    const WKSEnvelope extent = EnvelopeOf(chains.View());
     grid.x = extent.xMin;
     grid.y = extent.yMin;
-    return grid.Snap(data.points, data.zs);
+    return grid.Snap(chains.data.points, heights);
+}
+
+// Whether there is nothing to be done. That nothing crosses does not tell it.
+static bool IsOfChains(PartStore& store) {
+    const Simplicity simplicity = store.GetSimplicity();
+    return simplicity == Simplicity::OfChains || simplicity == Simplicity::Known;
 }
 
 static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
     if (polyline.IsPolygon()) return E_NOTIMPL;
     PartStore& store = polyline.Parts();
     return AtBoundary([&]() -> HRESULT {
-        if (store.GetSimplicity() >= Simplicity::OfChains) return S_OK;
+        if (IsOfChains(store)) return S_OK;
         const ToleranceScope scope(polyline.This(), polyline.Awareness());
         const Precision precision = PrecisionOf(polyline.Reference());
         const Tolerances tolerances = ChainTolerances(precision, scope);
-        ChainFault fault = ChainFault::None;
-        PolycurveData chains = ChainsOf(polyline, fault);
+        Chains chains = ChainsOf(polyline);
         if (Failed(SnapXY(chains, precision))) return PostError(polyline.kClass, IGeometry::Id, kOutOfBounds);
-        if (HasShortSegments(chains.View(), tolerances)) chains = WithoutShortSegments(chains.View(), tolerances);
-        if (!keepParts && chains.partStarts.size() > 1) chains = WithPartsJoined(chains.View(), tolerances);
-        chains.PutAttributes(polyline.Awareness());
-        if (store.HasGaps()) store.Assign(std::move(chains));  // they divide parts
-        else store.PutData(std::move(chains), PolycurveChange::Anything);
+        if (HasShortSegments(chains.View(), tolerances)) chains.data = WithoutShortSegments(chains.View(), tolerances);
+        if (!keepParts && chains.data.partStarts.size() > 1) chains.data = WithPartsJoined(chains.View(), tolerances);
+        store.MakeRunsParts();
+        store.PutData(std::move(chains.data), PolycurveChange::Anything);
         store.PutSimplicity(Simplicity::OfChains);
         return S_OK;
     });
@@ -85,19 +103,18 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSim
     *isSimple = VARIANT_FALSE;
     if (isPolygon_) return E_NOTIMPL;
     return AtBoundary([&]() -> HRESULT {
-        if (store_.GetSimplicity() >= Simplicity::OfChains) return Answer(isSimple, true);
+        if (IsOfChains(store_)) return Answer(isSimple, true);
         const ToleranceScope scope(This(), Awareness());
-        const Precision precision = PrecisionOf(reference_.Get());
+        const Precision precision = PrecisionOf(Reference());
         const Tolerances tolerances = ChainTolerances(precision, scope);
         if (precision.grid.HasXY() && !ZEPH::Contains(precision.grid.XYDomain(), Extent())) {
             return Report<IGeometry>(kOutOfBounds);
         }
-        ChainFault fault = ChainFault::None;
-        const PolycurveData chains = ChainsOf(*this, fault);
+        const Chains chains = ChainsOf(*this);
         if (HasShortSegments(chains.View(), tolerances)) *reason = NonSimpleReason::NoLength;
-        else if (fault == ChainFault::AgainstPart) *reason = NonSimpleReason::Gap;
-        else if (fault == ChainFault::MissingValue) *reason = NonSimpleReason::MissingValue;
-        else if (fault == ChainFault::Gap) *reason = NonSimpleReason::Disconnected;
+        else if (chains.fault == ChainFault::AgainstPart) *reason = NonSimpleReason::Gap;
+        else if (chains.fault == ChainFault::MissingValue) *reason = NonSimpleReason::MissingValue;
+        else if (chains.fault == ChainFault::Gap) *reason = NonSimpleReason::Disconnected;
         return Answer(isSimple, *reason == NonSimpleReason::None);
     });
 }

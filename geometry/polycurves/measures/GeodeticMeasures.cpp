@@ -318,14 +318,14 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
 
 HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double* length) {
     if (!length) return E_POINTER;
-    if (!reference_) return Report<IPolycurveGeodetic>(kNoGlobe);
+    if (!Reference()) return Report<IPolycurveGeodetic>(kNoGlobe);
     *length = 0;
     return AtBoundary([&] {
-        const auto globe = GlobeOf(reference_.Get());
+        const auto globe = GlobeOf(Reference());
         if (!globe) return Report<IPolycurveGeodetic>(kUnknownSystem);
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
-        const double meters = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
-            const PolycurveData data = OnGlobe(view, *reference_, *globe);
+        const double meters = MeasureWithCurves(View(), *Reference(), [&](const PolycurveView& view) {
+            const PolycurveData data = OnGlobe(view, *Reference(), *globe);
             KahanSum sum;
             for (size_t part = 0; part < data.partStarts.size(); ++part) {
                 WKSPoint last = kEmptyPoint;
@@ -338,21 +338,21 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
             }
             return sum.Value();
         });
-        return Give(length, meters / MetersIn(unit, reference_.Get()));
+        return Give(length, meters / MetersIn(unit, Reference()));
     });
 }
 
 HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) {
     if (!area) return E_POINTER;
-    if (!reference_) return Report<IAreaGeodetic>(kNoGlobe);
+    if (!Reference()) return Report<IAreaGeodetic>(kNoGlobe);
     *area = 0;
     return AtBoundary([&] {
-        const auto globe = GlobeOf(reference_.Get());
+        const auto globe = GlobeOf(Reference());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
-        const double held = MeasureWithCurves(View(), *reference_, [&](const PolycurveView& view) {
-            return GeodeticAreaOf(view, *reference_, *globe, CurveOf(type));
+        const double held = MeasureWithCurves(View(), *Reference(), [&](const PolycurveView& view) {
+            return GeodeticAreaOf(view, *Reference(), *globe, CurveOf(type));
         });
-        const double meters = MetersIn(unit, reference_.Get());
+        const double meters = MetersIn(unit, Reference());
         return Give(area, held / (meters * meters));
     });
 }
@@ -372,7 +372,7 @@ HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType type, IPoint* fro
         SetEmpty();
         if (ZEPH::IsEmpty(ends[0]) || ZEPH::IsEmpty(ends[1])) return Report<IConstructGeodetic>(kEmptyEnd);
         if (home) Check(PutSpatialReference(home.Get()));
-        if (there && reference_ && PointProjection(there.Get(), reference_.Get()).Run({&ends[1], 1}) == 0) {
+        if (there && Reference() && PointProjection(there.Get(), Reference()).Run({&ends[1], 1}) == 0) {
             return Report<IConstructGeodetic>(kBeyondMap);
         }
         PolycurveData line{.attributes = Awareness()};

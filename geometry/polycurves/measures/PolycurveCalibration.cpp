@@ -348,7 +348,7 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
             return S_OK;
         }
         // A route that ends beside another one gives that a vertex there.
-        PolycurveData routes = JoinAtEnds(view, tolerances).data;
+        PolycurveData routes = JoinAtEnds(polycurve.Parts().ViewOfAll(), tolerances).data;
         std::vector<double> ms = MeasuresThroughNetwork(
             routes.View(), StepsAlong(routes.View(), proportion, gaps, Measure::Plane, tolerances), p,
             [&](size_t a, size_t b) {

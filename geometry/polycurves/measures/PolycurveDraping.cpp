@@ -60,11 +60,11 @@ HRESULT PolyBase::InterpolateZsFromSurface(ISurface* surface) {
             Check(Intersect(domain.Get(), GeometryDimension::Areas, covered.Receive()));
             data = CopyOf(ViewOf(*covered));
         } else {
-            data = StretchesOn(ViewOf(*domain), View(), reference_.Get(), ToleranceScope(This(), Awareness()));
+            data = StretchesOn(ViewOf(*domain), View(), Reference(), ToleranceScope(This(), Awareness()));
         }
         data.PutAttributes(Awareness());
 
-        data.zs = HeightsOn(surface, reference_.Get(), data.points);
+        data.zs = HeightsOn(surface, Reference(), data.points);
         Become(std::move(data), isPolygon_ ? Simplicity::Known : Simplicity::Unknown);
         VARIANT_BOOL isSimple;
         Check(IsSimple(&isSimple));  // and remembers it

@@ -52,7 +52,7 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
 
 // By the geographic system, and back to the map. There a ring round a pole is led to it, and on the map closed again.
 HRESULT PolyBase::DensifyGeodetic(GeodeticType type, ILinearUnit* unit, GeodeticDensifyMethod method, double limit) {
-    return DensifyForMap(reference_.Get(), type, unit, method, limit);
+    return DensifyForMap(Reference(), type, unit, method, limit);
 }
 
 HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILinearUnit* unit,
@@ -61,7 +61,7 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         return PostError(kClass, IPolycurveGeodetic::Id, E_INVALIDARG,
                          u"An angle limits the steps of circles and ellipses alone.");
     }
-    const auto globe = GlobeOf(reference_.Get());
+    const auto globe = GlobeOf(Reference());
     if (!globe) return Report<IPolycurve4>(kNotGeographic);
     return AtBoundary([&] {
         double metersPerUnit = 1;
@@ -72,8 +72,8 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         frame.DrawOn(MapOf(SystemsOf(home)));
         const double half = HalfCircle(frame.RadiansPerUnit());
-        PolycurveData line = WithOutlineOfWorld(View(), *reference_, *globe);
-        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
+        PolycurveData line = WithOutlineOfWorld(store_.ViewOfAll(), *Reference(), *globe);
+        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(Reference()));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
         RunOnAcrossAntimeridian(line, half);
         const ToleranceScope tolerances(This(), Awareness());
@@ -89,8 +89,8 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
             FoldIntoTurn(line, *globe, nullptr, 0, which);
         bool isKnownSimple = false;
         if (isOnMap) {
-            DivideOverPoles(line, *globe, *reference_, curve);
-            ProjectPolycurve(line, isKnownSimple, *globe, *reference_, {});
+            DivideOverPoles(line, *globe, *Reference(), curve);
+            ProjectPolycurve(line, isKnownSimple, *globe, *Reference(), {});
         }
         isEditForm_ = true;
         store_.PutData(std::move(line), PolycurveChange::Anything);

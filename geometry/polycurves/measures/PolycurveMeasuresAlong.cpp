@@ -371,11 +371,11 @@ HRESULT PolyBase::GetPointsAtM3D(double m, IVector3D* offset, IMultipoint** poin
 HRESULT PolyBase::GetSegmentsAtM(double m, double lateralOffset, IGeometryBag** segments) {
     return GiveMade(segments, [&] {
         RequireMs<IMSegmentation>(*this);
-        auto bag = Create<GeometryBag>(reference_.Get());
+        auto bag = Create<GeometryBag>(Reference());
         for (const PointWithM& position : PointsWithM(*this, m)) {
             const LineCore across{position.point, position.point + lateralOffset * position.right};
             bag->Adopt(Query<IGeometry>(
-                Create<Line>(across, reference_.Get(), SegmentAttributeBlock{position.values, position.values})));
+                Create<Line>(across, Reference(), SegmentAttributeBlock{position.values, position.values})));
         }
         return ComPtr<IGeometryBag>(bag->This());
     });
