@@ -46,7 +46,7 @@ void GeometryBag::Insert(size_t position, Members added) {
     }
     const size_t count = members_.size() + added.size();
     if (count > members_.capacity()) members_.reserve(std::max(count, 2 * members_.capacity()));
-    if (reference_) BringInto(reference_.Get(), added);
+    if (reference_) BringOrCopyInto(reference_.Get(), added);
     for (const ComPtr<IGeometry>& member : added) {
         if (const auto index = Query<ISpatialIndex>(member)) index->PutAllowIndexing(ToVariantBool(allowsIndexing_));
     }

@@ -41,6 +41,10 @@ void BringInto(ISpatialReference* reference, const std::vector<ComPtr<Thing>>& t
     if (!elsewhere.empty()) BringInto(reference, std::span<IGeometry* const>(elsewhere));
 }
 
+// The same, but what would lose vertices on the way stays its caller's, whole and where it is: what is left of it comes as a
+// copy, in its place.
+void BringOrCopyInto(ISpatialReference* reference, std::vector<ComPtr<IGeometry>>& things);
+
 // Stands around work that fills a geometry. One that has no reference, and nothing that stays in it, adopts that of the first
 // thing with one. When the work throws, it has none again.
 class AdoptedReference {

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "geometry/base/Splice.h"
 #include "geometry/formats/ShapeBytes.h"
 #include "platform/com/Boundary.h"
 #include "runtime/WorkLimits.h"
@@ -264,27 +265,41 @@ MaterialBlock MaterialWriter::Take(uint32_t format) {
     return std::move(materials_);
 }
 
-MaterialBlock JoinedMaterials(std::span<const MaterialBlock* const> blocks) {
+MaterialBlock RenumberedFrom(int32_t first, const MaterialBlock& materials) {
+    Require(first + materials.Count() <= INT16_MAX);  // or no part could name the last ones
     MaterialWriter writer;
-    int32_t joined = 0;
-    uint32_t format = kJpeg;
-    for (const MaterialBlock* const materials : blocks) {
-        if (joined == 0) format = materials->format;
-        for (int32_t i = 0; i < materials->Count(); ++i) {
-            writer.Begin();
-            std::span<const uint8_t> rest = BytesOf(*materials, i);
-            RecordWalk records(*materials, i);
-            while (const auto record = records.Next()) {
-                if (record->kind != Kind::SharedTexture) continue;
-                rest = writer.PutUpTo(*record, rest);
-                writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + joined);
-            }
-            writer.PutBytes(rest);
+    for (int32_t i = 0; i < materials.Count(); ++i) {
+        writer.Begin();
+        std::span<const uint8_t> rest = BytesOf(materials, i);
+        RecordWalk records(materials, i);
+        while (const auto record = records.Next()) {
+            if (record->kind != Kind::SharedTexture) continue;
+            rest = writer.PutUpTo(*record, rest);
+            writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + first);
         }
-        joined += materials->Count();
+        writer.PutBytes(rest);
     }
-    Require(joined <= INT16_MAX);  // or no part could name the last ones
-    return writer.Take(format);
+    return writer.Take(materials.format);
+}
+
+void MakeRoomToAppend(MaterialBlock& all, const MaterialBlock& more) {
+    if (all.Count() == 0 || more.Count() == 0) return;
+    if (all.offsets[0] != sizeof(int32_t)) all = RenumberedFrom(0, all);
+    Require(more.records.size() <= INT32_MAX - all.records.size());
+    MakeRoom(all.offsets, all.offsets.size() + more.offsets.size());
+    MakeRoom(all.records, all.records.size() + more.records.size());
+}
+
+void Append(MaterialBlock& all, MaterialBlock more) noexcept {
+    if (more.Count() == 0) return;
+    if (all.Count() == 0) {
+        all = std::move(more);
+        return;
+    }
+    const int32_t shift = all.offsets.back() - more.offsets[0];
+    for (size_t i = 1; i < more.offsets.size(); ++i) all.offsets.push_back(more.offsets[i] + shift);
+    all.records.insert(all.records.end(), more.records.begin() + more.offsets[0], more.records.end());
+    std::memcpy(all.records.data(), &all.offsets.back(), sizeof(int32_t));
 }
 
 }  // namespace ZEPH

@@ -120,7 +120,10 @@ private:
     MaterialBlock materials_;
 };
 
-// Those of each block get the numbers after those of the blocks before it.
-MaterialBlock JoinedMaterials(std::span<const MaterialBlock* const> blocks);
+// As materials that come after others, `first` in number: where they share a texture, they name it by its new number.
+MaterialBlock RenumberedFrom(int32_t first, const MaterialBlock& materials);
+// To add renumbered ones cannot fail once there is room.
+void MakeRoomToAppend(MaterialBlock& all, const MaterialBlock& more);
+void Append(MaterialBlock& all, MaterialBlock more) noexcept;
 
 }  // namespace ZEPH

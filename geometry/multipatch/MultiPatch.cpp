@@ -16,9 +16,7 @@ MultiPatch::~MultiPatch() = default;
 // Whatever callers hold of the parts is no longer the multipatch's then.
 void MultiPatch::PointsChange() {
     changed_ = true;
-    objects_.clear();
-    partsOf_.clear();
-    partsKnown_ = 0;
+    held_ = {};
     run_ = {};
     simple_ = false;
     tree_.reset();
@@ -38,9 +36,8 @@ void MultiPatch::Become(VertexArrays vertices, PatchColumns columns, uint32_t aw
 
 HRESULT MultiPatch::PutSpatialReference(ISpatialReference* reference) {
     return Done([&] {
-        const auto before = reference_;
         Check(MultiPatchLayers::PutSpatialReference(reference));
-        TakePartsAlong(before.Get());
+        held_.PutSpatialReference(reference);
         if (footprint_) Check(footprint_->PutSpatialReference(reference));
     });
 }

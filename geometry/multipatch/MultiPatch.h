@@ -19,12 +19,12 @@
 #pragma once
 
 #include <optional>
-#include <unordered_map>
 
 #include "geometry/base/MixedReferences.h"
 #include "geometry/base/OperatorLayers.h"
 #include "geometry/formats/ShapeForms.h"
 #include "geometry/formats/XmlLayer.h"
+#include "geometry/multipatch/HeldParts.h"
 #include "geometry/multipatch/PatchColumns.h"
 #include "geometry/points/PointListTransforms.h"
 #include "math/base/Matrix.h"
@@ -72,6 +72,13 @@ struct ExtrusionSettings {
 struct IncomingPart {
     ComPtr<IGeometry> object;
     MultiPatchPartType ringKind = MultiPatchPartType::Ring;
+};
+
+// A part as a caller has left it.
+struct ChangedPart {
+    size_t index;
+    VertexArrays vertices;
+    std::vector<int32_t> origins;  // if they are not the same vertices in their order: which they were, or -1
 };
 
 class MultiPatch final : public MultiPatchLayers {
@@ -329,7 +336,7 @@ public:
     // IYnkShape, IInternalGeometryMethods, IGeometryMemoryEstimatorImpl
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
-    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, !objects_.empty()); }
+    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, !held_.IsEmpty()); }
     HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
     HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
     HRESULT QueryRasterHit(IGeometry*, int32_t* hit) override { return Give(hit, -1); }
@@ -348,43 +355,36 @@ private:
 
     HRESULT TurnNormalsAfter(HRESULT moved, const Matrix3& linear);  // of the points, unless they have failed to move
 
-    HRESULT AddSurface(IGeometry& surface);  // MultiPatchTopology.cpp
-
     // MultiPatchParts.cpp
     // Changes let go of all parts, except within this. It must not throw.
     template <class Edit>
     void KeepingParts(Edit&& edit) {
-        auto objects = std::exchange(objects_, {});
-        auto indexes = std::exchange(partsOf_, {});
-        const size_t known = std::exchange(partsKnown_, 0);
+        HeldParts held = std::exchange(held_, {});
         edit();
-        objects_.swap(objects);
-        partsOf_.swap(indexes);
-        partsKnown_ = known;
+        held_ = std::move(held);
     }
     ComPtr<IGeometry> CopyOfPart(size_t part);
-    struct HeldPart {
-        ComPtr<IGeometry> object;
-        uint64_t revision = 0;  // of a ring, when the surface knew all that it said
-    };
-    void PutObject(size_t part, HeldPart held);
     ComPtr<IGeometry> PartObject(size_t part);  // the one that callers know
-    // The same for a part that is in somebody's hands, else null. A ring that has gone to another reference is its holder's
-    // alone: the surface goes on with what it was.
-    IGeometry* PartInHand(size_t part);
-    std::optional<VertexArrays> NewsOfPart(size_t part);
-    // Other parts cannot tell what they were. They count where they lie, until the surface itself changes: then it lets go.
-    IGeometry* PartThatFollows(size_t part);
-    void TakePartsAlong(ISpatialReference* before);  // when the surface has got another reference
     std::vector<ComPtr<IGeometry>> PartObjects(ElementRange parts);
-    void ReplaceParts(int32_t index, int32_t removeCount, std::vector<IncomingPart> parts);
+    ElementRange PartsToReplace(int32_t index, int32_t removeCount);
+    void ReplaceParts(ElementRange range, std::vector<IncomingPart> parts);
+    // With no objects, or one for each part.
+    void ReplaceParts(ElementRange range, VertexArrays vertices, std::vector<int32_t> starts,
+                      std::vector<uint32_t> words, std::vector<ComPtr<IGeometry>> objects);
+    void ReplaceParts(ElementRange range, IGeometry& surface);  // by those of another one
+    void PutParts(std::vector<ChangedPart> changed);
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts);
     HRESULT ReplacePartsByAll(int32_t index, int32_t removeCount, IGeometryCollection* parts);
+
+    // MultiPatchTopology.cpp
+    ComPtr<MultiPatch> SurfaceHere(IGeometry& surface);  // in this one's reference, and never this one itself
+    void AppendSurface(IGeometry& surface);              // with all that it has
 
     // MultiPatchRings.cpp
     size_t IndexOfRing(IRing& ring);  // throws when there is no such part
     size_t StartOfRun(size_t part);   // of parts of one kind that holds this one
     bool BeginsFace(size_t part);
+    bool IsFaceOpenAt(size_t part);  // a plain ring put there belongs to the first ring before it
 
     // MultiPatchFormats.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
@@ -413,10 +413,8 @@ private:
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
 
     PatchColumns columns_;
-    std::vector<HeldPart> objects_;                  // empty, or one for each part, some of them null
-    std::unordered_map<IUnknown*, size_t> partsOf_;  // by identity of those objects, of the first `partsKnown_` parts
-    size_t partsKnown_ = 0;                          // grows when somebody looks for a part
-    ElementRange run_{};                             // parts of one kind, from the start of their run
+    HeldParts held_;
+    ElementRange run_{};  // parts of one kind, from the start of their run
     bool simple_ = false;
     bool compressesTextures_ = true;
     const bool omitsFloor_;

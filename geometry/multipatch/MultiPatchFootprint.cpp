@@ -1,6 +1,5 @@
 // What a surface covers, seen from above or along any other direction, and all that is asked of that polygon.
 
-#include "geometry/base/MixedReferences.h"
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/multipatch/Footprint.h"
 #include "geometry/multipatch/MultiPatch.h"
@@ -355,7 +354,7 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
             *projected = RequiredInterface<IGeometry>(copy).Detach();
             return S_OK;
         }
-        const WKSPointZ o = PositionZOf(origin, Reference()), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
+        const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
         const WKSPointZ sum = o + u + n;
         if (!HasValue(sum.x + sum.y + sum.z)) return Report<ITransform3D>(kPlaneOfNaN);
         const ToleranceScope tolerances(This());

@@ -555,7 +555,7 @@ void MultiPatch::ReadElements(IXMLSerializeData& data) {
         parts.push_back({RequiredInterface<IGeometry>(patch)});
     }
     Become({}, {}, kVertexZ | kVertexID * hasIDs | kVertexM * hasMs);
-    ReplaceParts(0, 0, std::move(parts));
+    ReplaceParts(ElementRange{0, 0}, std::move(parts));
     std::u16string kinds = FindString(data, kRingTypesElement).value_or(u"");
     std::erase_if(kinds, [](char16_t c) { return c < u'0'; });  // blanks that a formatter has put round it
     for (size_t part = 0; part < std::min(kinds.size(), columns_.PartCount()); ++part) {

@@ -7,6 +7,7 @@
 #include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/Ring.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -59,67 +60,18 @@ ComPtr<IGeometry> MultiPatch::CopyOfPart(size_t part) {
     }
 }
 
-static constexpr uint64_t kUnknown = UINT64_MAX;
-
-static uint64_t RevisionOf(IGeometry& part) {
-    PathBase* const ring = OwnPath(&part);
-    if (!ring) return kUnknown;
-    ring->Revision();  // takes notice of its segments
-    return ring->LastRevision();
-}
-
 ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
-    if (IGeometry* const known = PartInHand(part)) return known;
-    if (objects_.empty()) objects_.resize(columns_.PartCount());
-    const ComPtr<IGeometry> object = CopyOfPart(part);
-    if (part < partsKnown_) partsOf_.try_emplace(Query<IUnknown>(object).Get(), part);
-    objects_[part] = {object, RevisionOf(*object)};
-    return object;
-}
-
-void MultiPatch::PutObject(size_t part, HeldPart held) {
-    objects_[part] = std::move(held);
-    partsOf_.clear();
-    partsKnown_ = 0;
-}
-
-IGeometry* MultiPatch::PartInHand(size_t part) {
-    if (objects_.empty() || !objects_[part].object) return nullptr;
-    const HeldPart& held = objects_[part];
-    PathBase* const ring = OwnPath(held.object.Get());
-    if (const auto* const departure = ring ? ring->DepartureSince(held.revision) : nullptr) {
-        const bool isAsKnown = departure->revision == held.revision;
-        const ComPtr<IGeometry> was(departure->was->Copy()->AsGeometry());
-        PutObject(part, {was, isAsKnown ? RevisionOf(*was) : kUnknown});
-    }
-    // A polygon that shares the ring may know of no heights.
-    const auto awareness = Query<IAttributeAwareness>(objects_[part].object);
-    const uint32_t known = AttributeAwareness(awareness.Get());
-    if (Awareness() & ~known) Check(awareness->PutAttributeAwareness(known | Awareness()));
-    return objects_[part].object.Get();
-}
-
-IGeometry* MultiPatch::PartThatFollows(size_t part) {
-    IGeometry* const object = PartInHand(part);
-    if (!object || SpatialReferencesEqual(SpatialReferenceOf(*object).Get(), reference_.Get())) return object;
-    PutObject(part, {});
-    return nullptr;
-}
-
-void MultiPatch::TakePartsAlong(ISpatialReference* before) {
-    const bool hasStayed = SpatialReferencesEqual(before, reference_.Get());
-    for (size_t part = 0; part < objects_.size(); ++part) {
-        IGeometry* const object = PartInHand(part);
-        if (!object) continue;
-        const auto own = SpatialReferenceOf(*object);
-        if (before ? SpatialReferencesEqual(own.Get(), before) : !own) {
-            const bool isAsKnown = RevisionOf(*object) == objects_[part].revision;
-            Check(object->PutSpatialReference(reference_.Get()));
-            objects_[part].revision = isAsKnown ? RevisionOf(*object) : kUnknown;
-        } else if (!hasStayed) {
-            PutObject(part, {});
+    if (auto held = held_.Get(part)) {
+        // A polygon that shares the part may be aware of less.
+        const uint32_t known = AttributeAwareness(held.Get());
+        if (Awareness() & ~known) {
+            Check(RequiredInterface<IAttributeAwareness>(held)->PutAttributeAwareness(known | Awareness()));
         }
+        return held;
     }
+    auto copy = CopyOfPart(part);
+    held_.Add(part, copy);
+    return copy;
 }
 
 std::vector<ComPtr<IGeometry>> MultiPatch::PartObjects(ElementRange parts) {
@@ -140,12 +92,14 @@ static std::optional<MultiPatchPartType> KindFor(GeometryTypeCode type) {
     }
 }
 
+// Also values that a ring is not aware of now. Curves become lines.
 static VertexArrays VerticesIn(IGeometry& part) {
     if (GeometryTypeOf(part) != GeometryTypeCode::Ring) {
         return ZEPH::VerticesIn(*RequiredInterface<IPointCollection>(&part));
     }
     PathBase* const own = OwnPath(&part);
-    const GeometryView view = own ? GeometryView(own->ViewOfAll()) : ViewOf(part);
+    GeometryView view = own ? GeometryView(own->ViewOfAll()) : ViewOf(part);
+    if (!view.curves.empty()) view = GeometryView(LinesForSurface(view, ToleranceScope(&part)));
     VertexArrays vertices(view.points);
     vertices.zs.assign(view.zs.begin(), view.zs.end());
     vertices.ms.assign(view.ms.begin(), view.ms.end());
@@ -153,7 +107,7 @@ static VertexArrays VerticesIn(IGeometry& part) {
     return vertices;
 }
 
-// A part that a caller has projected lies where it lay.
+// A part of another implementation that its caller has projected lies where it lay.
 static VertexArrays VerticesIn(IGeometry& part, ISpatialReference* reference) {
     if (SpatialReferencesEqual(SpatialReferenceOf(part).Get(), reference)) return VerticesIn(part);
     ComPtr<IClone> copy;
@@ -168,8 +122,7 @@ static void Append(VertexArrays& all, VertexArrays some) { all.Replace(all.Count
 static constexpr Failure kNegativeCount = GeneralFailure(476), kTooManyToReplace = GeneralFailure(477),
                          kBadPartIndex = GeneralFailure(239);
 
-// Everything is read before anything changes: the parts may be our own.
-void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<IncomingPart> parts) {
+ElementRange MultiPatch::PartsToReplace(int32_t index, int32_t removeCount) {
     const auto fail = [&](const Failure& failure) { throw FailedCall{Report<IGeometryCollection>(failure)}; };
     const auto partCount = static_cast<int32_t>(columns_.PartCount());
     const int32_t first = index == -1 ? partCount : index;
@@ -182,19 +135,29 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
             PostError(kClass, IGeometryCollection::Id, GEOMETRY_E_WRONG_KIND,
                       u"A surface with materials keeps its parts: SetGeometryCollection replaces them all.")};
     }
+    return {static_cast<size_t>(first), static_cast<size_t>(removed)};
+}
 
+// Everything is read before anything changes: the parts may be our own.
+void MultiPatch::ReplaceParts(ElementRange range, std::vector<IncomingPart> parts) {
     VertexArrays vertices;
     std::vector<int32_t> starts;
     std::vector<uint32_t> words;
     std::vector<ComPtr<IGeometry>> objects;
     for (auto& [object, ringKind] : parts) {
         const auto kind = object ? KindFor(GeometryTypeOf(*object)) : std::nullopt;
-        if (!kind) fail(kWrongGeometryKind);
+        if (!kind) throw FailedCall{Report<IGeometryCollection>(kWrongGeometryKind)};
         words.push_back(static_cast<uint32_t>(IsRing(*kind) ? ringKind : *kind));
         objects.push_back(std::move(object));
     }
-    const AdoptedReference adopted(reference_, removed == partCount || store_.Count() == 0, objects);
-    if (reference_) BringInto(reference_.Get(), objects);
+    const AdoptedReference adopted(reference_, range.count == columns_.PartCount() || store_.Count() == 0, objects);
+    if (reference_) {
+        const auto given = objects;
+        BringOrCopyInto(reference_.Get(), objects);
+        for (size_t i = 0; i < objects.size(); ++i) {
+            if (objects[i] != given[i]) Check(objects[i]->SetEmpty());  // a face is there as a whole or not at all
+        }
+    }
     for (const auto& part : objects) {
         // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
         const auto awareness = RequiredInterface<IAttributeAwareness>(part);
@@ -202,18 +165,19 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
         starts.push_back(static_cast<int32_t>(vertices.Count()));
         Append(vertices, VerticesIn(*part));
     }
-    vertices.Clear(kAllVertexAttributes & ~Awareness());
+    ReplaceParts(range, std::move(vertices), std::move(starts), std::move(words), std::move(objects));
+}
 
-    const auto from = static_cast<size_t>(first), gone = static_cast<size_t>(removed);
+void MultiPatch::ReplaceParts(ElementRange range, VertexArrays vertices, std::vector<int32_t> starts,
+                              std::vector<uint32_t> words, std::vector<ComPtr<IGeometry>> objects) {
+    vertices.Clear(kAllVertexAttributes & ~Awareness());
+    const auto [from, gone] = range;
     const size_t firstVertex = columns_.Start(from, store_.Count());
     const size_t goneVertices = columns_.Start(from + gone, store_.Count()) - firstVertex, inserted = vertices.Count();
-    const size_t added = parts.size();
+    const size_t added = starts.size();
     for (int32_t& start : starts) start += static_cast<int32_t>(firstVertex);
     columns_.MakeRoomFor(columns_.PartCount() + added, store_.Count() + inserted);
-    objects_.resize(columns_.PartCount());
-    MakeRoom(objects_, objects_.size() + added);
-    std::vector<HeldPart> held;
-    for (const auto& part : objects) held.push_back({part, RevisionOf(*part)});
+    held_.MakeRoomFor(objects.size());
 
     store_.Replace(firstVertex, goneVertices, std::move(vertices));
     columns_.ReplaceVertices(firstVertex, goneVertices, inserted);
@@ -222,11 +186,7 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<In
     for (size_t i = from + added; i < columns_.PartCount(); ++i) {
         columns_.starts[i] += static_cast<int32_t>(inserted) - static_cast<int32_t>(goneVertices);
     }
-    Splice(objects_, from, gone, std::move(held));
-    if (from < partsKnown_) {
-        partsOf_.clear();
-        partsKnown_ = 0;
-    }
+    held_.Replace(from, gone, added, std::move(objects));
     KeepingParts([&] { PointsChange(); });  // callers find the very parts that they have brought
 }
 
@@ -236,7 +196,7 @@ HRESULT MultiPatch::ReplacePartsBy(int32_t index, int32_t removeCount, int32_t c
     return Done([&] {
         std::vector<IncomingPart> all;
         for (int32_t i = 0; i < count; ++i) all.push_back({ComPtr<IGeometry>(parts[i])});
-        ReplaceParts(index, removeCount, std::move(all));
+        ReplaceParts(PartsToReplace(index, removeCount), std::move(all));
     });
 }
 
@@ -266,31 +226,31 @@ static std::vector<IncomingPart> FacesOf(IGeometry& polygon) {
     return parts;
 }
 
+// As the surface is, whatever callers are doing to parts of it that they hold.
+void MultiPatch::ReplaceParts(ElementRange range, IGeometry& surface) {
+    const AdoptedReference adopted(reference_, range.count == columns_.PartCount() || store_.Count() == 0, {&surface});
+    const auto source = SurfaceHere(surface);
+    const PatchColumns& columns = source->Columns();
+    std::vector<uint32_t> words;
+    bool joinsFace = IsFaceOpenAt(range.first);
+    for (const uint32_t word : columns.words) {
+        joinsFace &= KindOfPart(word) == MultiPatchPartType::Ring;  // which is a face of its own there
+        words.push_back(static_cast<uint32_t>(joinsFace ? MultiPatchPartType::OuterRing : KindOfPart(word)));
+    }
+    ReplaceParts(range, source->Vertices(), columns.starts, std::move(words), {});
+}
+
 // Areas and other surfaces come with their holes, and keep their own parts.
 HRESULT MultiPatch::ReplacePartsByAll(int32_t index, int32_t removeCount, IGeometryCollection* parts) {
     return !parts ? E_POINTER : Done([&] {
-        if (Query<IPolygon>(parts)) return ReplaceParts(index, removeCount, FacesOf(*Query<IGeometry>(parts)));
+        const ElementRange range = PartsToReplace(index, removeCount);
+        if (Query<IPolygon>(parts)) return ReplaceParts(range, FacesOf(*Query<IGeometry>(parts)));
+        if (Query<IMultiPatch>(parts)) return ReplaceParts(range, *Query<IGeometry>(parts));
         int32_t count = 0;
         Check(parts->GeometryCount(&count));
         std::vector<IncomingPart> all(RangeOf(0, count, INT32_MAX).count);
-        MultiPatch* const own = Own<MultiPatch>(parts);
-        for (size_t i = 0; i < all.size(); ++i) {
-            // A part in somebody's hands may say what does not count yet.
-            if (own) all[i].object = own->CopyOfPart(i);
-            else Check(parts->GetGeometry(static_cast<int32_t>(i), all[i].object.Receive()));
-        }
-        if (const auto surface = Query<IGeneralMultiPatchInfo>(parts)) {
-            const size_t place = std::min(static_cast<size_t>(index), columns_.PartCount());  // -1 is the end
-            bool joinsFace = columns_.IsFaceOpenAt(place);
-            for (int32_t i = 0; i < count; ++i) {
-                auto& [object, ringKind] = all[static_cast<size_t>(i)];
-                if (!own) object = CopyOf(*object);
-                Check(surface->GetPartType(i, &ringKind));
-                joinsFace &= ringKind == MultiPatchPartType::Ring;  // which is a face of its own there
-                if (joinsFace) ringKind = MultiPatchPartType::OuterRing;
-            }
-        }
-        ReplaceParts(index, removeCount, std::move(all));
+        for (int32_t i = 0; i < count; ++i) Check(parts->GetGeometry(i, all[static_cast<size_t>(i)].object.Receive()));
+        ReplaceParts(range, std::move(all));
     });
 }
 
@@ -305,7 +265,7 @@ HRESULT MultiPatch::GetGeometry(int32_t index, IGeometry** geometry) {
 HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     return !geometry ? E_POINTER : Done([&] {
         const size_t position = std::min(PositionToAdd(before, after, INT32_MAX), columns_.PartCount());
-        ReplaceParts(static_cast<int32_t>(position), 0, {{ComPtr<IGeometry>(geometry)}});
+        ReplaceParts(PartsToReplace(static_cast<int32_t>(position), 0), {{ComPtr<IGeometry>(geometry)}});
     });
 }
 // Without an array the parts are only made.
@@ -327,8 +287,9 @@ HRESULT MultiPatch::AddGeometries(int32_t count, IGeometry* const* geometries) {
 // Other surfaces come with their materials, and polygons with their holes.
 HRESULT MultiPatch::AddGeometryCollection(IGeometryCollection* geometries) {
     if (!geometries) return E_POINTER;
-    const auto geometry = Query<IGeometry>(geometries);
-    if (Query<IMultiPatch>(geometries)) return AddSurface(*geometry);
+    if (Query<IMultiPatch>(geometries)) {
+        return Done([&] { AppendSurface(*Query<IGeometry>(geometries)); });
+    }
     if (const auto polygon = Query<IPolygon4>(geometries)) {
         int32_t faceCount = 0;  // asked for, it tells whether the polygon is simple
         if (const HRESULT result = polygon->GetExteriorRingCount(&faceCount); Failed(result)) return result;
@@ -353,62 +314,86 @@ HRESULT MultiPatch::SetGeometryCollection(IGeometryCollection* geometries) {
 }
 HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
 
-// Nothing when it still is what the surface knows.
-std::optional<VertexArrays> MultiPatch::NewsOfPart(size_t part) {
-    PathBase* const ring = OwnPath(objects_[part].object.Get());
-    if (ring && !ring->IsNewSince(objects_[part].revision)) return {};
-    IGeometry* const object = PartInHand(part);
-    if (!object) return {};
-    VertexArrays vertices = VerticesIn(*object, reference_.Get());
-    const VertexArrays known = SliceOf(Vertices(), VerticesOfPart(part));
-    if (!AreEqual(vertices, known, kAllVertexAttributes, {})) return vertices;
-    objects_[part].revision = RevisionOf(*object);
-    return {};
+// Which of the earlier vertices of its part each one is, or -1. In an empty answer all are the same ones still.
+static std::vector<int32_t> OriginsOf(const VertexArrays& now, const VertexArrays& before) {
+    const size_t count = now.Count(), countBefore = before.Count(), both = std::min(count, countBefore);
+    const auto isSame = [&](size_t i, size_t j) { return now.PositionZ(i) == before.PositionZ(j); };
+    size_t start = 0, end = 0;
+    while (start < both && isSame(start, start)) ++start;
+    if (count == countBefore) {
+        size_t turned = 0;
+        while (turned < count && isSame(turned, count - 1 - turned)) ++turned;
+        if (start == count || turned < count) return {};
+    }
+    std::vector<int32_t> origins(count, -1);
+    const auto put = [&](size_t i, size_t origin) { origins[i] = static_cast<int32_t>(origin); };
+    if (count == countBefore) {
+        for (size_t i = 0; i < count; ++i) put(i, count - 1 - i);
+        return origins;
+    }
+    while (end < both - start && isSame(count - 1 - end, countBefore - 1 - end)) ++end;
+    for (size_t i = 0; i < start; ++i) put(i, i);
+    for (size_t i = 1; i <= end; ++i) put(count - i, countBefore - i);
+    return origins;
 }
 
-// Kinds and materials stay, and so do normals and texture coordinates of parts that have as many vertices as before.
-HRESULT MultiPatch::GeometriesChanged() {
-    if (objects_.empty()) return S_OK;
-    return Done([&] {
-        std::vector<ComPtr<IGeometry>> objects;
-        for (size_t part = 0; !reference_ && part < objects_.size(); ++part) objects.push_back(objects_[part].object);
-        const AdoptedReference adopted(reference_, store_.Count() == 0, objects);
-        std::vector<std::pair<size_t, VertexArrays>> news;
-        for (size_t part = 0; part < objects_.size(); ++part) {
-            if (auto vertices = NewsOfPart(part)) news.emplace_back(part, std::move(*vertices));
-        }
-        if (news.empty()) return;
-        std::vector<std::pair<size_t, uint64_t>> revisions;
-        for (const auto& [part, vertices] : news) revisions.emplace_back(part, RevisionOf(*objects_[part].object));
-
-        // Who tells of each part as soon as it is changed does not wait for all others.
-        if (news.size() == 1) {
-            auto& [part, vertices] = news[0];
-            const ElementRange before = VerticesOfPart(part);
-            const size_t count = vertices.Count();
-            columns_.MakeRoomFor(columns_.PartCount(), store_.Count() + count);
-            store_.Replace(before.first, before.count, std::move(vertices));
-            if (count != before.count) columns_.ReplaceVerticesIn(part, before, count);
+void MultiPatch::PutParts(std::vector<ChangedPart> changed) {
+    if (changed.empty()) return;
+    if (changed.size() == 1 && changed[0].origins.empty()) {
+        const ElementRange range = VerticesOfPart(changed[0].index);
+        const size_t inserted = changed[0].vertices.Count();
+        columns_.MakeRoomFor(columns_.PartCount(), store_.Count() + inserted);
+        store_.Replace(range.first, range.count, std::move(changed[0].vertices));
+        if (inserted != range.count) columns_.ReplaceVerticesIn(changed[0].index, range, inserted);
+        return;
+    }
+    VertexArrays vertices;
+    std::vector<int32_t> order;
+    std::vector<size_t> counts;
+    auto next = changed.begin();
+    for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        const ElementRange range = VerticesOfPart(part);
+        const auto first = static_cast<int32_t>(range.first);
+        const bool isChanged = next != changed.end() && next->index == part;
+        VertexArrays some = isChanged ? std::move(next->vertices) : SliceOf(Vertices(), range);
+        counts.push_back(some.Count());
+        if (isChanged && !next->origins.empty()) {
+            for (const int32_t i : next->origins) order.push_back(i < 0 ? -1 : first + i);
         } else {
-            VertexArrays all;
-            PatchColumns columns = columns_;
-            std::vector<size_t> counts;
-            auto next = news.begin();
-            for (size_t part = 0; part < columns_.PartCount(); ++part) {
-                const bool isNew = next != news.end() && next->first == part;
-                VertexArrays vertices = isNew ? std::move(next++->second) : SliceOf(Vertices(), VerticesOfPart(part));
-                counts.push_back(vertices.Count());
-                Append(all, std::move(vertices));
-            }
-            for (size_t part = columns.PartCount(); part-- > 0;) {
-                const ElementRange before = VerticesOfPart(part);
-                if (counts[part] != before.count) columns.ReplaceVertices(before.first, before.count, counts[part]);
-            }
-            columns.CountStarts(counts);
-            store_.Assign(std::move(all));
-            columns_ = std::move(columns);
+            for (size_t i = 0; i < some.Count(); ++i) order.push_back(first + static_cast<int32_t>(i));
         }
-        for (const auto& [part, revision] : revisions) objects_[part].revision = revision;
+        Append(vertices, std::move(some));
+        if (isChanged) ++next;
+    }
+    PatchColumns columns = columns_.PickVertices(order);
+    columns.words = columns_.words;
+    columns.CountStarts(counts);
+    store_.Assign(std::move(vertices));
+    columns.materials = std::move(columns_.materials);
+    columns_ = std::move(columns);
+}
+
+// Kinds and materials stay, and so do the normals and texture coordinates of vertices that are still there.
+HRESULT MultiPatch::GeometriesChanged() {
+    if (held_.IsEmpty()) return S_OK;
+    return Done([&] {
+        held_.TakeNotice();
+        std::vector<ComPtr<IGeometry>> objects;
+        for (const HeldPart& part : held_.All()) objects.push_back(part.object);
+        const AdoptedReference adopted(reference_, store_.Count() == 0, objects);
+        objects.clear();  // held here, none would look let go
+        std::vector<ChangedPart> changed;
+        for (const HeldPart& part : held_.All()) {
+            if (!part.MayHaveNews()) continue;
+            VertexArrays now = VerticesIn(*part.object, reference_.Get());
+            const VertexArrays before = SliceOf(Vertices(), VerticesOfPart(part.index));
+            if (now.Count() == before.Count() && AreEqual(now, before, kAllVertexAttributes, Tolerances{})) continue;
+            const bool hasColumns = columns_.hasNormals || columns_.textureDimension > 0;
+            auto origins = hasColumns ? OriginsOf(now, before) : std::vector<int32_t>();
+            changed.push_back({part.index, std::move(now), std::move(origins)});
+        }
+        PutParts(std::move(changed));
+        held_.HaveBeenRead(Awareness());
         KeepingParts([&] { PointsChange(); });
     });
 }

@@ -53,7 +53,8 @@ HRESULT MultiPatch::AddPoint(IPoint* point, const VARIANT* before, const VARIANT
     });
 }
 
-// One vertex changes, and both ends of a closed ring alike. Where the part is in somebody's hands, it changes there too.
+// One vertex changes, and both ends of a closed ring alike. Where the part is in somebody's hands, it changes there too, if it
+// has this vertex: a ring with curves has others, and so has one that its caller has edited.
 template <class Edit, class Follow>
 HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
     return Done([&] {
@@ -68,8 +69,10 @@ HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
             if (Succeeded(result) && isRingEnd && isClosed) result = edit(static_cast<int32_t>(first + last - i));
         });
         Check(result);
-        IGeometry* const object = PartThatFollows(part);
-        if (object) Check(follow(*object, static_cast<int32_t>(i - first)));
+        const auto object = held_.Get(part);
+        int32_t theirCount = 0;
+        if (object) Check(RequiredInterface<IPointCollection>(object)->PointCount(&theirCount));
+        if (object && static_cast<size_t>(theirCount) == count) Check(follow(*object, static_cast<int32_t>(i - first)));
     });
 }
 
@@ -97,43 +100,43 @@ HRESULT MultiPatch::UpdatePoint(int32_t index, IPoint* point) {
 }
 
 // New points for all the old ones make a single part, of the kind that the first one had. They are read before anything
-// goes: they may be our own. read(adopted) may take over their reference.
+// goes: they may be our own. So read(put) reads them, and calls put(vertices).
 template <class Read>
 HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
     if (!points) return E_POINTER;
     if (columns_.PartCount() == 0) return Report<IPointCollection>(kAmbiguousPartType);
     return Done([&] {
-        std::optional<AdoptedReference> adopted;
-        VertexArrays vertices = read(adopted);
-        if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));
-        PutPoints({0, store_.Count()}, std::move(vertices));
+        read([&](VertexArrays vertices) {
+            if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));
+            PutPoints({0, store_.Count()}, std::move(vertices));
+        });
     });
 }
 
 HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
-    return SetVertices(points, [&](std::optional<AdoptedReference>& adopted) {
-        const std::vector<ComPtr<IPoint>> all = PointsFrom(count, points);
-        adopted.emplace(reference_, true, all);
-        return VerticesOf(all, reference_.Get());
+    return SetVertices(points, [&](auto&& put) {
+        const auto all = PointsFrom(count, points);
+        const AdoptedReference adopted(reference_, true, all);
+        put(VerticesOf(all, reference_.Get()));
     });
 }
 HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
-    return SetVertices(points, [&](std::optional<AdoptedReference>& adopted) {
-        VertexArrays vertices = VerticesIn(*points);
+    return SetVertices(points, [&](auto&& put) {
         const auto source = RequiredInterface<IGeometry>(points);
-        adopted.emplace(reference_, true, std::initializer_list<IGeometry*>{source.Get()});
+        const AdoptedReference adopted(reference_, true, {source.Get()});
+        VertexArrays vertices = VerticesIn(*points);
         BringInto(reference_.Get(), vertices, SpatialReferenceOf(*source).Get());
-        return vertices;
+        put(std::move(vertices));
     });
 }
 HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
-    return SetVertices(points, [&](auto&) { return VerticesFrom(count, points); });
+    return SetVertices(points, [&](auto&& put) { put(VerticesFrom(count, points)); });
 }
 HRESULT MultiPatch::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
-    return SetVertices(points, [&](auto&) { return VerticesFrom(count, points); });
+    return SetVertices(points, [&](auto&& put) { put(VerticesFrom(count, points)); });
 }
 HRESULT MultiPatch::SetVertexRecords(int32_t count, const VertexRecord* vertices) {
-    return SetVertices(vertices, [&](auto&) { return VerticesFrom(count, vertices); });
+    return SetVertices(vertices, [&](auto&& put) { put(VerticesFrom(count, vertices)); });
 }
 
 // The walk over the vertices

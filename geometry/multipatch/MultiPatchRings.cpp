@@ -21,11 +21,7 @@ static constexpr RingTypeRow kRingTypes[] = {{Kind::FirstRing, MultiPatchRingTyp
 // A part that was handed out is known by its identity, any other ring by all its vertices: the rings of a building
 // often begin in one corner.
 size_t MultiPatch::IndexOfRing(IRing& ring) {
-    for (; partsKnown_ < objects_.size(); ++partsKnown_) {
-        if (const auto& object = objects_[partsKnown_].object)
-            partsOf_.try_emplace(Query<IUnknown>(object).Get(), partsKnown_);
-    }
-    if (const auto known = partsOf_.find(Query<IUnknown>(&ring).Get()); known != partsOf_.end()) return known->second;
+    if (const auto part = held_.Find(ring)) return *part;
     const VertexArrays wanted = VerticesIn(*RequiredInterface<IPointCollection>(&ring));
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
         const ElementRange own = VerticesOfPart(part);
@@ -52,6 +48,12 @@ bool MultiPatch::BeginsFace(size_t part) {
     if (kind != Kind::Ring) return kind == Kind::OuterRing || kind == Kind::FirstRing;
     const size_t first = StartOfRun(part);
     return first == 0 || columns_.Kind(first - 1) != Kind::FirstRing;
+}
+
+bool MultiPatch::IsFaceOpenAt(size_t part) {
+    if (part == 0) return false;
+    const size_t last = part - 1;
+    return columns_.Kind(last) == Kind::FirstRing || (columns_.Kind(last) == Kind::Ring && !BeginsFace(last));
 }
 
 // IMultiPatch

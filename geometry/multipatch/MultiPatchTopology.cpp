@@ -1,7 +1,5 @@
 // Closed rings, the hull, and several surfaces as one.
 
-#include "geometry/base/MixedReferences.h"
-#include "geometry/base/VertexTransform.h"
 #include "geometry/multipatch/Materials.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/multipatch/Normals.h"
@@ -10,6 +8,7 @@
 #include "math/base/ConvexHull.h"
 #include "platform/com/Enumerations.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Enumerators.h"
 
 namespace ZEPH {
@@ -60,16 +59,10 @@ HRESULT MultiPatch::Simplify() {
             }
             counts.push_back(count + (closes ? 1 : 0));
         }
-        PatchColumns columns = columns_;
+        PatchColumns columns = columns_.PickVertices(order);
+        columns.words = columns_.words;
+        columns.materials = columns_.materials;
         columns.CountStarts(counts);
-        const auto dimension = static_cast<size_t>(columns_.textureDimension);
-        columns.normals.clear();
-        columns.textures.clear();
-        for (const int32_t vertex : order) {
-            const auto i = static_cast<size_t>(vertex);
-            if (columns_.hasNormals) columns.normals.push_back(columns_.normals[i]);
-            for (size_t k = 0; k < dimension; ++k) columns.textures.push_back(columns_.textures[i * dimension + k]);
-        }
         Become(Vertices().Pick(order), std::move(columns), Awareness());
         simple_ = true;
     });
@@ -112,129 +105,110 @@ static std::vector<float> TexturesOf(const PatchColumns& columns, size_t vertexC
     return textures;
 }
 
-template <class T>
-static void AppendAll(std::vector<T>& all, const std::vector<T>& more) {
-    all.insert(all.end(), more.begin(), more.end());
+// What surfaces must have alike before they become one.
+struct SurfaceForm {
+    uint32_t awareness;
+    bool hasNormals;
+    int32_t textureDimension;
+
+    friend bool operator==(const SurfaceForm&, const SurfaceForm&) = default;
+};
+static SurfaceForm FormOf(MultiPatch& surface) {
+    return {surface.Awareness(), surface.Columns().hasNormals, surface.Columns().textureDimension};
 }
 
-// What had no material must not take on one of another surface, and what is a face of its own stays one.
-static void AppendParts(PatchColumns& columns, const PatchColumns& added, size_t vertexCount, int32_t firstMaterial) {
-    const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
-    bool joinsFace = columns.IsFaceOpenAt(columns.words.size());
-    for (const int32_t start : added.starts) columns.starts.push_back(start + static_cast<int32_t>(vertexCount));
-    for (const uint32_t word : added.words) {
-        const int16_t material = MaterialOfPart(word);
-        const bool hasMaterial = added.materials.Count() > 0 && material >= 0;
-        joinsFace &= KindOfPart(word) == MultiPatchPartType::Ring;
-        columns.words.push_back(WithMaterial(joinsFace ? WithKind(word, MultiPatchPartType::OuterRing) : word,
-                                             hasMaterial ? material + firstMaterial : none));
+// A surface without measures takes the least one of the other.
+static void BringInto(const SurfaceForm& form, uint32_t awareness, VertexArrays& vertices, PatchColumns& columns,
+                      double leastM) {
+    if (form.awareness & ~awareness & kVertexM) vertices.ms.assign(vertices.Count(), leastM);
+    if (form.hasNormals && !columns.hasNormals) {
+        columns.normals = NormalsFromFaces(vertices, columns);
+        columns.hasNormals = true;
     }
+    if (form.textureDimension == columns.textureDimension) return;
+    columns.textures = TexturesOf(columns, vertices.Count(), form.textureDimension);
+    columns.textureDimension = form.textureDimension;
 }
 
-// All lie in the reference already.
-static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces, ISpatialReference* reference) {
-    uint32_t awareness = 0;
-    double leastM = kNoValue;
-    PatchColumns columns;
-    std::vector<const MaterialBlock*> materials;
-    const auto leastMOf = [](MultiPatch& surface) {
-        double least = kNoValue;
-        Check(surface.QueryAttributeLow(kVertexM, &least));
-        return least;
-    };
-    for (const auto& surface : surfaces) {
-        if (surface->Awareness() & ~awareness & kVertexM) leastM = leastMOf(*surface);
-        awareness |= surface->Awareness();
-        columns.hasNormals |= surface->Columns().hasNormals;
-        columns.textureDimension = std::max(columns.textureDimension, surface->Columns().textureDimension);
-        materials.push_back(&surface->Columns().materials);
-    }
-    columns.materials = JoinedMaterials(materials);
-
-    VertexArrays vertices;
-    int32_t firstMaterial = 0;
-    for (const auto& surface : surfaces) {
-        const PatchColumns& own = surface->Columns();
-        VertexArrays added = surface->Vertices();
-        // A surface without measures takes the least one of those before it, or else of the first that has some.
-        if (surface->Awareness() & kVertexM) leastM = std::fmin(leastM, leastMOf(*surface));
-        else if (awareness & kVertexM) added.ms.assign(added.Count(), leastM);
-
-        AppendParts(columns, own, vertices.Count(), firstMaterial);
-        firstMaterial += own.materials.Count();
-        if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : NormalsFromFaces(added, own));
-        AppendAll(columns.textures, TexturesOf(own, added.Count(), columns.textureDimension));
-        vertices.Replace(vertices.Count(), 0, std::move(added));
-    }
-    auto merged = Create<MultiPatch>();
-    merged->Become(std::move(vertices), std::move(columns), awareness);
-    Check(merged->PutSpatialReference(reference));
-    return merged;
-}
-
-static ComPtr<MultiPatch> CopyIn(ISpatialReference* reference, IGeometry& surface) {
+ComPtr<MultiPatch> MultiPatch::SurfaceHere(IGeometry& surface) {
+    MultiPatch* const own = Own<MultiPatch>(&surface);
+    const auto reference = SpatialReferenceOf(surface);
+    const bool isHere = !reference_ || !reference || SpatialReferencesEqual(reference_.Get(), reference.Get());
+    if (own && own != this && isHere) return own;
     auto copy = Create<MultiPatch>();
     Check(copy->Assign(RequiredInterface<IClone>(&surface).Get()));
-    if (reference) Check(copy->Project(reference));
+    if (reference_) Check(copy->Project(reference_.Get()));
     return copy;
 }
+
+void MultiPatch::AppendSurface(IGeometry& surface) {
+    const AdoptedReference adopted(reference_, store_.Count() == 0, {&surface});
+    const auto other = SurfaceHere(surface);
+    const SurfaceForm own = FormOf(*this), theirs = FormOf(*other);
+    const SurfaceForm form{own.awareness | theirs.awareness, own.hasNormals || theirs.hasNormals,
+                           std::max(own.textureDimension, theirs.textureDimension)};
+    double leastM = kNoValue;
+    if ((own.awareness ^ theirs.awareness) & kVertexM) {
+        Check((own.awareness & kVertexM ? *this : *other).QueryAttributeLow(kVertexM, &leastM));
+    }
+    if (own != form) {
+        VertexArrays vertices = Vertices();
+        PatchColumns columns = columns_;
+        BringInto(form, own.awareness, vertices, columns, leastM);
+        const auto both = Create<MultiPatch>();
+        both->Become(std::move(vertices), std::move(columns), form.awareness);
+        both->reference_ = reference_;
+        both->AppendSurface(*other->This());
+        vertices = both->Vertices();
+        return KeepingParts([&] { Become(std::move(vertices), std::move(both->columns_), form.awareness); });
+    }
+
+    VertexArrays vertices = other->Vertices();
+    PatchColumns columns = other->columns_;
+    BringInto(form, theirs.awareness, vertices, columns, leastM);
+    columns.materials = RenumberedFrom(columns_.materials.Count(), columns.materials);
+    bool joinsFace = IsFaceOpenAt(columns_.PartCount());
+    for (uint32_t& word : columns.words) {
+        joinsFace = joinsFace && KindOfPart(word) == MultiPatchPartType::Ring;  // which is a face of its own here
+        if (joinsFace) word = WithKind(word, MultiPatchPartType::OuterRing);
+    }
+    const size_t vertexCount = store_.Count();
+    columns_.MakeRoomFor(columns_.PartCount() + columns.PartCount(), vertexCount + vertices.Count());
+    MakeRoomToAppend(columns_.materials, columns.materials);
+    store_.Replace(vertexCount, 0, std::move(vertices));
+    columns_.Append(std::move(columns), vertexCount);
+    const ElementRange run = run_;  // which still is one: a city grows house by house
+    KeepingParts([&] { PointsChange(); });
+    run_ = run;
+}
+
+// Several surfaces as one, in the spatial reference of the first.
 
 HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
     if (!result) return E_POINTER;
     *result = nullptr;
     if (!Query<IMultiPatch>(other)) return UniteFootprint(other, result);
-    return AtBoundary([&] {
-        ComPtr<ISpatialReference2> reference(Reference());
-        const AdoptedReference adopted(reference, Vertices().Count() == 0, {other});
-        const ComPtr<MultiPatch> both[] = {ComPtr<MultiPatch>(this), CopyIn(reference.Get(), *other)};
-        *result = ComPtr<IGeometry>(Merged(both, reference.Get())->This()).Detach();
-        return S_OK;
-    });
-}
-
-// Surfaces that have all that this one has go in as they are: a city that grows house by house takes linear time.
-HRESULT MultiPatch::AddSurface(IGeometry& surface) {
-    return AtBoundary([&] {
-        MultiPatch* const own = Own<MultiPatch>(&surface);
-        const bool isHere = own && reference_ && own->Reference() &&
-                            !NeedsProjection(*own->Reference(), *reference_, nullptr, ProjectionHintDefault);
-        const bool isAlike = isHere && own != this && !((Awareness() ^ own->Awareness()) & kVertexM) &&
-                             columns_.hasNormals == own->columns_.hasNormals &&
-                             columns_.textureDimension == own->columns_.textureDimension &&
-                             own->columns_.materials.Count() == 0;
-        if (!isAlike) {
-            ComPtr<IGeometry> both;
-            Check(Union(&surface, both.Receive()));
-            return Assign(RequiredInterface<IClone>(both).Get());
-        }
-        const PatchColumns& added = own->columns_;
-        const size_t count = store_.Count();
-        columns_.MakeRoomFor(columns_.PartCount() + added.PartCount(), count + own->store_.Count());
-        store_.Replace(count, 0, VertexArrays(own->Vertices()));
-        AppendParts(columns_, added, count, 0);
-        AppendAll(columns_.normals, added.normals);
-        AppendAll(columns_.textures, added.textures);
-        PointsChange();
-        store_.PutAwareness(Awareness() | own->Awareness());
-        return S_OK;
+    return GiveMade(result, [&] {
+        const auto both = Create<MultiPatch>();
+        Check(both->Assign(this));
+        both->AppendSurface(*other);
+        return ComPtr<IGeometry>(both->This());
     });
 }
 
 // All are read before this one changes: it may be among them.
 HRESULT MultiPatch::ConstructUnion(IEnumGeometry* geometries) {
     return !geometries ? E_POINTER : Done([&] {
-        std::vector<ComPtr<MultiPatch>> surfaces;
-        ComPtr<ISpatialReference2> reference;
-        bool isEmpty = true;
+        const auto all = Create<MultiPatch>();
+        bool isFirst = true;
         Check(geometries->Reset());
         for (ComPtr<IGeometry> next; HasAnother(geometries->Next(next.Receive())) && next;) {
             if (!Query<IMultiPatch>(next)) throw FailedCall{Report<ITopologicalOperator>(kWrongGeometryKind)};
-            const AdoptedReference adopted(reference, isEmpty, {next.Get()});
-            surfaces.push_back(CopyIn(reference.Get(), *next));
-            isEmpty = isEmpty && surfaces.back()->Vertices().Count() == 0;
+            if (std::exchange(isFirst, false)) Check(all->Assign(RequiredInterface<IClone>(next).Get()));
+            else all->AppendSurface(*next);
         }
-        if (surfaces.empty()) Check(SetEmpty());
-        else Check(Assign(Merged(surfaces, reference.Get()).Get()));
+        if (isFirst) Check(SetEmpty());
+        else Check(Assign(all.Get()));
     });
 }
 

@@ -14,15 +14,12 @@ namespace ZEPH {
 
 // Faces and triangles with an empty vertex go, and the others stay.
 static void DropWhatIsMissing(VertexArrays& vertices, PatchColumns& columns) {
-    std::vector<int32_t> kept;
-    PatchColumns rest;
-    rest.hasNormals = columns.hasNormals;
-    rest.textureDimension = columns.textureDimension;
-    rest.materials = std::move(columns.materials);
+    std::vector<int32_t> kept, starts;
+    std::vector<uint32_t> words;
     const auto isThere = [&](size_t vertex) { return !IsEmpty(vertices.positions[vertex]); };
     const auto startPart = [&](uint32_t word) {
-        rest.starts.push_back(static_cast<int32_t>(kept.size()));
-        rest.words.push_back(word);
+        starts.push_back(static_cast<int32_t>(kept.size()));
+        words.push_back(word);
     };
     for (size_t part = 0, next = 0; part < columns.PartCount(); part = next) {
         next = part + 1 + columns.FollowerCount(part);
@@ -45,12 +42,10 @@ static void DropWhatIsMissing(VertexArrays& vertices, PatchColumns& columns) {
             });
         }
     }
-    const auto dimension = static_cast<ptrdiff_t>(columns.textureDimension);
-    for (const int32_t i : kept) {
-        if (columns.hasNormals) rest.normals.push_back(columns.normals[static_cast<size_t>(i)]);
-        const auto texture = columns.textures.begin() + i * dimension;
-        rest.textures.insert(rest.textures.end(), texture, texture + dimension);
-    }
+    PatchColumns rest = columns.PickVertices(kept);
+    rest.starts = std::move(starts);
+    rest.words = std::move(words);
+    rest.materials = std::move(columns.materials);
     vertices = vertices.Pick(kept);
     columns = std::move(rest);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/base/Splice.h"
+#include "geometry/multipatch/Materials.h"
 
 namespace ZEPH {
 
@@ -17,16 +18,29 @@ size_t PatchColumns::FollowerCount(size_t beginning) const {
     return end - beginning - 1;
 }
 
-bool PatchColumns::IsFaceOpenAt(size_t part) const {
-    while (part > 0 && Kind(part - 1) == MultiPatchPartType::Ring) --part;
-    return part > 0 && Kind(part - 1) == MultiPatchPartType::FirstRing;
-}
-
 void PatchColumns::MakeRoomFor(size_t partCount, size_t vertexCount) {
     MakeRoom(starts, partCount);
     MakeRoom(words, partCount);
     if (hasNormals) MakeRoom(normals, vertexCount);
     MakeRoom(textures, vertexCount * static_cast<size_t>(textureDimension));
+}
+
+void PatchColumns::Append(PatchColumns more, size_t vertexCount) noexcept {
+    // What had no material must not take on one of the other surface.
+    const int32_t count = materials.Count(), added = more.materials.Count(), none = count + added > 0 ? -1 : 0;
+    if (count == 0 && added > 0) {
+        for (uint32_t& word : words) word = WithMaterial(word, none);
+    }
+    for (uint32_t& word : more.words) {
+        const int16_t material = MaterialOfPart(word);
+        word = WithMaterial(word, added > 0 && material >= 0 ? material + count : none);
+    }
+    const auto append = [](auto& all, const auto& some) { all.insert(all.end(), some.begin(), some.end()); };
+    for (const int32_t start : more.starts) starts.push_back(start + static_cast<int32_t>(vertexCount));
+    append(words, more.words);
+    append(normals, more.normals);
+    append(textures, more.textures);
+    ZEPH::Append(materials, std::move(more.materials));
 }
 
 template <class T>
@@ -52,6 +66,23 @@ void PatchColumns::ReplaceVerticesIn(size_t part, ElementRange range, size_t ins
         starts[i] += static_cast<int32_t>(inserted) - lost;
     }
     ReplaceVertices(range.first, range.count, inserted);
+}
+
+PatchColumns PatchColumns::PickVertices(std::span<const int32_t> order) const {
+    PatchColumns picked;
+    picked.hasNormals = hasNormals;
+    picked.textureDimension = textureDimension;
+    const auto pick = [&](const auto& from, auto& to, size_t size) {
+        to.resize(order.size() * size);
+        for (size_t i = 0; i < order.size(); ++i) {
+            if (order[i] < 0) continue;
+            std::copy_n(from.begin() + static_cast<ptrdiff_t>(static_cast<size_t>(order[i]) * size), size,
+                        to.begin() + static_cast<ptrdiff_t>(i * size));
+        }
+    };
+    pick(normals, picked.normals, hasNormals ? 1 : 0);
+    pick(textures, picked.textures, static_cast<size_t>(textureDimension));
+    return picked;
 }
 
 void PatchColumns::CountStarts(std::span<const size_t> vertexCounts) {

@@ -71,14 +71,18 @@ struct PatchColumns {
     size_t PartOfVertex(size_t vertex) const;  // the last one that begins there or before
     MultiPatchPartType Kind(size_t part) const { return KindOfPart(words[part]); }
     size_t FollowerCount(size_t beginning) const;  // rings of the same face
-    bool IsFaceOpenAt(size_t part) const;          // a plain ring put there belongs to the first ring before it
 
     // After this, changes up to these numbers cannot fail.
     void MakeRoomFor(size_t partCount, size_t vertexCount);
+    // Those of another surface, behind so many vertices: of the same kinds, if it has any vertices. Once there is room for its
+    // parts, vertices and materials, this cannot fail.
+    void Append(PatchColumns more, size_t vertexCount) noexcept;
     // New vertices have no normal yet and the texture coordinate 0. Starts stay as they are.
     void ReplaceVertices(size_t first, size_t removed, size_t inserted) noexcept;
     // Each part loses its own vertices of the range, and one of them, which begins before it, gets the new ones.
     void ReplaceVerticesIn(size_t part, ElementRange range, size_t inserted) noexcept;
+    // The normals and texture coordinates of these vertices in this order, as new columns. For -1, as of a new vertex.
+    PatchColumns PickVertices(std::span<const int32_t> order) const;
     // One part after the other, from these numbers of vertices.
     void CountStarts(std::span<const size_t> vertexCounts);
 

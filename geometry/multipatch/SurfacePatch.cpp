@@ -17,6 +17,35 @@ SurfacePatch<Kind>::SurfacePatch() {
 template <class Kind>
 SurfacePatch<Kind>::~SurfacePatch() = default;
 
+// IGeometry to IGeometry5
+
+template <class Kind>
+void SurfacePatch<Kind>::LeaveFor(ISpatialReference* reference) {
+    if (!this->reference_ || SpatialReferencesEqual(this->reference_.Get(), reference)) return;
+    holders_.Leave([this] {
+        auto copy = Create<SurfacePatch>();
+        Check(copy->Assign(this));
+        return copy;
+    });
+}
+
+template <class Kind>
+HRESULT SurfacePatch<Kind>::PutSpatialReference(ISpatialReference* reference) {
+    return AtBoundary([&] {
+        LeaveFor(reference);
+        return SurfacePatchLayers<Kind>::PutSpatialReference(reference);
+    });
+}
+
+template <class Kind>
+HRESULT SurfacePatch<Kind>::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                                      VARIANT_BOOL, double, double, uint32_t hint) {
+    return AtBoundary([&] {
+        if (hint != ProjectionHintTrial) LeaveFor(target);
+        return this->ProjectPoints(target, direction, transformation, hint);
+    });
+}
+
 // IAttributeAwareness, IZAware
 
 static constexpr Failure kPatchNeedsZ = GeneralFailure(kMultiPatchNeedsZ.text);
@@ -65,6 +94,14 @@ HRESULT SurfacePatch<Kind>::Assign(IClone* source) {
         VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(source));
         const auto reference = SpatialReferenceOf(*geometry);
         const uint32_t awareness = AttributeAwareness(source);
+        const bool isElsewhere = !SpatialReferencesEqual(this->reference_.Get(), reference.Get());
+        if (isElsewhere && holders_.IsHeld()) {  // the others get the new vertices, too, where they are
+            const auto here = Create<SurfacePatch>();
+            Check(here->Assign(source));
+            Check(here->Project(this->reference_.Get()));
+            Check(Assign(here.Get()));
+            LeaveFor(reference.Get());
+        }
         this->store_.Assign(std::move(vertices));
         this->store_.PutAwareness((awareness & kAllVertexAttributes) | kVertexZ);
         return this->PutSpatialReference(reference.Get());

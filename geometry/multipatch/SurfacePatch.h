@@ -3,12 +3,26 @@
 
 #pragma once
 
+#include "geometry/base/Membership.h"
 #include "geometry/base/VertexAwareness.h"
 #include "geometry/points/PointListTransforms.h"
 #include "zeph/MultiPatches.h"
 #include "zeph/Xml.h"
 
 namespace ZEPH {
+
+// What surfaces ask of triangles that stand in them as parts.
+class SharedPatch {
+public:
+    virtual Identity& OwnIdentity() = 0;
+    virtual bool HasPointObjects() const = 0;  // callers may hold some of its points
+    Membership<IClone>& Holders() { return holders_; }
+
+protected:
+    ~SharedPatch() = default;
+
+    Membership<IClone> holders_;
+};
 
 template <class Kind>
 class SurfacePatch;
@@ -21,7 +35,7 @@ using SurfacePatchLayers =
             VertexAwareness, PointList, PointListAttributes, PointListTransforms>;
 
 template <class Kind>
-class SurfacePatch final : public SurfacePatchLayers<Kind> {
+class SurfacePatch final : public SurfacePatchLayers<Kind>, public SharedPatch {
 public:
     static constexpr ClassInfo kClass = Kind::kClass;
 
@@ -31,16 +45,17 @@ public:
     // For the library's own classes
     PointStore& Points() { return this->store_; }
     typename Kind::Marker* This() { return this; }
+    Identity& OwnIdentity() override { return SurfacePatchLayers<Kind>::OwnIdentity(); }
+    bool HasPointObjects() const override { return this->store_.HasObjects(); }
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, Kind::kType); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, kSurfacePartDimension); }
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
+    HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation, VARIANT_BOOL,
-                      double, double, uint32_t hint) override {
-        return this->ProjectPoints(target, direction, transformation, hint);
-    }
+                      double, double, uint32_t hint) override;
     HRESULT GetCentroid(IPoint**) override { return E_NOTIMPL; }
 
     // IPointCollection3
@@ -65,6 +80,9 @@ public:
     // IXMLSerialize
     HRESULT Serialize(IXMLSerializeData* data) override;
     HRESULT Deserialize(IXMLSerializeData* data) override;  // adds to the points that there are
+
+private:
+    void LeaveFor(ISpatialReference* reference);
 };
 
 struct TriangleStripKind {

@@ -27,6 +27,7 @@ public:
     PointStore& operator=(const PointStore&) = delete;
 
     size_t Count() const { return vertices_.Count(); }
+    bool HasObjects() const { return !objects_.empty(); }
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
 
     // The vertices as they are now, whatever callers have done to their points; of a range, only those are up to date.

@@ -1,0 +1,34 @@
+#include "geometry/base/MixedReferences.h"
+
+#include "geometry/base/GeometryObject.h"
+#include "spatialref/systems/Comparison.h"
+#include "zeph/Collections.h"
+
+namespace ZEPH {
+
+static int32_t VertexCount(IGeometry& thing) {
+    const auto points = Query<IPointCollection>(&thing);
+    int32_t count = 0;
+    if (points) Check(points->PointCount(&count));
+    return points ? count : !IsEmptyGeometry(thing);
+}
+
+void BringOrCopyInto(ISpatialReference* reference, std::vector<ComPtr<IGeometry>>& things) {
+    std::vector<ComPtr<IClone>> before(things.size());  // of those that are elsewhere
+    for (size_t i = 0; i < things.size(); ++i) {
+        const auto thing = Query<IClone>(things[i]);
+        if (!thing || SpatialReferencesEqual(SpatialReferenceOf(*things[i]).Get(), reference)) continue;
+        Check(thing->Clone(before[i].Receive()));
+    }
+    BringInto(reference, things);
+    for (size_t i = 0; i < things.size(); ++i) {
+        if (!before[i] || VertexCount(*things[i]) >= VertexCount(*RequiredInterface<IGeometry>(before[i]))) continue;
+        const auto thing = RequiredInterface<IClone>(things[i]);
+        ComPtr<IClone> copy;
+        Check(thing->Clone(copy.Receive()));
+        Check(thing->Assign(before[i].Get()));
+        things[i] = RequiredInterface<IGeometry>(copy);
+    }
+}
+
+}  // namespace ZEPH

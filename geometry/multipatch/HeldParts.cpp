@@ -1,0 +1,127 @@
+#include "geometry/multipatch/HeldParts.h"
+
+#include "geometry/multipatch/SurfacePatch.h"
+#include "geometry/paths/Ring.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static SharedPatch* PatchBehind(IGeometry* object) {
+    if (auto* const strip = Own<TriangleStrip>(object)) return strip;
+    if (auto* const fan = Own<TriangleFan>(object)) return fan;
+    return Own<Triangles>(object);
+}
+
+static void Join(HeldPart& part) {
+    if (part.ring) {
+        part.ringStay = part.ring->Holders().Join();
+        part.revision = part.ring->LastRevision();
+    } else if (part.patch) {
+        part.patchStay = part.patch->Holders().Join();
+    }
+}
+
+HeldPart::HeldPart(size_t place, ComPtr<IGeometry> geometry)
+    : index(place),
+      object(std::move(geometry)),
+      ring(Own<Ring>(object)),
+      patch(ring ? nullptr : PatchBehind(object.Get())) {
+    Join(*this);
+}
+
+bool HeldPart::MayHaveNews() const { return hasNews || !ring || ring->IsNewSince(revision); }
+
+// Whether somebody has taken the object to another reference.
+static bool HasLeft(const HeldPart& part) {
+    return part.ring ? part.ring->Holders().HasLeft(part.ringStay)
+                     : part.patch && part.patch->Holders().HasLeft(part.patchStay);
+}
+
+// Answers whether the part goes on with what its object was.
+static bool TakeSuccessor(HeldPart& part) {
+    if (!HasLeft(part)) return false;
+    while (HasLeft(part)) {
+        if (const auto stay = part.ringStay) {
+            part.object = ComPtr<IGeometry>(stay->successor->AsGeometry());
+            part.ring = stay->successor.Get();
+            part.ringStay = stay->next;
+        } else {
+            const auto left = part.patchStay;
+            part.object = Query<IGeometry>(left->successor);
+            part.patch = PatchBehind(part.object.Get());
+            part.patchStay = left->next;
+        }
+    }
+    return true;
+}
+
+void HeldParts::TakeNotice() {
+    for (HeldPart& part : parts_.All()) {
+        if (TakeSuccessor(part)) Forget();
+    }
+}
+
+ComPtr<IGeometry> HeldParts::Get(size_t part) {
+    HeldPart* const held = parts_.Find(part);
+    if (!held) return nullptr;
+    if (TakeSuccessor(*held)) Forget();
+    return held->object;
+}
+
+void HeldParts::Add(size_t part, ComPtr<IGeometry> object) {
+    parts_.MakeRoomFor(1);
+    const auto before = static_cast<size_t>(parts_.Within(0, part).size());
+    if (before < placesKnown_) {
+        places_.try_emplace(Query<IUnknown>(object).Get(), part);
+        ++placesKnown_;
+    }
+    parts_.Add(HeldPart(part, std::move(object)));
+}
+
+void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<ComPtr<IGeometry>> objects) {
+    if (parts_.Within(0, first).size() < placesKnown_) Forget();
+    parts_.Replace(first, removed, inserted);
+    for (auto& object : objects) parts_.Add(HeldPart(first++, std::move(object)));
+}
+
+std::optional<size_t> HeldParts::Find(IUnknown& object) {
+    for (const auto all = parts_.All(); placesKnown_ < all.size(); ++placesKnown_) {
+        const HeldPart& part = all[placesKnown_];
+        places_.try_emplace(Query<IUnknown>(part.object).Get(), part.index);
+    }
+    const auto found = places_.find(Query<IUnknown>(&object).Get());
+    return found == places_.end() ? std::nullopt : std::optional(found->second);
+}
+
+void HeldParts::PutSpatialReference(ISpatialReference* reference) {
+    TakeNotice();
+    for (HeldPart& part : parts_.All()) {
+        part.hasNews = part.MayHaveNews();
+        part.ringStay = nullptr;
+        part.patchStay = nullptr;
+    }
+    for (HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference));
+    for (HeldPart& part : parts_.All()) Join(part);
+}
+
+static bool IsHeldByOthers(const HeldPart& part) {
+    const auto isShared = [](const Identity& identity) { return identity.Outer() || identity.Count() > 1; };
+    if (part.ring) return isShared(part.ring->OwnIdentity()) || part.ring->Store().HasObjects();
+    return !part.patch || isShared(part.patch->OwnIdentity()) || part.patch->HasPointObjects();
+}
+
+static bool KnowsMoreThan(const HeldPart& part, uint32_t awareness) {
+    return AttributeAwareness(part.object.Get()) & ~awareness || (part.ring && !part.ring->ViewOfAll().curves.empty());
+}
+
+void HeldParts::HaveBeenRead(uint32_t awareness) {
+    const size_t count = parts_.All().size();
+    parts_.EraseIf([=](const HeldPart& part) { return !IsHeldByOthers(part) && !KnowsMoreThan(part, awareness); });
+    if (parts_.All().size() != count) Forget();
+    for (HeldPart& part : parts_.All()) {
+        part.hasNews = false;
+        Join(part);
+    }
+}
+
+}  // namespace ZEPH
