@@ -323,6 +323,7 @@ HRESULT PolyBase::ConvertToGeocentric() {
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
+                reference_ = Query<ISpatialReference2>(geocentric);  // where parts go alone, if others hold them
             });
         }
         return PutSpatialReference(geocentric.Get());
@@ -339,6 +340,7 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });
+                reference_ = Query<ISpatialReference2>(geographic);
             });
         }
         Check(PutSpatialReference(geographic.Get()));
