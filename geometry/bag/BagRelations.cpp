@@ -13,14 +13,32 @@ namespace ZEPH {
 
 // IRelationalOperator. Where indexing is allowed, members that lie far from the other geometry are not asked.
 
+// While each member of a bag asks another bag, that one's members stay as they are, and it may keep their extents.
+class GeometryBag::TurnsOfQuestion {
+public:
+    explicit TurnsOfQuestion(GeometryBag* asked) : asked_(asked && !asked->isAskedInTurn_ ? asked : nullptr) {
+        if (asked_) asked_->isAskedInTurn_ = true;
+    }
+    ~TurnsOfQuestion() {
+        if (!asked_) return;
+        asked_->isAskedInTurn_ = false;
+        if (!asked_->allowsIndexing_) asked_->boxes_.clear();
+    }
+    TurnsOfQuestion(const TurnsOfQuestion&) = delete;
+
+private:
+    GeometryBag* const asked_;
+};
+
 template <class Test>
 HRESULT GeometryBag::TestMembers(Quantifier quantifier, IGeometry* other, VARIANT_BOOL* result, Test&& test) {
     if (!other || !result) return E_POINTER;
     const VARIANT_BOOL goesOn = ToVariantBool(quantifier == Quantifier::All);
     *result = goesOn;
     return AtBoundary([&]() -> HRESULT {
+        const TurnsOfQuestion turns(Own<GeometryBag>(other));
         WKSEnvelope reach = kEmptyEnvelope;
-        if (allowsIndexing_ && members_.size() > 1) {
+        if ((allowsIndexing_ || isAskedInTurn_) && members_.size() > 1) {
             if (boxes_.size() != members_.size()) {
                 boxes_.clear();
                 for (const ComPtr<IGeometry>& member : members_) boxes_.push_back(ExtentOf(member.Get()));

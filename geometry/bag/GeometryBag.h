@@ -272,6 +272,7 @@ private:
     const WKSEnvelope& Extent();
     ComPtr<IEnvelope> NewExtent();
 
+    class TurnsOfQuestion;
     enum class Quantifier : uint8_t { Any, All };
     template <class Test>
     HRESULT TestMembers(Quantifier quantifier, IGeometry* other, VARIANT_BOOL* result, Test&& test);
@@ -288,7 +289,8 @@ private:
 
     // Known until a change
     std::optional<WKSEnvelope> extent_;
-    std::vector<WKSEnvelope> boxes_;  // of the members, when indexing is allowed
+    bool isAskedInTurn_ = false;      // by the members of another bag, for the length of one question
+    std::vector<WKSEnvelope> boxes_;  // of the members, when indexing is allowed, or for so long
     bool sharesReference_ = false;    // the same: all members have the one of the first
     UnionContent unionContent_ = UnionContent::None;
     ComPtr<IGeometry> union_;

@@ -1,7 +1,7 @@
 // Points, segments and parts may be held by several wholes at once, and by callers. Whoever takes one of them to another
 // spatial reference takes it out of all other wholes, and these go on with what it was.
 //
-// A whole keeps the stay that Join answers. When the thing leaves, that stay gets a successor, and those who still keep it go
+// A whole keeps the stay that Join answers. When the thing leaves, the stay goes over to a successor, and those who keep it go
 // on with that: together, as they have shared the thing.
 
 #pragma once
@@ -16,21 +16,30 @@ namespace ZEPH {
 template <class Thing>
 class Stay {
 public:
-    uint32_t AddRef() { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
+    Stay() = default;
+    Stay(const Stay&) = delete;
+    ~Stay() { PutSuccessor(nullptr); }
+
+    uint32_t AddRef() { return ++count_; }
     uint32_t Release() {
-        const uint32_t count = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        const uint32_t count = --count_;
+        if (count == 1) PutSuccessor(nullptr);  // only the successor itself is left to know the stay
         if (count == 0) delete this;
         return count;
     }
-    bool IsKept() const { return count_.load(std::memory_order_relaxed) > 1; }    // by a whole, beside the thing itself
-    bool IsShared() const { return count_.load(std::memory_order_relaxed) > 2; }  // by several
+    bool IsKept() const { return count_ > 1; }    // by a whole, beside the thing itself
+    bool IsShared() const { return count_ > 2; }  // by several
 
-    // Once the thing has left. They have a stay of their own, as the successor may leave as well before a whole looks.
-    ComPtr<Thing> successor;
-    ComPtr<Stay> next;
+    // None as long as nothing has left.
+    ComPtr<Thing> Successor() const { return successor_.load(); }
+    bool Keeps(const Thing* thing) const { return successor_ == thing; }
+    void PutSuccessor(ComPtr<Thing> successor) {
+        ComPtr<Thing>::Adopt(successor_.exchange(successor.Detach()));  // which lets go of the old one
+    }
 
 private:
     std::atomic<uint32_t> count_ = 0;
+    std::atomic<Thing*> successor_ = nullptr;  // counted
 };
 
 // What a thing knows of the wholes that hold it. Copies of the thing are in none.
@@ -47,14 +56,19 @@ public:
     }
     bool IsHeld() const { return stay_ && stay_->IsKept(); }
     bool HasLeft(const ComPtr<Stay<Thing>>& kept) const { return kept && !(kept == stay_); }
+    // Whether callers or other wholes have the thing, too, beside the whole that asks. Some of these may not have looked yet:
+    // for them, the stay keeps it alive.
+    bool IsHeldByOthers(const Thing* thing, uint32_t references) const {
+        return (stay_ && stay_->IsShared()) || references > 1u + (stay_ && stay_->Keeps(thing));
+    }
     // makeSuccessor() is a copy of the thing, called for when somebody needs it.
     template <class MakeSuccessor>
     void Leave(MakeSuccessor&& makeSuccessor) {
         if (!IsHeld()) return;
         const auto successor = makeSuccessor();
-        stay_->next = successor->Holders().Join();
-        stay_->successor = successor;
-        stay_ = nullptr;
+        const ComPtr<Stay<Thing>> stay = std::exchange(stay_, nullptr);
+        successor->Holders().stay_ = stay;
+        stay->PutSuccessor(successor);
     }
 
 private:

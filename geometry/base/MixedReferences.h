@@ -25,6 +25,19 @@ WKSPointZ PositionZOf(IPoint* point, ISpatialReference* reference);
 GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference);
 ComPtr<ISegment> SegmentIn(ISegment* segment, ISpatialReference* reference);
 
+// What lies on another map than a whole, or on a map at all where the whole has only numbers, comes into it as a copy: the
+// caller, or another whole, goes on with it where it is.
+bool ComesAsCopy(IGeometry& thing, ISpatialReference* reference);
+template <class Thing>
+void CopyFromElsewhere(std::vector<ComPtr<Thing>>& things, ISpatialReference* reference) {
+    for (ComPtr<Thing>& thing : things) {
+        if (!ComesAsCopy(*thing, reference)) continue;
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(thing)->Clone(copy.Receive()));
+        thing = RequiredInterface<Thing>(copy);
+    }
+}
+
 // Points, segments and parts that come into a whole lie where they lay, and count in the whole's reference from then on, also
 // for a caller who still holds them. If one cannot come, all stay as they were.
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things);

@@ -436,9 +436,16 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenAnotherOneTakesWhatTheyShareAway
                 return S_OK;
             });
             if (Failed(result)) continue;
+            const auto third = CopyOf(*other);  // which takes no notice until the end
+            Check(third->SetEmpty());
+            share(*whole, *third);
+            const double before = SumOf(*third);
             Check(other->Project(Reference(kGlobe).Get()));
             Check(RequiredInterface<ITransform2D>(other)->Move(0.01, 0));
             EXPECT_EQ(SumOf(*whole), SumOf(*sample.geometry));
+            const auto part = Query<IGeometryCollection>(whole) ? PartOf(whole) : nullptr;
+            if (part) Check(part->Project(Reference(kGlobe).Get()));
+            EXPECT_EQ(SumOf(*third), before);
             ++answers;
         }
         EXPECT_GT(answers, 0) << name;

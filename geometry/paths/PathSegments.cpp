@@ -100,14 +100,8 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     return held;
 }
 
-// What lies on another map comes as a copy: the caller, or another path, goes on with the segment where it is.
 static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* reference) {
-    for (ComPtr<ISegment>& segment : segments) {
-        if (SpatialReferencesEqual(SpatialReferenceOf(*segment).Get(), reference)) continue;
-        ComPtr<IClone> copy;
-        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
-        segment = RequiredInterface<ISegment>(copy);
-    }
+    CopyFromElsewhere(segments, reference);
     BringInto(reference, segments);
 }
 

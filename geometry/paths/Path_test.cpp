@@ -168,20 +168,22 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
     EXPECT_EQ(first->Core().to, (WKSPoint{1, 0}));
 }
 
-// The shared side would pull its neighbour along, which is a side of the road again.
-TEST(Path, ANewVertexLeavesPathsAloneThatShareTheSide) {
-    const auto road = Create<Path>(), other = Create<Path>();
-    const WKSPoint corners[] = {{0, 0}, {20, 15}, {40, 0}, {60, 15}};
-    Check(road->AddWKSPoints(4, corners));
-    for (const int32_t i : {1, 2}) {
-        ComPtr<ISegment> side;
-        Check(road->GetSegment(i, side.Receive()));
-        Check(other->AddSegment(side.Get(), nullptr, nullptr));
+// Shared sides would pull each other along there, and these are sides of the road again.
+TEST(Path, ANewVertexAndANewDirectionLeavePathsAloneThatShareSides) {
+    const WKSPoint corners[] = {{0, 0}, {20, 15}, {40, 0}, {60, 15}}, added{30, 30};
+    for (const bool turns : {false, true}) {
+        const auto road = Create<Path>(), other = Create<Path>();
+        Check(road->AddWKSPoints(4, corners));
+        for (const int32_t i : {1, 2}) {
+            ComPtr<ISegment> side;
+            Check(road->GetSegment(i, side.Receive()));
+            Check(other->AddSegment(side.Get(), nullptr, nullptr));
+        }
+        Check(turns ? road->ReverseOrientation() : road->InsertWKSPoints(2, 1, &added));
+        EXPECT_EQ(TextOf(*other), "LINESTRING (20 15, 40 0, 60 15)");
+        EXPECT_EQ(TextOf(*road),
+                  turns ? "LINESTRING (60 15, 40 0, 20 15, 0 0)" : "LINESTRING (0 0, 20 15, 30 30, 40 0, 60 15)");
     }
-    const WKSPoint added{30, 30};
-    Check(road->InsertWKSPoints(2, 1, &added));
-    EXPECT_EQ(other->View().points[1], corners[2]);
-    EXPECT_EQ(road->View().points[3], corners[2]);
 }
 
 TEST(Path, ALineToNowhereLeavesItsOtherEnd) {

@@ -51,9 +51,12 @@ bool SegmentStore::IsHeldByOthers(const HeldSegment& held) {
     return std::visit(
         []<class Own>(Own own) {
             if constexpr (std::is_same_v<Own, std::monostate>) return true;
-            else if constexpr (std::is_same_v<Own, BezierCurve*>) {
-                return own->OwnIdentity().Count() > 1 || own->Core().keepsFromTangent || own->Core().keepsToTangent;
-            } else return own->OwnIdentity().Count() > 1;
+            else {
+                if constexpr (std::is_same_v<Own, BezierCurve*>) {
+                    if (own->Core().keepsFromTangent || own->Core().keepsToTangent) return true;
+                }
+                return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
+            }
         },
         held.own);
 }
@@ -272,20 +275,16 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
 
 // A segment that has left lies where it lay, and the path goes on with what it was.
 void SegmentStore::GoOn(HeldSegment& held) {
-    const auto hasLeft = [&held] {
-        return std::visit(
-            [&]<class Own>(Own own) {
-                if constexpr (std::is_same_v<Own, std::monostate>) return false;
-                else return own->Holders().HasLeft(held.stay);
-            },
-            held.own);
-    };
-    while (hasLeft()) {
-        HeldSegment next = Held(held.index, held.stay->successor);
-        next.seen = std::move(held.seen);
-        next.stay = held.stay->next;
-        held = std::move(next);
-    }
+    const bool hasLeft = std::visit(
+        [&held]<class Own>(Own own) {
+            if constexpr (std::is_same_v<Own, std::monostate>) return false;
+            else return own->Holders().HasLeft(held.stay);
+        },
+        held.own);
+    if (!hasLeft) return;
+    HeldSegment successor = Held(held.index, held.stay->Successor());
+    successor.seen = std::move(held.seen);
+    held = std::move(successor);
 }
 
 // Those of other implementations don't tell when they leave. They are brought back, like those that callers have given a shape in
@@ -305,7 +304,8 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
     // Where neighbours have changed, too, they have their say before they follow.
     const auto isChanged = [this](size_t segment) {
-        const HeldSegment* const held = objects_.Find(segment);
+        HeldSegment* const held = objects_.Find(segment);
+        if (held) GoOn(*held);
         return held && !IsAsRead(*held);
     };
     while (first > 0 && isChanged(first)) --first;
@@ -619,7 +619,10 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     // The segment that is divided runs to the first of the new vertices, and a line leads on from the last.
     const bool divides = removed == 0 && first > 0 && first < count;
     AnySegment before = LineCore{};
-    if (divides) before = Between(Shape(first - 1), vertices_.positions[first - 1], inserted.positions[0]);
+    if (divides) {
+        Leave(first - 1, first);  // other paths keep all of it
+        before = Between(Shape(first - 1), vertices_.positions[first - 1], inserted.positions[0]);
+    }
     // The last vertex is where the last segment ends.
     const bool endsEarlier = end == count && added == 0 && first > 1;
     const VertexRecord last = endsEarlier ? End(first - 2) : VertexRecord();
@@ -640,10 +643,7 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     ends_.Replace(first, 0, added);
     if (divides) {
         PutCurve(first - 1, before);
-        // Other paths that share the segment keep all of it.
-        const HeldSegment* const held = objects_.Find(first - 1);
-        if (held && held->stay && held->stay->IsShared()) objects_.Replace(first - 1, 1, 1);
-        else Show(first - 1, before);
+        Show(first - 1, before);
     }
     if (endsEarlier) {
         vertices_.PutAttributes(first - 1, ValuesOf(last));
@@ -752,7 +752,7 @@ void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
 }
 
 void SegmentStore::Reverse() {
-    ReadObjects();
+    Leave();  // other paths that have the same segments go on as they were
     const size_t count = SegmentCount();
     if (count == 0) return;
     std::vector<std::pair<size_t, AnySegment>> shapes;
@@ -871,9 +871,9 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 }
 
 template <class Change>
-void SegmentStore::ForEachAlone(Change&& change) {
-    for (HeldSegment& held : objects_.All()) held.stay = nullptr;
-    for (HeldSegment& held : objects_.All()) change(held);
+void SegmentStore::ForEachAlone(std::span<HeldSegment> objects, Change&& change) {
+    for (HeldSegment& held : objects) held.stay = nullptr;
+    for (HeldSegment& held : objects) change(held);
     const auto join = [](HeldSegment& held) {
         std::visit(
             [&]<class Own>(Own own) {
@@ -881,12 +881,12 @@ void SegmentStore::ForEachAlone(Change&& change) {
             },
             held.own);
     };
-    for (HeldSegment& held : objects_.All()) join(held);
+    for (HeldSegment& held : objects) join(held);
 }
 
-void SegmentStore::Leave() {
-    ReadObjects();
-    ForEachAlone([](HeldSegment& held) {
+void SegmentStore::Leave(size_t first, size_t end) {
+    ReadObjects(first, end);
+    ForEachAlone(objects_.Within(first, end), [](HeldSegment& held) {
         std::visit(
             []<class Own>(Own own) {
                 if constexpr (!std::is_same_v<Own, std::monostate>) own->Leave();
@@ -897,7 +897,7 @@ void SegmentStore::Leave() {
 
 void SegmentStore::ShareReference() {
     Touch();  // by another tolerance, other ends meet
-    ForEachAlone([this](HeldSegment& held) { Adopt(*held.object); });
+    ForEachAlone(objects_.All(), [this](HeldSegment& held) { Adopt(*held.object); });
 }
 
 uint64_t SegmentStore::MemoryInUse() const {

@@ -149,10 +149,10 @@ public:
     void TakeOver(Draft draft);
 
     void PutAwareness(uint32_t mask);
-    // The objects go to other references with the owner, and leave other paths that hold them: before they change, and once
-    // the owner has the reference.
-    void Leave();
-    void ShareReference();
+    // The objects leave other paths that hold them, for changes that these are not to follow.
+    void Leave() { Leave(0, SegmentCount()); }
+    void Leave(size_t first, size_t end);
+    void ShareReference();  // after the owner has got another one
 
     // Takes over what callers have done to the segments that they hold, and lets go of objects that nobody else holds.
     // Answers whether anything has changed since it was last asked, other than by this interface.
@@ -246,7 +246,7 @@ private:
     void GoOn(HeldSegment& held);
     bool BringBack(HeldSegment& held);
     template <class Change>
-    void ForEachAlone(Change&& change);
+    void ForEachAlone(std::span<HeldSegment> objects, Change&& change);
 
     void TakeOverSegments(const std::vector<ComPtr<ISegment>>& changed);
     void Adopt(ISegment& segment) const;

@@ -57,8 +57,6 @@ static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, I
     return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
 }
 
-PointStore::Held::Held(ComPtr<IPoint> point, ComPtr<Stay<IPoint>> known)
-    : object(std::move(point)), stay(std::move(known)) {}
 PointStore::Held::Held(ComPtr<IPoint> point) : object(std::move(point)) {
     if (Point* const own = Own<Point>(object.Get())) stay = own->Holders().Join();
 }
@@ -67,15 +65,8 @@ PointStore::Held::Held(ComPtr<IPoint> point) : object(std::move(point)) {
 // are brought back, like those that callers have given a place in another reference.
 void PointStore::Read(size_t i) {
     Held& held = objects_[i];
-    Point* own = Own<Point>(held.object.Get());
-    while (own && own->Holders().HasLeft(held.stay)) {
-        held = Held(held.stay->successor, held.stay->next);
-        own = Own<Point>(held.object.Get());
-        if (own->OwnIdentity().Count() > 1) continue;
-        CopyInto(vertices_, i, own);  // nobody else has it
-        held = {};
-        return;
-    }
+    Point* const own = Own<Point>(held.object.Get());
+    if (own && own->Holders().HasLeft(held.stay)) held.object = held.stay->Successor();
     const WKSPoint before = vertices_.positions[i], now = PositionOf(held.object.Get());
     const auto here = now == before ? held.object : PointIn(held.object.Get(), reference_.Get());
     if (here == held.object) {
@@ -225,14 +216,16 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     ForgetSummaries();
 }
 
-// What lies on another map comes as a copy, unless it has no place here: the caller, or another multipoint, goes on with the
-// point where it is.
+// What has no place here stays out.
 static void BringIn(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
     std::erase_if(points, [&](ComPtr<IPoint>& point) {
-        if (SpatialReferenceOf(*point).Get() == reference) return false;
-        const bool hadPlace = !IsEmpty(PositionOf(point.Get()));
-        point = PointIn(point.Get(), reference);
-        return hadPlace && IsEmpty(PositionOf(point.Get()));
+        if (!ComesAsCopy(*point, reference)) return false;
+        const auto copy = Create<Point>();
+        Check(copy->Assign(RequiredInterface<IClone>(point).Get()));
+        point = copy;
+        if (!reference || IsEmpty(copy->Position())) return false;
+        Check(copy->Project(reference));
+        return IsEmpty(copy->Position());
     });
 }
 

@@ -80,7 +80,6 @@ private:
     struct Held {
         Held() = default;
         explicit Held(ComPtr<IPoint> point);
-        Held(ComPtr<IPoint> point, ComPtr<Stay<IPoint>> known);
         explicit operator bool() const { return object.operator bool(); }
 
         ComPtr<IPoint> object;

@@ -157,10 +157,9 @@ void PartStore::TakeNotice(Look look) {
     if (some.empty()) return;
     bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), hasAnyLeft = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
-        while (HasLeft(part)) {  // and the polycurve goes on with what it was
+        if (HasLeft(part)) {  // and the polycurve goes on with what it was
             hasAnyLeft = true;
-            part.object = part.stay->successor;
-            part.stay = part.stay->next;
+            part.object = part.stay->Successor();
         }
         if ((looksDeep ? part.object->Revision() : part.object->LastRevision()) != part.revision) {
             if (!std::exchange(hasNews, true)) Changed(PolycurveChange::Anything);
@@ -188,7 +187,8 @@ bool PartStore::IsHeldByOthers(const HeldPart& part) {
     const Identity& identity = part.object->OwnIdentity();
     SegmentStore& segments = part.object->Store();
     // An object whose segments callers hold, or do not meet, says more than the arrays can.
-    return identity.Outer() || identity.Count() > 1 || segments.HasObjects() || segments.HasLooseEnds();
+    return identity.Outer() || part.object->Holders().IsHeldByOthers(part.object.Get(), identity.Count()) ||
+           segments.HasObjects() || segments.HasLooseEnds();
 }
 
 // What has changed stays until the polycurve takes notice: amid an edit, it would take its own changes for those of others.
@@ -529,6 +529,15 @@ void PartStore::ShareReference() {
     }
 }
 
+void PartStore::Leave() {
+    const auto isShared = [](const HeldPart& part) { return part.stay && part.stay->IsShared(); };
+    if (std::ranges::none_of(parts_.All(), isShared)) return;
+    TakeNotice();
+    for (HeldPart& part : parts_.All()) part.stay = nullptr;
+    for (HeldPart& part : parts_.All()) part.object->Leave();
+    for (HeldPart& part : parts_.All()) part.stay = part.object->Holders().Join();
+}
+
 // Counts and points
 
 size_t PartStore::PartCount() const noexcept { return firstRuns_ ? firstRuns_->size() - 1 : data_.partStarts.size(); }
@@ -740,9 +749,8 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
     TakeNotice(Look::AtParts);  // which may tell the reference
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
-    // What lies on another map comes as a copy: the caller, or another polycurve, goes on with the part where it is.
     for (ComPtr<PathBase>& part : inserted) {
-        if (SpatialReferencesEqual(part->Reference(), reference_.Get())) continue;
+        if (!ComesAsCopy(*part->AsGeometry(), reference_.Get())) continue;
         ComPtr<IClone> copy;
         Check(part->Clone(copy.Receive()));
         part = ComPtr<PathBase>(OwnPath(copy.Get()));

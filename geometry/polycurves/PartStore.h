@@ -71,8 +71,9 @@ public:
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
-    void
-    TakeReference() noexcept;  // for an owner without one: callers may have filled a new part of theirs with points
+    // For an owner without a reference: callers may have filled a new part of theirs with points.
+    void TakeReference() noexcept;
+    void Leave();  // the parts leave other polycurves that hold them, for changes that these are not to follow
 
     // These make no view, so that a loop which adds points, and counts them, takes linear time.
     size_t PartCount() const noexcept;
@@ -137,6 +138,7 @@ public:
     }
     template <class Edit>
     HRESULT EditOnlyPart(Edit&& edit) {
+        Leave();
         return PartCount() == 1 ? edit(*PartAt(0)) : EditNewPart(edit);
     }
     // They go to the reference, and take over the awareness.

@@ -72,7 +72,10 @@ HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
     const auto set = [&](PathBase& part) { return part.SetSegments(count, segments); };
     if (store_.PartCount() != 1) return EditParts<ISegmentCollection>([&] { return store_.EditOnlyPart(set); });
     isEditForm_ = true;
-    const HRESULT result = AtBoundary([&] { return set(*store_.PartAt(0)); });
+    const HRESULT result = AtBoundary([&] {
+        store_.Leave();
+        return set(*store_.PartAt(0));
+    });
     store_.EndEdit(PolycurveChange::Anything);
     return Explain<ISegmentCollection>(result);
 }
@@ -188,6 +191,7 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
             data.ClosePart();
         }
         const auto reference = SpatialReferenceOf(*envelope);
+        store_.Leave();
         store_.PutData(std::move(data), PolycurveChange::Anything);
         store_.PutAwareness(Awareness() | awareness);
         const bool hasInside = Area(source->Rectangle()) > 0;

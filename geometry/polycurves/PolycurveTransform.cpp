@@ -319,11 +319,12 @@ HRESULT PolyBase::ConvertToGeocentric() {
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
         if (store_.PointCount() > 0) {
+            store_.Leave();
             store_.PutAwareness(Awareness() | kVertexZ);
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
-                reference_ = Query<ISpatialReference2>(geocentric);  // where parts go alone, if others hold them
+                reference_ = Query<ISpatialReference2>(geocentric);  // where sides go without other lines
             });
         }
         return PutSpatialReference(geocentric.Get());
@@ -337,6 +338,7 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         if (store_.PointCount() > 0) {
+            store_.Leave();
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });

@@ -151,13 +151,40 @@ private:
     double shortest_;
 };
 
+// Whether a chain runs towards lesser coordinates. A closed one goes by how it leaves and how it comes back.
+bool RunsBackwards(std::span<const AnySegment> chain) {
+    const auto pointAt = [](const AnySegment& segment, double parameter) {
+        return std::visit([&](const auto& core) { return core.PointAt(parameter); }, segment);
+    };
+    const WKSPoint from = pointAt(chain.front(), 0), to = pointAt(chain.back(), 1);
+    if (from != to) return LexicographicLess(to, from);
+    return LexicographicLess(pointAt(chain.back(), 0.75), pointAt(chain.front(), 0.25));
+}
+
 }  // namespace
 
+// Where two bends lie equally far off, the first one counts. Neighbours run along their common border in both directions, so it is
+// always followed in the same one.
 std::optional<std::vector<ChainPosition>> ApproximateByLines(std::span<const AnySegment> chain,
                                                              const LineApproximation& wanted,
                                                              const Tolerances& tolerances) {
     if (chain.empty() || IsEmpty(chain.front())) return std::vector<ChainPosition>{};
-    return Follower(chain, wanted, tolerances).Follow();
+    if (!RunsBackwards(chain)) return Follower(chain, wanted, tolerances).Follow();
+
+    std::vector<AnySegment> turned(chain.rbegin(), chain.rend());
+    for (AnySegment& segment : turned) std::visit([](auto& core) { core.Reverse(); }, segment);
+    const std::vector<double> heights(wanted.heights.rbegin(), wanted.heights.rend());
+    LineApproximation wantedTurned = wanted;
+    wantedTurned.heights = heights;
+    auto positions = Follower(turned, wantedTurned, tolerances).Follow();
+    if (!positions) return positions;
+    std::ranges::reverse(*positions);
+    for (ChainPosition& position : *positions) {
+        const bool isJoint = position.parameter == 0 && position.segment > 0;
+        position.segment = chain.size() - position.segment - !isJoint;
+        position.parameter = isJoint ? 0 : 1 - position.parameter;
+    }
+    return positions;
 }
 
 }  // namespace ZEPH

@@ -47,6 +47,22 @@ TEST(LineApproximation, Cases) {
     }
 }
 
+// Its bends lie equally far from the chord.
+TEST(LineApproximation, AnSHasTheSameLinesForBothNeighbours) {
+    const BezierCore there{{0, 0}, {30, 0}, {30, 9}, {60, 9}};
+    BezierCore back = there;
+    back.Reverse();
+    const AnySegment chains[][2] = {{there, LineCore{{60, 9}, {70, 0}}}, {LineCore{{70, 0}, {60, 9}}, back}};
+    std::vector<WKSPoint> corners[2];
+    for (int way : {0, 1}) {
+        for (const ChainPosition& position : ApproximateByLines(chains[way], {0.5, 99}, {}).value()) {
+            corners[way].push_back({position.point.x, position.point.y});
+        }
+    }
+    std::ranges::reverse(corners[1]);
+    EXPECT_EQ(corners[0], corners[1]);
+}
+
 TEST(LineApproximation, StaysWithinTheDeviation) {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> any(-6, 6);

@@ -113,6 +113,11 @@ static void BringInto(ISpatialReference* reference, IGeometry& thing, ISpatialRe
     if (result != E_NOTIMPL) Check(result);  // rays and spheres, which only bags take, stay where they are
 }
 
+bool ComesAsCopy(IGeometry& thing, ISpatialReference* reference) {
+    const auto own = SpatialReferenceOf(thing);
+    return own && (!reference || !SpatialReferencesEqual(own.Get(), reference));
+}
+
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things) {
     std::vector<std::pair<ComPtr<IClone>, ComPtr<IClone>>> moved;  // and what they were
     std::vector<IGeometry*> known;                                 // to be here

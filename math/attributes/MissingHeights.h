@@ -30,6 +30,9 @@ private:
         const SegmentTree tree;
     };
 
+    // At a vertex of a way along the source. NaN where no line is within reach.
+    double HeightAt(const PolycurveView& way, size_t part, size_t vertex) const;
+
     const PolycurveView source_;
     const double reach_;
     bool isPrepared_ = false;  // when something first lacks a height

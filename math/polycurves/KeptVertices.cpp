@@ -188,14 +188,26 @@ private:
     std::optional<Tree> tree_;
 };
 
+// Of vertices equally far off, as on a wall with equal niches, the first one counts. So the chain is always followed in the same
+// direction.
+std::vector<uint32_t> KeptOfOpen(std::span<const WKSPoint> vertices, double maxOffset) {
+    const auto last = static_cast<uint32_t>(vertices.size() - 1);
+    const std::vector<uint32_t> ends{0, last};
+    if (!LexicographicLess(vertices.back(), vertices.front())) return Chain(vertices).KeepThrough(ends, maxOffset);
+    const std::vector<WKSPoint> turned(vertices.rbegin(), vertices.rend());
+    std::vector<uint32_t> kept = Chain(turned).KeepThrough(ends, maxOffset);
+    std::ranges::reverse(kept);
+    for (uint32_t& vertex : kept) vertex = last - vertex;
+    return kept;
+}
+
 }  // namespace
 
 std::vector<uint32_t> KeptVertices(std::span<const WKSPoint> vertices, double maxOffset) {
     if (vertices.size() < 2) return {};
+    if (vertices.front() != vertices.back()) return KeptOfOpen(vertices, maxOffset);
     Chain chain(vertices);
     const auto last = static_cast<uint32_t>(vertices.size() - 1);
-    if (vertices.front() != vertices.back()) return chain.KeepThrough(std::vector<uint32_t>{0, last}, maxOffset);
-
     const uint32_t opposite = chain.FarthestBetween(0, last).vertex;
     if (opposite == 0) return {};
     auto kept = chain.KeepThrough(std::vector<uint32_t>{0, opposite, last}, maxOffset);

@@ -11,8 +11,8 @@
 
 namespace ZEPH {
 
-// Both ends are kept. A closed chain keeps at least a triangle, where it has one; of one that has no extent, nothing is
-// left.
+// Both ends are kept, and of an open chain the same vertices whichever way it runs. A closed chain keeps at least a triangle,
+// where it has one; of one that has no extent, nothing is left.
 std::vector<uint32_t> KeptVertices(std::span<const WKSPoint> vertices, double maxOffset);
 
 }  // namespace ZEPH

@@ -27,6 +27,16 @@ TEST(KeptVertices, Cases) {
     for (const auto& c : cases) EXPECT_EQ(KeptVertices(c.chain, c.maxOffset), c.kept) << c.name;
 }
 
+TEST(KeptVertices, OfEqualNichesAreTheSameFromBothEnds) {
+    const std::vector<WKSPoint> wall{{0, 0}, {0, 3}, {1, 3}, {1, 0}, {4, 0}, {4, 3}, {5, 3}, {5, 0}, {9, 0}};
+    const std::vector<WKSPoint> turned(wall.rbegin(), wall.rend());
+    std::vector<WKSPoint> kept, others;
+    for (const uint32_t vertex : KeptVertices(wall, 2)) kept.push_back(wall[vertex]);
+    for (const uint32_t vertex : KeptVertices(turned, 2)) others.push_back(turned[vertex]);
+    std::ranges::reverse(others);
+    EXPECT_EQ(kept, others);
+}
+
 // A comb, whose teeth get lower along a slope, sheds them one by one.
 TEST(KeptVertices, OfACombAreItsHighTeeth) {
     constexpr uint32_t kTeeth = 20'000;

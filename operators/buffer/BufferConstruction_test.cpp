@@ -393,6 +393,19 @@ TEST(BufferConstruction, AFlatBufferHasNoGapsBesideNarrowEllipses) {
     EXPECT_EQ(ViewOf(*zone).PartCount(), 1u);
 }
 
+// It is less than two millimetres long, and so a straight line.
+TEST(BufferConstruction, AFlatBufferBeginsAtASplinterOfAnEllipse) {
+    const WKSPoint from{565807.72849598189, 5938653.8544904413}, to{565807.73012792447, 5938653.8538614446};
+    const Ellipse ellipse{
+        {565807.72686377203, 5938651.0700911442}, 2.7846089728955605, 0.047764706063557517, 1.5707963193465757};
+    PolycurveData way;
+    way.StartPart();
+    way.Add(from);
+    way.AddCurve(ArcOfEllipse(ellipse, from, to, ArcOrientation::Clockwise));
+    way.Add(to + WKSPoint{10, 0});
+    EXPECT_NEAR(Area(ViewOf(*FlatBuffer(std::move(way), 2))), 40, 1);
+}
+
 TEST(BufferConstruction, AFlatBufferHasNoGapsBetweenCurvesThatMeetAtACorner) {
     PolycurveData way;
     way.StartPart();

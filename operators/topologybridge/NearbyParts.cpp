@@ -6,7 +6,8 @@
 
 namespace ZEPH::operators {
 
-// How far an overlay may move points and lines. Not known where the tolerance hangs on the extent of all parts.
+// How far an overlay may move points and lines. Without a reference there is no answer: the tolerance then follows from the extent
+// of all parts.
 static double FarthestMove(ISpatialReference* reference) {
     return reference ? topology::kFarthestMove * PrecisionOf(reference).Tolerance(Ordinate::XY) : kNoValue;
 }
@@ -40,23 +41,25 @@ std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const Polycurve
 
 namespace {
 
-class Corners {
+// The vertices of some rings. Simple areas touch themselves in vertices alone.
+class RingVertices {
 public:
-    Corners(std::vector<WKSPoint>&& corners, double tolerance)
-        : sorted_(std::move(corners)), extent_(Expanded(EnvelopeOf(sorted_), tolerance)), tolerance_(tolerance) {
+    RingVertices(std::vector<WKSPoint>&& vertices, double tolerance)
+        : sorted_(std::move(vertices)), extent_(Expanded(EnvelopeOf(sorted_), tolerance)), tolerance_(tolerance) {
         std::ranges::sort(sorted_, {}, &WKSPoint::x);
     }
 
-    bool AreTouchedBy(const WKSEnvelope& extent, std::span<const WKSPoint> ring) const {
-        return Intersects(extent_, extent) && std::ranges::any_of(ring, [this](const WKSPoint& p) { return IsOne(p); });
+    bool Touch(std::span<const WKSPoint> ring, const WKSEnvelope& extentOfRing) const {
+        return Intersects(extent_, extentOfRing) &&
+               std::ranges::any_of(ring, [this](const WKSPoint& p) { return Hold(p); });
     }
 
 private:
-    bool IsOne(const WKSPoint& p) const {
+    bool Hold(const WKSPoint& p) const {
         if (!Contains(extent_, p)) return false;
-        auto corner = std::ranges::lower_bound(sorted_, p.x - tolerance_, {}, &WKSPoint::x);
-        while (corner != sorted_.end() && corner->x <= p.x + tolerance_) {
-            if (Distance(*corner++, p) <= tolerance_) return true;
+        auto vertex = std::ranges::lower_bound(sorted_, p.x - tolerance_, {}, &WKSPoint::x);
+        while (vertex != sorted_.end() && vertex->x <= p.x + tolerance_) {
+            if (Distance(*vertex++, p) <= tolerance_) return true;
         }
         return false;
     }
@@ -66,13 +69,13 @@ private:
     double tolerance_;
 };
 
-// The rings of a simple area, some of them picked.
+// The rings of a simple area, some of which are picked for an overlay.
 class Rings {
 public:
     Rings(const PolycurveView& view, PartBoxes&& boxes)
         : view_(view), isPicked_(view.PartCount()), boxes_(std::move(boxes.parts)) {}
 
-    // Round all sides that come into a window.
+    // The extent of all sides that come into a window.
     WKSEnvelope SidesIn(const WKSEnvelope& window) const {
         WKSEnvelope sides = kEmptyEnvelope;
         for (size_t part = 0; part < boxes_.size(); ++part) {
@@ -85,26 +88,26 @@ public:
         return sides;
     }
 
-    // Those that come into a window, with all that touch them, or touch these in turn. Returns how many points they have, or that
-    // of all where they go on and on.
+    // Picks the rings that come into a window, those that touch them, those that touch these, and so on. Returns how many points
+    // they have, or how many the whole area has where that leads too far.
     size_t Pick(const WKSEnvelope& window, double tolerance) {
         constexpr int kMostRounds = 16;
         size_t picked = 0;
-        std::vector<WKSPoint> corners;  // of those picked last
+        std::vector<WKSPoint> vertices;  // of those picked last
         const auto pickIf = [&](auto&& isMeant) {
             for (size_t part = 0; part < boxes_.size(); ++part) {
                 if (isPicked_[part] || !isMeant(part)) continue;
                 isPicked_[part] = true;
                 const std::span<const WKSPoint> ring = view_.Part(part);
-                corners.insert(corners.end(), ring.begin(), ring.end());
+                vertices.insert(vertices.end(), ring.begin(), ring.end());
             }
-            picked += corners.size();
+            picked += vertices.size();
         };
         pickIf([&](size_t part) { return Intersects(window, boxes_[part]); });
-        for (int round = 0; !corners.empty(); ++round) {
+        for (int round = 0; !vertices.empty(); ++round) {
             if (round == kMostRounds) return view_.points.size();
-            const Corners last(std::exchange(corners, {}), tolerance);
-            pickIf([&](size_t part) { return last.AreTouchedBy(boxes_[part], view_.Part(part)); });
+            const RingVertices last(std::exchange(vertices, {}), tolerance);
+            pickIf([&](size_t part) { return last.Touch(view_.Part(part), boxes_[part]); });
         }
         return picked;
     }
@@ -130,8 +133,9 @@ private:
 
 }  // namespace
 
-// Other rings stay as they are only if nothing that changes is near them: a side that is cut may move a little over all its
-// length. Rings that touch each other stay together, as they may close a circle, which cuts an area in two.
+// A ring can stay out of the overlay if nothing that may change is near it. What may change are the sides where both areas come
+// near each other, over all their length: a side that is cut may move a little. Rings that touch each other stay together, since a
+// closed chain of them cuts an area in two.
 std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, PartBoxes&& boxesOfFirst,
                                                         const PolycurveView& second, PartBoxes&& boxesOfSecond,
                                                         ISpatialReference* reference) {

@@ -11,24 +11,26 @@
 
 namespace ZEPH::operators {
 
-// Round each part, and round all. Boxes round arcs take long to find.
+// The extent of each part, and that of all. They are found once, as arcs make it slow.
 struct PartBoxes {
     explicit PartBoxes(const PolycurveView& view);
     std::vector<WKSEnvelope> parts;
     WKSEnvelope all;
 };
 
-// What a polyline or polygon has in common with something else lies in these of its parts alone. Nothing where that leaves out
-// so little that it saves no work, and where the tolerance hangs on the extent of all parts.
+// The parts of a polyline or polygon that may have anything in common with another geometry of the given extent. Nothing where
+// these are more than half of it, so that leaving out the others would save no work, and without a reference: the tolerance then
+// follows from the extent of all parts.
 std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view, const PartBoxes& boxes,
                                        ISpatialReference* reference);
 
-// The rings of a simple area that an overlay with another one may change, the other holes in these, and the rest.
+// The rings of a simple area that an overlay with another one may change, the other holes in these, and the rest. The result of the
+// overlay is that of the nearby rings, with the holes and the rest added as they are.
 struct DividedArea {
     PolycurveData nearby, holes, rest;
 };
 
-// Both areas, or nothing in the same cases.
+// Both areas, or nothing in the same cases as above.
 std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, PartBoxes&& boxesOfFirst,
                                                         const PolycurveView& second, PartBoxes&& boxesOfSecond,
                                                         ISpatialReference* reference);

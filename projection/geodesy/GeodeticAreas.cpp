@@ -66,29 +66,36 @@ double AreaBelow(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, Cur
         const auto& rhumb = SolverFor<GeographicLib::Rhumb>(ellipsoid);
         return SumOverSides(ring, [&](const auto& from, const auto& to) { return AreaBelow(rhumb, from, to); });
     }
-    if (type == CurveType::Geodesic) {
-        const bool hasSeries = std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening;
-        const GeodesicSeries* const series = hasSeries ? &SolverFor<GeodesicSeries>(ellipsoid) : nullptr;
-        return SumOverSides(ring, [&](const auto& from, const auto& to) {
-            double area = 0;  // the series ends where a side leads to the far side of the globe
-            if (series && series->AreaBelow(from, to, area)) return area;
-            return AreaBelow(SolverFor<GeographicLib::Geodesic>(ellipsoid), from, to);
-        });
-    }
-    constexpr double kPiece = 1. / 500;  // of the axis: between so near points all these curves agree
-    std::vector<WKSPoint> way(2);
+    const bool hasSeries = std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening;
+    const GeodesicSeries* const series = hasSeries ? &SolverFor<GeodesicSeries>(ellipsoid) : nullptr;
+    const auto belowGeodesic = [&](const WKSPoint& from, const WKSPoint& to) {
+        double area = 0;  // the series ends where a side leads to the far side of the globe
+        if (series && series->AreaBelow(from, to, area)) return area;
+        return AreaBelow(SolverFor<GeographicLib::Geodesic>(ellipsoid), from, to);
+    };
+    if (type == CurveType::Geodesic) return SumOverSides(ring, belowGeodesic);
+
+    // Short geodesics follow the other curves, once in pieces and once in halves of these. Twice as many leave a fourth of the
+    // difference, so that a third of what the halves change is still missing.
+    constexpr double kPiece = 1. / 500;  // of the axis
+    std::vector<WKSPoint> way;
     return SumOverSides(ring, [&](const auto& from, const auto& to) {
         const double length = GeodeticInverse(ellipsoid, from, to, type).length;
-        way.resize(2 + static_cast<size_t>(length / (kPiece * ellipsoid.semiMajor)));
+        const size_t pieces = 1 + static_cast<size_t>(length / (kPiece * ellipsoid.semiMajor));
+        way.resize(2 * pieces + 1);
         const size_t count = DensifyGeodetic(ellipsoid, from, to, type, 0, way);
-        KahanSum sum;
-        for (size_t i = 0; i + 1 < count; ++i) {
-            WKSPoint next = way[i + 1];
-            const bool isOverPole = std::abs(std::abs(next.x - way[i].x) - std::numbers::pi) < 1e-9;
-            if (isOverPole) next.x = way[i].x + std::copysign(std::numbers::pi, ShorterWay(from.x, to.x));
-            sum += AreaBelow(SolverFor<GeographicLib::Geodesic>(ellipsoid), way[i], next);
-        }
-        return sum.Value();
+        const auto sumBy = [&](size_t step) {
+            KahanSum sum;
+            for (size_t i = 0; i + step < count; i += step) {
+                WKSPoint next = way[i + step];
+                const bool isOverPole = std::abs(std::abs(next.x - way[i].x) - std::numbers::pi) < 1e-9;
+                if (isOverPole) next.x = way[i].x + std::copysign(std::numbers::pi, ShorterWay(from.x, to.x));
+                sum += belowGeodesic(way[i], next);
+            }
+            return sum.Value();
+        };
+        const double halves = sumBy(1);
+        return count == way.size() ? halves + (halves - sumBy(2)) / 3 : halves;
     });
 }
 

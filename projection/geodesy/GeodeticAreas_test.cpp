@@ -7,6 +7,8 @@
 #include <numbers>
 #include <vector>
 
+#include "math/base/Points.h"
+
 namespace ZEPH::projection {
 
 // GeographicLib promises a tenth of a square metre for each side.
@@ -42,6 +44,15 @@ TEST(GeodeticAreas, AgreesWithGeographicLib) {
         EXPECT_NEAR(std::remainder(area - expected, SurfaceArea(kWgs84)), 0, 0.1 * static_cast<double>(ring.size()))
             << c.name;
     }
+}
+
+// Four sides of some ten kilometres run up to a centimetre beside the geodesics. Expected is a sum over the curves
+// themselves with 34 digits.
+TEST(GeodeticAreas, FollowsGreatEllipses) {
+    std::vector<WKSPoint> ring{{-13, -45}, {-13, -44.9}, {-12.8, -44.92}, {-12.85, -45.02}};
+    for (WKSPoint& p : ring) p = std::numbers::pi / 180 * p;
+    const double area = AreaBelow({6378137, 1 / 298.257223563}, ring, CurveType::GreatEllipse);
+    EXPECT_NEAR(std::abs(area), 157821077.3199, 1e-3);
 }
 
 // Half a field of 20 metres, at the latitude of Moscow, with ever more vertices on its slanted side.

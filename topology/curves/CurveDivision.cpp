@@ -293,6 +293,20 @@ CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, con
     return common;
 }
 
+// Of the angle between a piece and its line at one end, at the most.
+double CurveDivision::SineAtEnd(const SegmentPiece& piece, bool isStart) const {
+    const WKSPoint line = piece.end.point - piece.start.point;
+    const double length = Length(line);
+    if (piece.segment == kNone || !SegmentOf(piece).IsEllipticArc()) {
+        constexpr double kTangent = 4.5;  // four is right for an arc
+        return kTangent * piece.stray / length;
+    }
+    // The sharp end of a flat ellipse stands nearly upright on it.
+    const WKSPoint tangent =
+        std::get<EllipticArcCore>(SegmentOf(piece).core).DirectionAt((isStart ? piece.start : piece.end).parameter);
+    return Dot(tangent, line) > 0 ? std::fabs(Cross(tangent, line)) / length : 1;
+}
+
 bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const {
     const WKSPoint &a0 = a.start.point, &a1 = a.end.point, &b0 = b.start.point, &b1 = b.end.point;
     const double reach = a.stray + b.stray + Tolerance();
@@ -302,11 +316,9 @@ bool CurveDivision::MayMeet(const SegmentPiece& a, const SegmentPiece& b) const 
     const auto [isStartOfA, isStartOfB] = common.ends[0];
     const WKSPoint alongA = isStartOfA ? a1 - a0 : a0 - a1, alongB = isStartOfB ? b1 - b0 : b0 - b1;
     if (Dot(alongA, alongB) <= 0) return false;
-    // Curves leave their lines at an angle of four times the stray by the length, and hardly more.
-    constexpr double kTangent = 4.5;
     const double lengthA = Length(alongA), lengthB = Length(alongB);
     const double sine = std::fabs(Cross(alongA, alongB)) / (lengthA * lengthB);
-    const double slackA = kTangent * a.stray / lengthA, slackB = kTangent * b.stray / lengthB;
+    const double slackA = SineAtEnd(a, isStartOfA), slackB = SineAtEnd(b, isStartOfB);
     if (!(sine > slackA + slackB)) return true;
     // The end of the shorter one must not come to lie on the other.
     return !(lengthA < lengthB ? lengthA * (sine - slackB) > Tolerance() : lengthB * (sine - slackA) > Tolerance());

@@ -155,6 +155,7 @@ private:
     void FindNearPieces();
     // What ends on the middle of a segment needs a break there first.
     CommonEnds CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const;
+    double SineAtEnd(const SegmentPiece& piece, bool isStart) const;
     // Whether what two pieces stand for may come within the tolerance of each other, elsewhere than at a common end.
     bool MayMeet(const SegmentPiece& a, const SegmentPiece& b) const;
 

@@ -63,6 +63,22 @@ TEST(CurveLines, FollowAVeryFlatEllipse) {
     EXPECT_GT(before, 0);
 }
 
+// The tangent there stands nearly upright on the lines that follow it.
+TEST(CurveLines, TheSharpEndOfAFlatEllipseLiesOnIt) {
+    const auto lineAlong = [](double sweep) {
+        const EllipticArcCore arc = ArcOfEllipse({{0, 0}, 130, 0.14, 0}, 0.145, sweep);
+        PolycurveData line;
+        line.StartPart();
+        line.Add(arc.from);
+        line.AddCurve(arc);
+        return line;
+    };
+    const PolycurveData whole = lineAlong(1.4), end = lineAlong(0.1);
+    const operators::TopologyOverlay difference{Operation::Difference, GeometryDimension::Curves};
+    EXPECT_TRUE(
+        operators::OverlayOf(difference, Reference(25832).Get(), Operand(end.View()), Operand(whole.View())).IsEmpty());
+}
+
 // One corner lies ten centimetres from the circle, and the arcs there do not follow it.
 TEST(CurveLines, ACornerBesideACircleIsNotCutOff) {
     const WKSPoint corner{955.3009, 295.2967}, other{519, 567};

@@ -46,8 +46,8 @@ struct DrawnCurve {
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
                             bool fitsJoints = true);
 
-// The positions alone, and one more of the curve amid each of its lines.
-PolycurveData HalveCurveLines(const PolycurveData& lines, const std::vector<DrawnCurve>& curves);
+// The positions alone, and one more of the curve amid each of its lines. The records tell of the new lines then.
+PolycurveData HalveCurveLines(const PolycurveData& lines, std::vector<DrawnCurve>& curves);
 
 double DeviationFor(double curveLength, const Tolerances& tolerances);
 

@@ -298,7 +298,7 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
 }
 
 // Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
-// (Richardson's extrapolation). Curves become lines before they leave their map: on a polar one, the plane tells how a ring
+// (Richardson's extrapolation). What that misses is a sixteenth after the next halving, if it counts at all. Curves become lines before they leave their map: on a polar one, the plane tells how a ring
 // runs, and not its longitudes.
 template <class Measure>
 double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference, const Measure& measure) {
@@ -306,10 +306,15 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
     const ToleranceScope tolerances(&reference, kNoValue);
     std::vector<DrawnCurve> curves;
     const PolycurveData lines = CurvesAsLines(view, tolerances, curves, false);
-    const double coarse = measure(lines.View()), fine = measure(HalveCurveLines(lines, curves).View());
-    // A sliver may turn over between the two.
-    constexpr double kMostChange = 0.01;
-    return std::abs(fine - coarse) <= kMostChange * std::abs(fine) ? fine + (fine - coarse) / 3 : fine;
+    const PolycurveData halves = HalveCurveLines(lines, curves);
+    const double coarse = measure(lines.View()), fine = measure(halves.View()), change = std::abs(fine - coarse);
+    constexpr double kMostChange = 0.01;  // a sliver may turn over between the two
+    if (!(change <= kMostChange * std::abs(fine))) return fine;
+    const double limit = fine + (fine - coarse) / 3;
+    constexpr double kLeastChange = 1e-6;
+    if (change <= kLeastChange * std::abs(fine)) return limit;
+    const double finest = measure(HalveCurveLines(halves, curves).View()), newLimit = finest + (finest - fine) / 3;
+    return newLimit + (newLimit - limit) / 15;
 }
 
 }  // namespace

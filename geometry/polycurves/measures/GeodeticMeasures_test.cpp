@@ -299,8 +299,9 @@ TEST(GeodeticMeasures, DiscsAreMeasuredAlongTheirCircle) {
                                                                          meters),
                   S_OK);
         const double radius = meters / 1e3 / kScaleOfMap;
-        EXPECT_NEAR(GeodeticAreaOf(disc) / (std::numbers::pi * radius * radius), 1, 1e-6) << meters;
-        EXPECT_NEAR(GeodeticLengthOf(disc) / (2 * std::numbers::pi * radius), 1, 1e-7) << meters;
+        const double allowed = 1e-9 + std::pow(radius / 6380, 2);  // the scale grows beside the meridian
+        EXPECT_NEAR(GeodeticAreaOf(disc) / (std::numbers::pi * radius * radius), 1, allowed) << meters;
+        EXPECT_NEAR(GeodeticLengthOf(disc) / (2 * std::numbers::pi * radius), 1, allowed) << meters;
     }
 }
 
