@@ -40,17 +40,13 @@ static bool HasLeft(const HeldPart& part) {
 // Answers whether the part goes on with what its object was.
 static bool TakeSuccessor(HeldPart& part) {
     if (!HasLeft(part)) return false;
-    while (HasLeft(part)) {
-        if (const auto stay = part.ringStay) {
-            part.object = ComPtr<IGeometry>(stay->successor->AsGeometry());
-            part.ring = stay->successor.Get();
-            part.ringStay = stay->next;
-        } else {
-            const auto left = part.patchStay;
-            part.object = Query<IGeometry>(left->successor);
-            part.patch = PatchBehind(part.object.Get());
-            part.patchStay = left->next;
-        }
+    if (part.ring) {
+        const ComPtr<PathBase> successor = part.ringStay->Successor();
+        part.object = ComPtr<IGeometry>(successor->AsGeometry());
+        part.ring = successor.Get();
+    } else {
+        part.object = Query<IGeometry>(part.patchStay->Successor());
+        part.patch = PatchBehind(part.object.Get());
     }
     return true;
 }
