@@ -41,9 +41,8 @@ static bool HasLeft(const HeldPart& part) {
 static bool TakeSuccessor(HeldPart& part) {
     if (!HasLeft(part)) return false;
     if (part.ring) {
-        const ComPtr<PathBase> successor = part.ringStay->Successor();
-        part.object = ComPtr<IGeometry>(successor->AsGeometry());
-        part.ring = successor.Get();
+        part.ring = part.ringStay->Successor().Get();
+        part.object = part.ring->AsGeometry();
     } else {
         part.object = Query<IGeometry>(part.patchStay->Successor());
         part.patch = PatchBehind(part.object.Get());
@@ -74,10 +73,10 @@ void HeldParts::Add(size_t part, ComPtr<IGeometry> object) {
     parts_.Add(HeldPart(part, std::move(object)));
 }
 
-void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<ComPtr<IGeometry>> objects) {
+void HeldParts::Replace(size_t first, size_t removed, size_t inserted, std::vector<HeldPart> held) noexcept {
     if (parts_.Within(0, first).size() < placesKnown_) Forget();
     parts_.Replace(first, removed, inserted);
-    for (auto& object : objects) parts_.Add(HeldPart(first++, std::move(object)));
+    for (HeldPart& part : held) parts_.Add(std::move(part));
 }
 
 std::optional<size_t> HeldParts::Find(IUnknown& object) {
@@ -101,9 +100,13 @@ void HeldParts::PutSpatialReference(ISpatialReference* reference) {
 }
 
 static bool IsHeldByOthers(const HeldPart& part) {
-    const auto isShared = [](const Identity& identity) { return identity.Outer() || identity.Count() > 1; };
-    if (part.ring) return isShared(part.ring->OwnIdentity()) || part.ring->Store().HasObjects();
-    return !part.patch || isShared(part.patch->OwnIdentity()) || part.patch->HasPointObjects();
+    const auto isShared = [](auto& own, auto* thing) {
+        const Identity& identity = own.OwnIdentity();
+        return identity.Outer() || own.Holders().IsHeldByOthers(thing, identity.Count());
+    };
+    if (part.ring) return isShared(*part.ring, part.ring) || part.ring->Store().HasObjects();
+    IClone* const patch = Query<IClone>(part.object).Get();
+    return !part.patch || isShared(*part.patch, patch) || part.patch->HasPointObjects();
 }
 
 static bool KnowsMoreThan(const HeldPart& part, uint32_t awareness) {

@@ -41,10 +41,9 @@ public:
     // The object that is this part, or null.
     ComPtr<IGeometry> Get(size_t part);
     void Add(size_t part, ComPtr<IGeometry> object);
-    // Follows the parts, where others have taken the place of some. They have no objects, or one each: once there is room for
-    // these, it cannot fail.
+    // Follows the parts, where others have taken the place of some. Once there is room for their objects, it cannot fail.
     void MakeRoomFor(size_t more) { parts_.MakeRoomFor(more); }
-    void Replace(size_t first, size_t removed, size_t inserted, std::vector<ComPtr<IGeometry>> objects);
+    void Replace(size_t first, size_t removed, size_t inserted, std::vector<HeldPart> held) noexcept;
 
     std::optional<size_t> Find(IUnknown& object);  // by its identity
 

@@ -170,14 +170,15 @@ void MultiPatch::ReplaceParts(ElementRange range, std::vector<IncomingPart> part
 
 void MultiPatch::ReplaceParts(ElementRange range, VertexArrays vertices, std::vector<int32_t> starts,
                               std::vector<uint32_t> words, std::vector<ComPtr<IGeometry>> objects) {
-    vertices.Clear(kAllVertexAttributes & ~Awareness());
     const auto [from, gone] = range;
     const size_t firstVertex = columns_.Start(from, store_.Count());
     const size_t goneVertices = columns_.Start(from + gone, store_.Count()) - firstVertex, inserted = vertices.Count();
     const size_t added = starts.size();
     for (int32_t& start : starts) start += static_cast<int32_t>(firstVertex);
     columns_.MakeRoomFor(columns_.PartCount() + added, store_.Count() + inserted);
-    held_.MakeRoomFor(objects.size());
+    std::vector<HeldPart> held;
+    for (size_t i = 0; i < objects.size(); ++i) held.emplace_back(from + i, std::move(objects[i]));
+    held_.MakeRoomFor(held.size());
 
     store_.Replace(firstVertex, goneVertices, std::move(vertices));
     columns_.ReplaceVertices(firstVertex, goneVertices, inserted);
@@ -186,7 +187,7 @@ void MultiPatch::ReplaceParts(ElementRange range, VertexArrays vertices, std::ve
     for (size_t i = from + added; i < columns_.PartCount(); ++i) {
         columns_.starts[i] += static_cast<int32_t>(inserted) - static_cast<int32_t>(goneVertices);
     }
-    held_.Replace(from, gone, added, std::move(objects));
+    held_.Replace(from, gone, added, std::move(held));
     KeepingParts([&] { PointsChange(); });  // callers find the very parts that they have brought
 }
 

@@ -95,7 +95,7 @@ HRESULT MultiPatch::ConvexHull(IGeometry** hull) {
     });
 }
 
-// Several surfaces as one
+// Several surfaces as one, in the spatial reference of the first
 
 static std::vector<float> TexturesOf(const PatchColumns& columns, size_t vertexCount, int32_t dimension) {
     const auto from = static_cast<size_t>(columns.textureDimension), to = static_cast<size_t>(dimension);
@@ -120,7 +120,8 @@ static SurfaceForm FormOf(MultiPatch& surface) {
 // A surface without measures takes the least one of the other.
 static void BringInto(const SurfaceForm& form, uint32_t awareness, VertexArrays& vertices, PatchColumns& columns,
                       double leastM) {
-    if (form.awareness & ~awareness & kVertexM) vertices.ms.assign(vertices.Count(), leastM);
+    const bool hasMs = std::ranges::any_of(vertices.ms, HasValue);  // it may only not be aware of them now
+    if (form.awareness & ~awareness & kVertexM && !hasMs) vertices.ms.assign(vertices.Count(), leastM);
     if (form.hasNormals && !columns.hasNormals) {
         columns.normals = NormalsFromFaces(vertices, columns);
         columns.hasNormals = true;
@@ -181,8 +182,6 @@ void MultiPatch::AppendSurface(IGeometry& surface) {
     KeepingParts([&] { PointsChange(); });
     run_ = run;
 }
-
-// Several surfaces as one, in the spatial reference of the first.
 
 HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
     if (!result) return E_POINTER;

@@ -119,6 +119,10 @@ public:
     // The polylines and polygons that it is part of. What they go on with when it leaves has the same revision.
     Membership<PathBase>& Holders() { return holders_; }
     void Leave();
+    // A whole that takes it to a map takes it out of those that have only numbers.
+    void LeaveNumbers(ISpatialReference* target) {
+        if (target && !reference_) Leave();
+    }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
     static size_t PlaceOfLastChange() { return placeOfLastChange_.load(std::memory_order_relaxed); }

@@ -30,18 +30,36 @@ static bool Same(const VertexRecord& a, const VertexRecord& b) {
 
 // Segment objects
 
+SegmentStore::OwnSegment SegmentStore::Recognise(ISegment& segment) {
+    OwnSegment found;
+    const auto look = [&]<class Class>(std::type_identity<Class>) {
+        Class* const own = Own<Class>(&segment);
+        if (own && !own->OwnIdentity().Outer()) found = own;
+    };
+    look(std::type_identity<Line>());
+    look(std::type_identity<CircularArc>());
+    look(std::type_identity<BezierCurve>());
+    look(std::type_identity<EllipticArc>());
+    return found;
+}
+
+template <class Work>
+void SegmentStore::WithOwn(const OwnSegment& segment, Work&& work) {
+    std::visit(
+        [&]<class Own>(Own own) {
+            if constexpr (!std::is_same_v<Own, std::monostate>) work(*own);
+        },
+        segment);
+}
+
+void SegmentStore::LeaveNumbers(ISegment& segment, ISpatialReference* target) {
+    WithOwn(Recognise(segment), [=](auto& own) { own.LeaveNumbers(target); });
+}
+
 SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
     HeldSegment held{index, std::move(object), {}, {}, {}};
-    const auto recognise = [&]<class Class>(std::type_identity<Class>) {
-        Class* const own = Own<Class>(held.object);
-        if (!own || own->OwnIdentity().Outer()) return;
-        held.own = own;
-        held.stay = own->Holders().Join();
-    };
-    recognise(std::type_identity<Line>());
-    recognise(std::type_identity<CircularArc>());
-    recognise(std::type_identity<BezierCurve>());
-    recognise(std::type_identity<EllipticArc>());
+    held.own = Recognise(*held.object);
+    WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
     NoteSeen(held);
     return held;
 }
@@ -86,6 +104,7 @@ SegmentStore::Account SegmentStore::AccountOf(size_t segment, ISegment& object) 
 void SegmentStore::Adopt(ISegment& segment) const {
     Check(segment.PutAttributeAware(kAllVertexAttributes & ~awareness_, VARIANT_FALSE));
     if (awareness_) Check(segment.PutAttributeAware(awareness_, VARIANT_TRUE));
+    LeaveNumbers(segment, reference_.Get());
     Check(segment.PutSpatialReference(reference_.Get()));
 }
 
@@ -275,12 +294,8 @@ void SegmentStore::NoteSeen(HeldSegment& held) {
 
 // A segment that has left lies where it lay, and the path goes on with what it was.
 void SegmentStore::GoOn(HeldSegment& held) {
-    const bool hasLeft = std::visit(
-        [&held]<class Own>(Own own) {
-            if constexpr (std::is_same_v<Own, std::monostate>) return false;
-            else return own->Holders().HasLeft(held.stay);
-        },
-        held.own);
+    bool hasLeft = false;
+    WithOwn(held.own, [&](auto& own) { hasLeft = own.Holders().HasLeft(held.stay); });
     if (!hasLeft) return;
     HeldSegment successor = Held(held.index, held.stay->Successor());
     successor.seen = std::move(held.seen);
@@ -874,25 +889,15 @@ template <class Change>
 void SegmentStore::ForEachAlone(std::span<HeldSegment> objects, Change&& change) {
     for (HeldSegment& held : objects) held.stay = nullptr;
     for (HeldSegment& held : objects) change(held);
-    const auto join = [](HeldSegment& held) {
-        std::visit(
-            [&]<class Own>(Own own) {
-                if constexpr (!std::is_same_v<Own, std::monostate>) held.stay = own->Holders().Join();
-            },
-            held.own);
-    };
-    for (HeldSegment& held : objects) join(held);
+    for (HeldSegment& held : objects) {
+        WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
+    }
 }
 
 void SegmentStore::Leave(size_t first, size_t end) {
     ReadObjects(first, end);
-    ForEachAlone(objects_.Within(first, end), [](HeldSegment& held) {
-        std::visit(
-            []<class Own>(Own own) {
-                if constexpr (!std::is_same_v<Own, std::monostate>) own->Leave();
-            },
-            held.own);
-    });
+    ForEachAlone(objects_.Within(first, end),
+                 [](HeldSegment& held) { WithOwn(held.own, [](auto& own) { own.Leave(); }); });
 }
 
 void SegmentStore::ShareReference() {

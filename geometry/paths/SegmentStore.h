@@ -170,6 +170,9 @@ public:
         return isChanged;
     }
 
+    // Makes the segment leave paths that have only numbers, for one that takes it to a map.
+    static void LeaveNumbers(ISegment& segment, ISpatialReference* target);
+
     uint64_t MemoryInUse() const;
 
 private:
@@ -213,6 +216,9 @@ private:
     static VertexRecord RecordOf(const WKSPoint& position, const VertexAttributeRecord& values) {
         return {position.x, position.y, values.z, values.m, values.id};
     }
+    static OwnSegment Recognise(ISegment& segment);
+    template <class Work>
+    static void WithOwn(const OwnSegment& segment, Work&& work);
     static HeldSegment Held(size_t index, ComPtr<ISegment> object);
     static bool IsHeldByOthers(const HeldSegment& held);
     static Account AccountOf(size_t segment, ISegment& object);

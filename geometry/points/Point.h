@@ -56,6 +56,10 @@ public:
     // The geometries that it is a vertex of.
     Membership<IPoint>& Holders() { return holders_; }
     void Leave();
+    // A whole that takes it to a map takes it out of those that have only numbers.
+    void LeaveNumbers(ISpatialReference* target) {
+        if (target && !reference_) Leave();
+    }
 
     // What the layers ask for
     static constexpr ShapeKind kShapeKind{

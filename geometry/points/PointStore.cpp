@@ -145,9 +145,14 @@ static void ShareAwareness(IPoint* point, uint32_t mask) {
     if (const auto awareness = Query<IAttributeAwareness>(point)) Check(awareness->PutAttributeAwareness(mask));
 }
 
+void PointStore::PutReference(IPoint& point) const {
+    if (Point* const own = Own<Point>(&point)) own->LeaveNumbers(reference_.Get());
+    Check(point.PutSpatialReference(reference_.Get()));
+}
+
 void PointStore::Adopt(IPoint& point) const {
     ShareAwareness(&point, awareness_);
-    Check(point.PutSpatialReference(reference_.Get()));
+    PutReference(point);
 }
 
 uint32_t PointStore::AwarenessAt(size_t i) const { return ObjectAt(i) ? AttributeAwareness(ObjectAt(i)) : awareness_; }
@@ -174,7 +179,7 @@ void PointStore::Leave() {
 }
 
 void PointStore::ShareReference() {
-    ForEachAlone([this](IPoint& point) { Check(point.PutSpatialReference(reference_.Get())); });
+    ForEachAlone([this](IPoint& point) { PutReference(point); });
 }
 
 // Points that are as they should be stay untouched: their owners would hear of a change.

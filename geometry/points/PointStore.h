@@ -92,6 +92,7 @@ private:
     void ForEachAlone(Change&& change);
     void Publish();
     void Adopt(IPoint& point) const;
+    void PutReference(IPoint& point) const;
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;

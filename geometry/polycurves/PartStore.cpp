@@ -85,7 +85,11 @@ size_t PartStore::VertexInView(const Position& vertex) const {
 }
 
 void PartStore::MakeRunsParts() {
-    if (HasGaps()) AssignEdited(CopyOf(ViewOfAll()));
+    if (!HasGaps()) return;
+    const uint32_t awareness = awareness_;
+    Assign(CopyOf(ViewOfAll()));
+    awareness_ = awareness;
+    Show();
 }
 
 void PartStore::JoinSegments() {
@@ -168,7 +172,7 @@ void PartStore::TakeNotice(Look look) {
             if (awareness_ & ~known) Check(part.object->PutAttributeAwareness(known | awareness_));
             // Two new parts may have been filled on two maps before anybody has asked.
             if (!SpatialReferencesEqual(part.object->Reference(), reference_.Get())) {
-                part.stay = nullptr;  // the polycurve goes along
+                part.stay = nullptr;
                 Check(part.object->Project(reference_.Get()));
             }
             const bool wasEmpty = pointCount_ == 0;
@@ -338,14 +342,6 @@ void PartStore::Assign(PolycurveData data) {
     Changed(PolycurveChange::Anything);
     Show();
     CountAll();
-}
-
-void PartStore::AssignEdited(PolycurveData data) {
-    const uint32_t awareness = awareness_;
-    data.PutAttributes(data.attributes | awareness);
-    Assign(std::move(data));
-    awareness_ = awareness;
-    Show();
 }
 
 void PartStore::Borrow(const PolycurveView& view) {
@@ -520,6 +516,7 @@ void PartStore::ShareReference() {
     for (HeldPart& part : parts_.All()) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
+        part.object->LeaveNumbers(reference_.Get());
         Check(part.object->PutSpatialReference(reference_.Get()));
         part.revision = part.object->LastRevision();
         part.stay = part.object->Holders().Join();
@@ -750,6 +747,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     TakeNotice(Look::AtParts);  // which may tell the reference
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
     for (ComPtr<PathBase>& part : inserted) {
+        part->LeaveNumbers(reference_.Get());
         if (!ComesAsCopy(*part->AsGeometry(), reference_.Get())) continue;
         ComPtr<IClone> copy;
         Check(part->Clone(copy.Receive()));

@@ -71,9 +71,10 @@ public:
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
-    // For an owner without a reference: callers may have filled a new part of theirs with points.
+    // The parts leave other polycurves that hold them, for changes that these are not to follow.
+    void Leave();
+    // For an owner without one: callers may have filled a new part of theirs with points.
     void TakeReference() noexcept;
-    void Leave();  // the parts leave other polycurves that hold them, for changes that these are not to follow
 
     // These make no view, so that a loop which adds points, and counts them, takes linear time.
     size_t PartCount() const noexcept;
@@ -89,8 +90,6 @@ public:
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
-    // What an edit has made of ViewOfAll(), in new parts. The awareness stays.
-    void AssignEdited(PolycurveData data);
     // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Part starts and curves are copied.
     void Borrow(const PolycurveView& view);
     void TakeFrom(PartStore& other);  // copies, with all that is known of them

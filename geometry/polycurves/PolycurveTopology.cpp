@@ -42,6 +42,15 @@ HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     });
 }
 
+// What an edit has made of all values, in new parts. The awareness stays.
+static void TakeOver(PolyBase& polycurve, PolycurveData data, Simplicity simplicity) {
+    const uint32_t awareness = polycurve.Awareness();
+    data.PutAttributes(data.attributes | awareness);
+    polycurve.Parts().Assign(std::move(data));
+    polycurve.Parts().PutAwareness(awareness);
+    polycurve.Parts().PutSimplicity(simplicity);
+}
+
 // On failure it stays as it was.
 static void SimplifyPlanar(PolyBase& polycurve) {
     PartStore& parts = polycurve.Parts();
@@ -62,12 +71,9 @@ static void SimplifyPlanar(PolyBase& polycurve) {
     }
     std::optional<PolycurveData> simple = operators::SimpleFormOf(view, polycurve.Reference());
     if (!simple && !joined.IsEmpty()) simple = std::move(joined);
-    if (simple) {
-        parts.AssignEdited(std::move(*simple));
-    } else {
-        parts.MakeRunsParts();
-        parts.JoinSegments();
-    }
+    if (simple) return TakeOver(polycurve, std::move(*simple), Simplicity::Known);
+    parts.MakeRunsParts();
+    parts.JoinSegments();
     parts.PutSimplicity(Simplicity::Known);
 }
 
@@ -145,8 +151,7 @@ HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
         SimplifyPlanar(*this);
         PolycurveData turned = CopyOf(store_.ViewOfAll());
         TurnToStarts(turned, starts);
-        store_.AssignEdited(std::move(turned));
-        store_.PutSimplicity(Simplicity::Known);
+        TakeOver(*this, std::move(turned), Simplicity::Known);
     });
 }
 HRESULT PolyBase::SimplifyPreserveFromTo() { return SimplifyEx(VARIANT_TRUE, VARIANT_TRUE); }
@@ -318,8 +323,7 @@ static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* tar
         if (!clipped) return isInPlace ? S_OK : RequiredInterface<IClone>(target)->Assign(&polycurve);
         const auto simplicity = polycurve.IsPolygon() ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
         if (isInPlace) {
-            polycurve.Parts().AssignEdited(std::move(*clipped));
-            polycurve.Parts().PutSimplicity(simplicity);
+            TakeOver(polycurve, std::move(*clipped), simplicity);
             return S_OK;
         }
         clipped->PutAttributes(polycurve.Awareness());

@@ -297,6 +297,11 @@ public:
         holders_.Leave([this] { return Create<Class>(core_, reference_.Get(), attributes_); });
     }
 
+    // A whole that takes it to a map takes it out of those that have only numbers.
+    void LeaveNumbers(ISpatialReference* target) {
+        if (target && !reference_) Leave();
+    }
+
     // A kind may hide it: where to cut, so that no part turns back along x.
     SegmentTurns MonotoneCuts() const { return core_.Turns(Axis::X); }
     // A kind may hide it: from one of these points to the next, lines follow the segment that finely.

@@ -35,7 +35,7 @@ CircularArcCore PointArc(const WKSPoint& p, double fromAngle, double sweep) {
 
 // Half the chord, and how far behind it the centre lies: before it for a major arc.
 static void PutCircle(CircularArcCore& arc, double halfChord, double depth, bool isCounterClockwise) {
-    arc.radius = std::hypot(halfChord, depth);
+    arc.radius = Length(WKSPoint{halfChord, depth});
     arc.height = depth > 0 ? halfChord * (halfChord / (arc.radius + depth)) : arc.radius - depth;
     arc.sweep = (isCounterClockwise ? 2 : -2) * std::atan2(halfChord, depth);
     arc.form = Form::Arc;

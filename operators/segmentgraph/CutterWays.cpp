@@ -38,14 +38,30 @@ Sides CutterWays::All() const {
     return all;
 }
 
+// The same path in the other direction.
+static std::vector<Sides> Turned(std::vector<Sides> ways) {
+    std::ranges::reverse(ways);
+    for (Sides& way : ways) {
+        std::ranges::reverse(way);
+        for (uint32_t& side : way) side ^= 1;
+    }
+    return ways;
+}
+
 Sides CutterWays::WithoutLoops() const {
     Sides all;
     std::vector<Visit> visits(graph_.NodeCount());
-    for (const Ways& ways : paths_) {
+    for (const Ways& given : paths_) {
+        if (given.empty()) continue;
+        // What is a loop in a scribble hangs on where it begins, but the cut should not hang on how the line was drawn.
+        const WKSPoint from = graph_.NodePoint(graph_.Origin(given.front().front())),
+                       to = graph_.NodePoint(EndOf(given.back().back()));
+        const bool isBackwards = LexicographicLess(to, from);
+        const Ways ways = isBackwards ? Turned(given) : given;
         // A turning circle may reach beyond the border. A street that comes back elsewhere is another way through.
         Rest rest = WithoutLoops(ways, true, visits);
         if (rest.widestGap > LengthOf(rest.ways) / 2) rest = WithoutLoops(ways, false, visits);
-        Append(rest.ways, all);
+        Append(isBackwards ? Turned(std::move(rest.ways)) : rest.ways, all);
     }
     return all;
 }

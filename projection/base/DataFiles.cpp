@@ -97,8 +97,7 @@ fs::path FindDataFile(std::string_view base, std::string_view extension) {
 fs::path FindDataFile(std::span<const std::string> names) {
     struct Searched {
         fs::path folder;
-        std::optional<std::vector<fs::path>>
-            entries{};  // of the folder and those directly below it, once they are read
+        std::optional<std::vector<fs::path>> entries{};  // see EntriesWithin; read when needed
     };
     std::vector<Searched> folders;
     for (fs::path& folder : DataFolders()) folders.push_back({std::move(folder)});
@@ -108,8 +107,8 @@ fs::path FindDataFile(std::span<const std::string> names) {
         for (auto& [folder, entries] : folders) {
             if (IsFile(folder / name)) return folder / name;
             if (!entries) entries = EntriesWithin(folder);
-            std::set<fs::path>
-                found;  // in order of name, so that two files of one name give the same answer every time
+            // In order of name, so that two files of one name give the same answer every time
+            std::set<fs::path> found;
             for (const fs::path& entry : *entries) {
                 if (EqualWithoutCase(entry.filename().native(), name) && IsFile(entry)) found.insert(entry);
             }

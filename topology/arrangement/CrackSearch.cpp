@@ -6,6 +6,7 @@
 
 #include "topology/base/Arrays.h"
 #include "topology/arrangement/Bundles.h"
+#include "topology/arrangement/Inputs.h"
 
 namespace ZEPH::topology {
 
@@ -45,6 +46,7 @@ std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, double reach, const Nod
 std::vector<uint64_t>& CrackSearch::Run(Net& net, Reach reach, size_t limit, const Watch& watch) {
     Begin(net, reach.any);
     cornerReach2_ = reach.inCorners * reach.inCorners * tolerance_ * tolerance_;
+    looksAtGiven_ = reach.ofGivenLines && net.inputs_.HasMovedPoints();
     limit_ = limit;
     hasSown_ = false;
     SetSize(boxes_, net.edges.size());
@@ -229,7 +231,25 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const uint32_t near = pIsShorter ? endP : endQ, far = pIsShorter ? endQ : endP;
     if (!cell.Holds(points_[near])) return;
     const bool isShort = SquaredDistance(node, points_[far]) < kShort * kShort * tolerance_ * tolerance_;
-    if (IsWithin(isShort ? cornerReach2_ : reach2_, points_[near], node, points_[far])) Crack(pIsShorter ? j : i, near);
+    const uint32_t longer = pIsShorter ? j : i;
+    const bool isBeside = IsWithin(isShort ? cornerReach2_ : reach2_, points_[near], node, points_[far]);
+    if (isBeside || (looksAtGiven_ && IsOnGivenLine(pIsShorter ? i : j, near, longer))) Crack(longer, near);
+}
+
+// A stretch of a border may begin a little to one side of it and end to the other. Once both have one beginning, the end lies farther
+// beside the border than it did. Sides of areas are left as they are: where these go on, slivers would stay.
+bool CrackSearch::IsOnGivenLine(uint32_t stretch, uint32_t end, uint32_t border) const {
+    constexpr double kFarthest = 2;  // tolerances
+    const GridPoint from = points_[edges_[border].from], to = points_[edges_[border].to];
+    if (!IsWithin(kFarthest * kFarthest * tolerance_ * tolerance_, points_[end], from, to)) return false;
+    const Inputs& inputs = net_->inputs_;
+    const auto lineOf = [&](uint32_t edge) {
+        const uint32_t source = edges_[edge].source;
+        return net_->lists_ ? net_->lists_->AnyLineOf(source) : source;
+    };
+    const uint32_t line = lineOf(border);  // one in the place of a curve has not been given
+    return inputs.EntryOf(lineOf(stretch)).kind == PathKind::Line && !inputs.CurveOf(line).run &&
+           inputs.IsBesideGiven(inputs.EndsOf(line), points_[end]);
 }
 
 void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {

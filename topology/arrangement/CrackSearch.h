@@ -13,7 +13,8 @@ namespace ZEPH::topology {
 // A vertex cuts an edge when it lies within so many tolerances of it.
 struct Reach {
     double any;
-    double inCorners;  // where the edge is short, and the vertex a neighbour of one of its ends
+    double inCorners;   // where the edge is short, and the vertex a neighbour of one of its ends
+    bool ofGivenLines;  // or of the line as it was given, before its ends became other vertices
 };
 
 class CrackSearch {
@@ -58,6 +59,7 @@ private:
     double Cross(GridPoint, GridPoint) const;
     bool IsWithin(double reach2, GridPoint p, GridPoint a, GridPoint b) const;
     bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const { return IsWithin(reach2_, p, a, b); }
+    bool IsOnGivenLine(uint32_t stretch, uint32_t end, uint32_t border) const;
     void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(CrackOf(edge, node)); }
     template <class Visit>
     void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
@@ -66,7 +68,7 @@ private:
     const Edge* edges_ = nullptr;  // the net's
     const GridPoint* points_ = nullptr;
     double tolerance_ = 0, reach2_ = 0, cornerReach2_ = 0;
-    bool wide_ = false, hasSown_ = false;
+    bool wide_ = false, hasSown_ = false, looksAtGiven_ = false;
     size_t limit_ = 0;
     std::vector<Box> boxes_;        // by edge, a little wider than half the tolerance
     std::vector<Need> needs_;       // by edge

@@ -127,14 +127,16 @@ void Net::ThinCrowds(double reach, const Watch& watch) {
 // A little less strictly than it is settled, so that rounding never speaks against a result.
 bool Net::IsSettled(const Watch& watch) {
     constexpr double kReach = 0.98 * kSettledReach;
-    return search_->Run(*this, {kReach, kReach}, 0, watch).empty() && !search_->HasMetCrowd();
+    return search_->Run(*this, {kReach, kReach, false}, 0, watch).empty() && !search_->HasMetCrowd();
 }
 
 // With the full tolerance in every pass, three points a little farther apart than that would cut each other's edges
 // for ever. But an edge that has been cut at a vertex on either side has a short piece across itself, which would leave
 // a tiny triangle with its next vertex.
 static Reach ReachIn(int pass) {
-    return {.any = pass == 0 ? 1 : Net::kSettledReach, .inCorners = pass <= 1 ? 1 : Net::kSettledReach};
+    return {.any = pass == 0 ? 1 : Net::kSettledReach,
+            .inCorners = pass <= 1 ? 1 : Net::kSettledReach,
+            .ofGivenLines = pass == 0};
 }
 
 // An edge that has been bent to one vertex of a boundary comes near the next, and the next: it could be dragged along

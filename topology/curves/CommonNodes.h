@@ -1,8 +1,8 @@
 // Where two segments get common nodes.
 //
-// Curves that cross at a slight angle, as a bend and a line beside its tangent do, stay within the tolerance of each other for a
-// while. All of that is one place. With a node at the crossing and another at an end that lies there, or at a second crossing, what
-// is between them would seem to be a stretch in common. Lines are noded at such an end alone, and so are curves.
+// Where a line passes a bend beside its tangent, the two stay within the tolerance of each other for a while. All of that is one
+// place. With a node at the crossing and another at an end that lies there, or at a second crossing, what is between them would seem
+// to be a stretch in common. Lines are noded at such an end alone, and so are curves.
 
 #pragma once
 
@@ -30,11 +30,15 @@ SegmentIntersections CommonNodes(const Segment& a, const Segment& b, const Toler
     const auto nearestOn = [&](const Segment& segment, const WKSPoint& p) {
         return std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances); }, segment);
     };
+    // Where both bend on the way, they do run together.
+    const auto isStraight = [&](const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to) {
+        return 2 * tolerances.xy * Distance(from, to) >= std::fabs(Cross(to - from, middle - from));
+    };
     const auto areOnePlace = [&](const SegmentIntersection& p, const SegmentIntersection& q) {
-        return std::ranges::all_of(std::array{0.5, 0.25, 0.75}, [&](double part) {
-            const WKSPoint between = pointOn(a, std::lerp(p.parameterA, q.parameterA, part));
-            return tolerances.xy >= nearestOn(b, between).distance;
-        });
+        const auto between = [&](double part) { return pointOn(a, std::lerp(p.parameterA, q.parameterA, part)); };
+        return isStraight(p.point, between(0.5), q.point) &&
+               std::ranges::all_of(std::array{0.5, 0.25, 0.75},
+                                   [&](double part) { return tolerances.xy >= nearestOn(b, between(part)).distance; });
     };
     SegmentIntersections ends, nodes;
     for (const double end : {0.0, 1.0}) {

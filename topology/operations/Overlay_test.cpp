@@ -59,6 +59,8 @@ TEST_F(Overlays, WithinTheTolerance) {
         {"a line whose ends have moved still takes what it had within the tolerance",
          "LINESTRING(0 0.06,10 -0.03,15 -0.07,20 -0.03,30 0.06)", "LINESTRING(0 0,30 0)", Operation::Difference,
          "GEOMETRYCOLLECTION EMPTY"},
+        {"a stretch of a border that begins to one side of it and ends to the other lies on it",
+         "LINESTRING(0 0.06,5 -0.06)", "LINESTRING(0 0,50 0)", Operation::Difference, "GEOMETRYCOLLECTION EMPTY"},
         {"a point beside a line is on it", "POINT(5 0.05)", "LINESTRING(0 0,10 0)", Operation::Difference,
          "GEOMETRYCOLLECTION EMPTY"},
     };

@@ -298,8 +298,9 @@ double GeodeticAreaOf(const PolycurveView& view, ISpatialReference& reference, I
 }
 
 // Lines beside a curve measure less than it does. Halved, they miss a quarter as much, so that both tell the rest
-// (Richardson's extrapolation). What that misses is a sixteenth after the next halving, if it counts at all. Curves become lines before they leave their map: on a polar one, the plane tells how a ring
-// runs, and not its longitudes.
+// (Richardson's extrapolation). What that misses is a sixteenth after the next halving, if it counts at all.
+//
+// Curves become lines before they leave their map: on a polar one, the plane tells how a ring runs, and not its longitudes.
 template <class Measure>
 double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference, const Measure& measure) {
     if (!view.HasCurves()) return measure(view);
