@@ -24,14 +24,6 @@ inline void PutPositionZ(IPoint& point, const WKSPointZ& position) {
     Check(point.PutZ(position.z));
 }
 
-// Also in another reference than the point's. A point without a place goes there from nowhere: geometries that hold it follow, as
-// when it is moved, while one that is taken to another reference leaves them.
-inline void PutPosition(IPoint& point, const WKSPoint& position, ISpatialReference* reference) {
-    Check(point.PutCoords(kNoValue, kNoValue));
-    Check(point.PutSpatialReference(reference));
-    Check(point.PutCoords(position.x, position.y));
-}
-
 // Where the caller wants to be told of a hit. Each may be null.
 struct HitAnswers {
     IPoint* point;
@@ -51,8 +43,8 @@ struct HitAnswers {
     HRESULT TellOfRay(const WKSPointZ& position, ISpatialReference* reference, double hitDistance, int32_t part,
                       int32_t segment) const {
         if (point) {
-            PutPosition(*point, {position.x, position.y}, reference);
-            Check(point->PutZ(position.z));
+            Check(point->PutSpatialReference(reference));
+            PutPositionZ(*point, position);
         }
         return Tell(hitDistance, part, segment, 1);
     }

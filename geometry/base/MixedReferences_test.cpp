@@ -465,7 +465,8 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsGoToTheGlobeInSpace) {
             RequiredInterface<IGeometryCollection>(layer).Get()));
         EXPECT_EQ(RequiredInterface<ITransform3D2>(drawn)->ConvertToGeocentric(), S_OK);
         EXPECT_EQ(ToText(layer), text);
-        if (const auto tree = Query<ITransform3D2>(PartOf(layer))) EXPECT_EQ(tree->ConvertToGeocentric(), S_OK);
+        const auto tree = Query<ITransform3D2>(PartOf(layer));
+        if (tree) Check(tree->ConvertToGeocentric());
         EXPECT_EQ(ToText(layer), text);
     }
 }

@@ -5,6 +5,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/SightLine.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/segments/Line.h"
 #include "geometry/points/Point.h"

@@ -1,6 +1,6 @@
 // Points on the globe: distances and ways along it, and the notations of maps.
 
-#include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/points/Point.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/systems/Comparison.h"
@@ -59,7 +59,7 @@ HRESULT Point::GeodeticMove(GeodeticType type, double distance, double azimuth, 
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         WKSPoint end = frame.FromRadians(
             GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start), distance, azimuth, CurveOf(type)));
-        const ComPtr<ISpatialReference2> home = reference_;  // the result may be this point
+        const ComPtr<ISpatialReference2> home = reference_;            // the result may be this point
         PointProjection(geographic.Get(), home.Get()).Run({&end, 1});  // which leaves none where the map does not reach
         PutPosition(*result, end, home.Get());
         return S_OK;

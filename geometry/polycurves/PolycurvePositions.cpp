@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"

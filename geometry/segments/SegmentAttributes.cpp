@@ -1,4 +1,4 @@
-#include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 // Distances between two geometries, and the points where they are nearest.
 
-#include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/GeometryObject.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/DistancesInSpace.h"
