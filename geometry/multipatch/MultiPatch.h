@@ -378,7 +378,8 @@ private:
 
     // MultiPatchTopology.cpp
     ComPtr<MultiPatch> SurfaceHere(IGeometry& surface);  // in this one's reference, and never this one itself
-    void AppendSurface(IGeometry& surface);              // with all that it has
+    double LeastM();
+    void AppendSurface(IGeometry& surface);  // with all that it has
 
     // MultiPatchRings.cpp
     size_t IndexOfRing(IRing& ring);  // throws when there is no such part
@@ -422,7 +423,7 @@ private:
     // Kept until the next change
     std::optional<std::vector<TriangleZ>> triangles_;
     std::vector<size_t> firstTriangles_;  // of each part; inner and following rings have theirs in the ring before
-    std::optional<double> volume_;
+    std::optional<double> volume_, leastM_;
     std::optional<TriangleTree> tree_;
     ComPtr<IGeometry> footprint_;
     std::vector<uint8_t> arrays_;  // as handed out for drawing

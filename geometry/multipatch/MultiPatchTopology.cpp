@@ -142,16 +142,22 @@ ComPtr<MultiPatch> MultiPatch::SurfaceHere(IGeometry& surface) {
     return copy;
 }
 
+double MultiPatch::LeastM() {
+    if (leastM_) return *leastM_;
+    double least = kNoValue;
+    Check(QueryAttributeLow(kVertexM, &least));
+    leastM_ = least;
+    return least;
+}
+
 void MultiPatch::AppendSurface(IGeometry& surface) {
     const AdoptedReference adopted(reference_, store_.Count() == 0, {&surface});
     const auto other = SurfaceHere(surface);
     const SurfaceForm own = FormOf(*this), theirs = FormOf(*other);
     const SurfaceForm form{own.awareness | theirs.awareness, own.hasNormals || theirs.hasNormals,
                            std::max(own.textureDimension, theirs.textureDimension)};
-    double leastM = kNoValue;
-    if ((own.awareness ^ theirs.awareness) & kVertexM) {
-        Check((own.awareness & kVertexM ? *this : *other).QueryAttributeLow(kVertexM, &leastM));
-    }
+    const bool lacksMs = (own.awareness ^ theirs.awareness) & kVertexM;
+    const double leastM = lacksMs ? (own.awareness & kVertexM ? *this : *other).LeastM() : kNoValue;
     if (own != form) {
         VertexArrays vertices = Vertices();
         PatchColumns columns = columns_;
@@ -178,9 +184,12 @@ void MultiPatch::AppendSurface(IGeometry& surface) {
     MakeRoomToAppend(columns_.materials, columns.materials);
     store_.Replace(vertexCount, 0, std::move(vertices));
     columns_.Append(std::move(columns), vertexCount);
-    const ElementRange run = run_;  // which still is one: a city grows house by house
+    // A city grows house by house: what is known still holds.
+    const ElementRange run = run_;
+    const auto least = theirs.awareness & kVertexM ? std::nullopt : leastM_;
     KeepingParts([&] { PointsChange(); });
     run_ = run;
+    leastM_ = least;
 }
 
 HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {

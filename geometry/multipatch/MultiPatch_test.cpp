@@ -463,6 +463,45 @@ TEST(MultiPatch, TexturesStayWithTheVerticesOfAPart) {
     }
 }
 
+// 93 degrees east has no place in a zone around 3.
+TEST(MultiPatch, WhatItsMapCannotShowStaysItsCallers) {
+    const char* const faces[] = {"POLYGON Z ((93 0 1, 93 0.1 1, 93.1 0.1 1, 93 0 1))",
+                                 "POLYGON Z ((3 0 1, 3 0.1 1, 93.1 0.1 1, 3 0 1))"};
+    for (const char* face : faces) {
+        SCOPED_TRACE(face);
+        const auto polygon = FromText(face, Reference(4326).Get());
+        const auto house = Create<MultiPatch>();
+        ComPtr<IGeometry> ring;
+        ASSERT_EQ(Query<IGeometryCollection>(polygon)->GetGeometry(0, ring.Receive()), S_OK);
+        ASSERT_EQ(house->AddGeometry(ring.Get(), nullptr, nullptr), S_OK);
+        const std::string before = ToText(ring);
+        const auto surface = Create<MultiPatch>();
+        const auto bag = CreateObject<IGeometryBag>(CLSID_GeometryBag);
+        ASSERT_EQ(surface->PutSpatialReference(Reference(32631).Get()), S_OK);
+        ASSERT_EQ(bag->PutSpatialReference(Reference(32631).Get()), S_OK);
+        EXPECT_EQ(surface->AddGeometry(ring.Get(), nullptr, nullptr), S_OK);
+        EXPECT_EQ(Query<IGeometryCollection>(bag)->AddGeometry(house->This(), nullptr, nullptr), S_OK);
+        EXPECT_EQ(ToText(ring), before);
+        EXPECT_EQ(surface->Vertices().Count(), 0) << "no face of another shape";
+        EXPECT_EQ(house->Vertices().Count(), 4);
+    }
+}
+
+TEST(MultiPatch, PlanesMayLieOnAnotherMap) {
+    const auto house = SurfaceOf({{Kind::Ring, {{500000, 0, 1}, {500000, 9, 1}, {500009, 9, 1}, {500000, 0, 1}}}});
+    ASSERT_EQ(house->PutSpatialReference(Reference(25832).Get()), S_OK);
+    const auto origin = FromText("POINT Z (500000 0 0)", Reference(25832).Get());
+    ASSERT_EQ(origin->Project(Reference(4258).Get()), S_OK);
+    const auto east = Create<Vector3D>(), up = Create<Vector3D>();
+    east->PutComponents(1, 0, 0);
+    up->PutComponents(0, 0, 1);
+    ComPtr<IGeometry> plan;
+    WKSEnvelope extent;
+    ASSERT_EQ(house->ProjectToPlane(Query<IPoint>(origin).Get(), east.Get(), up.Get(), plan.Receive()), S_OK);
+    ASSERT_EQ(Query<IGeometry5>(plan)->QueryWKSEnvelope(&extent), S_OK);
+    EXPECT_NEAR(extent.xMax, 9, 1e-3);
+}
+
 TEST(MultiPatch, DiscsAreRound) {
     const auto disc = FromText("POLYGON EMPTY");
     ASSERT_EQ(Query<ISegmentCollection>(disc)->SetCircle(Query<IPoint>(FromText("POINT (0 0)")).Get(), 10), S_OK);

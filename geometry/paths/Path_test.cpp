@@ -158,6 +158,22 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
             if (other) { EXPECT_EQ(end, target->Position()); }
         }
     }
+    // An arc is to come between two sides that are shortened for it.
+    const auto corner = PathOf("LINESTRING (0 0, 30 0, 30 30)");
+    const auto in = corner->Store().SegmentAt(0), out = corner->Store().SegmentAt(1);
+    Check(in->PutToPoint(At(20, 0).Get()));
+    Check(out->PutFromPoint(At(30, 10).Get()));
+    EXPECT_EQ(TextOf(*corner), "MULTILINESTRING ((0 0, 20 0), (30 10, 30 30))");
+    // The first side of a ring comes after the last one.
+    for (const int32_t side : {0, 3}) {
+        const auto ring = Create<Ring>();
+        const WKSPoint square[] = {{0, 0}, {0, 9}, {9, 9}, {9, 0}, {0, 0}};
+        Check(ring->AddWKSPoints(5, square));
+        const auto dragged = ring->Store().SegmentAt(static_cast<size_t>(side));
+        Check(RequiredInterface<ITransform2D>(dragged)->Move(-1, -2));
+        EXPECT_EQ(ring->View().points.front(), (WKSPoint{-1, -2}));
+        EXPECT_EQ(ring->View().points.back(), (WKSPoint{-1, -2}));
+    }
     // What did not meet when it was brought stays as it is.
     const auto path = Create<Path>();
     const auto first = Create<Line>(LineCore{{0, 0}, {1, 0}}), second = Create<Line>(LineCore{{5, 5}, {6, 6}});

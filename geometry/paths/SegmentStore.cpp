@@ -315,6 +315,10 @@ bool SegmentStore::BringBack(HeldSegment& held) {
     return hasStayed != VARIANT_FALSE;
 }
 
+bool SegmentStore::Follows(size_t segment, size_t previous) const {
+    return segment > 0 ? previous + 1 == segment : isRing_ && previous > 0 && previous + 1 == SegmentCount();
+}
+
 bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
     // Where neighbours have changed, too, they have their say before they follow.
@@ -323,6 +327,10 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
         if (held) GoOn(*held);
         return held && !IsAsRead(*held);
     };
+    if (isRing_ && (first == 0 || end >= SegmentCount())) {
+        first = 0;
+        end = SegmentCount();
+    }
     while (first > 0 && isChanged(first)) --first;
     while (end > first && end < SegmentCount() && isChanged(end - 1)) ++end;
     std::vector<News> news;
@@ -337,7 +345,12 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (news.empty()) return isAnyLetGo;
     hasNews_ = true;
     try {
-        for (const News& one : news) Take(one);
+        for (size_t i = 0; i < news.size(); ++i) {
+            const News &previous = i > 0 ? news[i - 1] : news.back(),
+                       &next = i + 1 < news.size() ? news[i + 1] : news[0];
+            Take(news[i], Follows(news[i].segment, previous.segment) ? &previous : nullptr,
+                 Follows(next.segment, news[i].segment) ? &next : nullptr);
+        }
     } catch (...) {
         // Neighbours may have followed already, and lost what they had to say.
         for (const News& one : news) {
@@ -377,15 +390,33 @@ VertexRecord SegmentStore::Following(VertexRecord other, const VertexRecord& bef
     return other;
 }
 
-void SegmentStore::Take(const News& news) {
-    const size_t i = news.segment;
+// Neighbours follow, but for what they have news of themselves: two sides of a corner can be shortened for an arc to come.
+void SegmentStore::Take(const News& news, const News* before, const News* after) {
+    const size_t i = news.segment, last = SegmentCount() - 1;
     const VertexRecord from = Vertex(i), to = End(i);
+    const bool isClosed = isRing_ && last > 0 && Meet(PositionOf(End(last)), vertices_.positions[0]);
     Joint joints[2];
     joints[0].start = Changed(from, news.oldFrom, news.from);
-    joints[0].end = i > 0 ? Following(End(i - 1), from, joints[0].start) : joints[0].start;
     joints[1].end = Changed(to, news.oldTo, news.to);
-    joints[1].start = i + 1 < SegmentCount() ? Following(Vertex(i + 1), to, joints[1].end) : joints[1].end;
+    const auto followStart = [&](const VertexRecord& end) {
+        const VertexRecord followed = Following(end, from, joints[0].start);
+        return before ? Changed(followed, before->oldTo, before->to) : followed;
+    };
+    const auto followEnd = [&](const VertexRecord& start) {
+        const VertexRecord followed = Following(start, to, joints[1].end);
+        return after ? Changed(followed, after->oldFrom, after->from) : followed;
+    };
+    joints[0].end = i > 0 ? followStart(End(i - 1)) : joints[0].start;
+    joints[1].start = i < last ? followEnd(Vertex(i + 1)) : joints[1].end;
     PutJoints(i, joints, &news);
+    if (isClosed && i == 0) {
+        const VertexRecord end = followStart(End(last));
+        PutJoints(last + 1, std::array{Joint{end, end}});
+    }
+    if (isClosed && i == last) {
+        const VertexRecord start = followEnd(Vertex(0));
+        PutJoints(0, std::array{Joint{start, start}});
+    }
     JoinRing();
 }
 

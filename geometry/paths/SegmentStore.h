@@ -241,7 +241,8 @@ private:
     template <class Core>
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values, const CurveContent* curve);
     static void NoteSeen(HeldSegment& held);
-    void Take(const News& news);
+    bool Follows(size_t segment, size_t previous) const;
+    void Take(const News& news, const News* before, const News* after);
     void FillJoint(size_t i, Lent lent);
     VertexRecord Following(VertexRecord other, const VertexRecord& before, const VertexRecord& after) const;
     void PutJoints(size_t first, std::span<const Joint> joints, const Account* changed = nullptr);

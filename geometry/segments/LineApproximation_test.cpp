@@ -55,8 +55,8 @@ TEST(LineApproximation, AnSHasTheSameLinesForBothNeighbours) {
     const AnySegment chains[][2] = {{there, LineCore{{60, 9}, {70, 0}}}, {LineCore{{70, 0}, {60, 9}}, back}};
     std::vector<WKSPoint> corners[2];
     for (int way : {0, 1}) {
-        const auto positions = ApproximateByLines(chains[way], {0.5, 99}, {});
-        for (const ChainPosition& position : positions.value()) {
+        const std::vector<ChainPosition> positions = ApproximateByLines(chains[way], {0.5, 99}, {}).value();
+        for (const ChainPosition& position : positions) {
             corners[way].push_back({position.point.x, position.point.y});
         }
     }

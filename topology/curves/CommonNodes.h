@@ -30,7 +30,7 @@ SegmentIntersections CommonNodes(const Segment& a, const Segment& b, const Toler
     const auto nearestOn = [&](const Segment& segment, const WKSPoint& p) {
         return std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances); }, segment);
     };
-    // Where both bend on the way, they do run together.
+    // Curves that bend together on the way from one node to another do have a stretch in common. Others stay near a straight line.
     const auto isStraight = [&](const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to) {
         return 2 * tolerances.xy * Distance(from, to) >= std::fabs(Cross(to - from, middle - from));
     };
