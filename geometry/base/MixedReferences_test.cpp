@@ -452,6 +452,59 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenAnotherOneTakesWhatTheyShareAway
     }
 }
 
+TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsGoToTheGlobeInSpace) {
+    const auto globe = Reference(kGlobe);
+    const std::pair<GUID, const char*> layers[] = {
+        {CLSID_Multipoint, "MULTIPOINT Z (9 51 5, 9 52 5)"},
+        {CLSID_Polyline, "LINESTRING Z (9 51 5, 10 52 5)"},
+        {CLSID_Polygon, "POLYGON Z ((9 51 5, 9 52 5, 10 51 5, 9 51 5))"},
+    };
+    for (const auto& [classId, text] : layers) {
+        const auto layer = FromText(text, globe.Get()), drawn = NewGeometry(classId, globe.Get());
+        Check(RequiredInterface<IGeometryCollection>(drawn)->AddGeometryCollection(
+            RequiredInterface<IGeometryCollection>(layer).Get()));
+        EXPECT_EQ(RequiredInterface<ITransform3D2>(drawn)->ConvertToGeocentric(), S_OK);
+        EXPECT_EQ(ToText(layer), text);
+        const auto tree = Query<ITransform3D2>(PartOf(layer));
+        if (tree) Check(tree->ConvertToGeocentric());
+        EXPECT_EQ(ToText(layer), text);
+    }
+}
+
+// It is moved, and not taken to the other map.
+TEST(MixedReferences, ATreeThatAQuestionFillsStandsWhereTheAnswerIs) {
+    static constexpr struct {
+        const char* name;
+        HRESULT (*ask)(IGeometry& square, IPoint& near, IPoint& tree);
+    } kQuestions[] = {
+        {"QueryNearestPoint",
+         [](IGeometry& square, IPoint& near, IPoint& tree) {
+             return RequiredInterface<IProximityOperator>(&square)->QueryNearestPoint(&near, ExtendNowhere, &tree);
+         }},
+        {"HitTest",
+         [](IGeometry& square, IPoint& near, IPoint& tree) {
+             return RequiredInterface<IHitTest>(&square)->HitTest(&near, 1, HitBoundary, &tree, nullptr, nullptr,
+                                                                  nullptr, nullptr, nullptr);
+         }},
+        {"ConstructAlong",
+         [](IGeometry& square, IPoint& near, IPoint& tree) {
+             const auto side = RequiredInterface<ICurve>(&square);
+             double along = 0;
+             Check(side->QueryPointAndDistance(ExtendNowhere, &near, VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
+             return RequiredInterface<IConstructPoint>(&tree)->ConstructAlong(side.Get(), ExtendNowhere, along,
+                                                                              VARIANT_FALSE);
+         }},
+    };
+    const auto zone = Reference(kZone), globe = Reference(kGlobe);
+    for (const auto& [name, ask] : kQuestions) {
+        const auto road = FromText("LINESTRING (15 45, 15 46)", globe.Get());
+        const auto trees = FromText("MULTIPOINT (400000 5000000)", zone.Get());
+        const auto near = Create<Point>(WKSPoint{15.0001, 45.5}, globe.Get());
+        EXPECT_EQ(ask(*road, *near, *Query<IPoint>(PartOf(trees))), S_OK) << name;
+        EXPECT_NEAR(ExtentOf(trees.Get()).xMin, 500000, 1e-3) << name;
+    }
+}
+
 // Curves have no exact way back from degrees.
 TEST(MixedReferences, ACircleStaysOneWhenItsRingIsProjected) {
     const auto circle = NewGeometry(CLSID_Polygon, Reference(kZone).Get());

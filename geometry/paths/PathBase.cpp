@@ -137,7 +137,8 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
     return AtBoundary([&] {
         NoticeChanges();  // what callers have done to their segments lies in the reference until now
-        if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
+        const bool hasPlace = reference_ && store_.PointCount() > 0;
+        if (hasPlace && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
         reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
         return S_OK;

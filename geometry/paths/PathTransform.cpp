@@ -27,6 +27,7 @@ void PathBase::UpdateInReference(Edit&& edit) {
     SegmentStore::EndsBeside ends = store_.GetEndsBeside();
     const auto reference = edit(data);
     if (!ends.vertices.empty()) edit(ends.points);
+    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) Leave();
     reference_ = Query<ISpatialReference2>(reference);
     Update(std::move(data), ends);
 }
@@ -48,7 +49,6 @@ HRESULT PathBase::Project(ISpatialReference* target) {
     const HRESULT result = AtBoundary([&] {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
-            Leave();
             UpdateInReference([&](PolycurveData& data) {
                 ProjectPath(data, *reference_, *target);
                 return ComPtr<ISpatialReference>(target);

@@ -5,6 +5,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/SightLine.h"
@@ -144,10 +145,7 @@ HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts,
         const WKSPoint from = PositionOf(query, reference_.Get());
         const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
         if (!found) return S_FALSE;
-        if (hitPoint) {
-            Check(hitPoint->PutSpatialReference(reference_.Get()));
-            Check(hitPoint->PutCoords(found->point.x, found->point.y));
-        }
+        if (hitPoint) PutPosition(*hitPoint, found->point, reference_.Get());
         if (rightSide) *rightSide = ToVariantBool(ZEPH::Contains(rectangle_, from));
         return answers.Tell(found->distance, 0, found->index);
     });

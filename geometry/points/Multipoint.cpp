@@ -84,7 +84,8 @@ HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** verti
 
 HRESULT Multipoint::PutAllowIndexing(VARIANT_BOOL allow) {
     allowsIndexing_ = allow != VARIANT_FALSE;
-    return allowsIndexing_ ? S_OK : Invalidate();
+    if (!allowsIndexing_) index_.reset();
+    return S_OK;
 }
 
 HRESULT Multipoint::Invalidate() {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/segments/Line.h"
 #include "geometry/points/Point.h"
@@ -29,8 +30,10 @@ static void PutPosition(Point& point, const WKSPoint& position) {
 
 // Found on a curve or line, whose reference the position counts in.
 static void PutPositionOf(IGeometry& source, Point& point, const WKSPoint& position) {
-    if (const auto reference = SpatialReferenceOf(source)) Check(point.PutSpatialReference(reference.Get()));
-    PutPosition(point, position);
+    const auto reference = SpatialReferenceOf(source);
+    if (!reference) return PutPosition(point, position);
+    Check(point.DropAttributeBlock());
+    PutPosition(point, position, reference.Get());
 }
 
 // For constructions that may find nothing, which is no failure.

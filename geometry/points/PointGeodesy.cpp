@@ -1,5 +1,6 @@
 // Points on the globe: distances and ways along it, and the notations of maps.
 
+#include "geometry/base/PointAnswers.h"
 #include "geometry/points/Point.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/systems/Comparison.h"
@@ -56,12 +57,12 @@ HRESULT Point::GeodeticMove(GeodeticType type, double distance, double azimuth, 
         WKSPoint start = Position();
         if (!PointProjection(reference_.Get(), geographic.Get()).Run({&start, 1})) return E_INVALIDARG;
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
-        const WKSPoint end = frame.FromRadians(
+        WKSPoint end = frame.FromRadians(
             GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start), distance, azimuth, CurveOf(type)));
-        const ComPtr<ISpatialReference2> home = reference_;  // the result may be this point
-        Check(result->PutSpatialReference(geographic.Get()));
-        Check(result->PutCoords(end.x, end.y));
-        return result->Project(home.Get());
+        const ComPtr<ISpatialReference2> home = reference_;            // the result may be this point
+        PointProjection(geographic.Get(), home.Get()).Run({&end, 1});  // which leaves none where the map does not reach
+        PutPosition(*result, end, home.Get());
+        return S_OK;
     });
 }
 

@@ -77,6 +77,7 @@ HRESULT Point::Transform(TransformDirection direction, ITransformation* transfor
         double height = Attributes().z;
         const std::span heights(&height, isZAware ? 1 : 0);
         const auto end = TransformPositions({&position, 1}, heights, reference_.Get(), direction, *transformation);
+        if (end) LeaveFor(end.Get());
         if (isZAware) attributes_->z = height;
         if (!empty_) TakePosition(position);
         changed_ = true;
@@ -190,6 +191,7 @@ HRESULT Point::ConvertToGeocentric() {
             Check(image->PutZ(position.zs[0]));
         }
         image->PutSpatialReference(GeocentricReference(frame, *reference_).Get());
+        LeaveFor(image->reference_.Get());
         *this = *image;
         return S_OK;
     });
@@ -209,6 +211,7 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
         }
         image->PutSpatialReference(geographic.Get());
         Check(image->Project(target));
+        LeaveFor(image->reference_.Get());
         *this = *image;
         return S_OK;
     });
@@ -220,7 +223,8 @@ void Point::Leave() {
     holders_.Leave([this] { return Create<Point>(*this); });
 }
 void Point::LeaveFor(ISpatialReference* target) {
-    if (reference_ && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
+    const bool hasPlace = !empty_ && reference_;
+    if (hasPlace && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
 }
 
 HRESULT Point::PutSpatialReference(ISpatialReference* reference) {
@@ -233,7 +237,10 @@ HRESULT Point::PutSpatialReference(ISpatialReference* reference) {
 HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                          VARIANT_BOOL, double, double, uint32_t hint) {
     if (hint == ProjectionHintTrial) return S_OK;
-    if (hint == ProjectionHintEmpty) SetEmpty();
+    if (hint == ProjectionHintEmpty) {
+        if (const HRESULT result = PutSpatialReference(target); Failed(result)) return result;
+        SetEmpty();
+    }
     if (empty_ || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
     return AtBoundary([&] {
         const ProjectionChoices choices{direction, transformation, hint};

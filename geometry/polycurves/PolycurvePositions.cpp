@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"
@@ -361,7 +362,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             const WKSPoint centroid = MeasuredArea().centroid;
             const double distance = Distance(centroid, {p.x, p.y});
             if (radius > distance) {
-                if (answers.point) Check(answers.point->PutCoords(centroid.x, centroid.y));
+                if (answers.point) PutPosition(*answers.point, centroid, Reference());
                 return answers.Tell(distance, 0, 0);
             }
         }

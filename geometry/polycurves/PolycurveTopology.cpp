@@ -42,6 +42,15 @@ HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     });
 }
 
+// What an edit has made of all values, in new parts. The awareness stays.
+static void TakeOver(PolyBase& polycurve, PolycurveData data, Simplicity simplicity) {
+    const uint32_t awareness = polycurve.Awareness();
+    data.PutAttributes(data.attributes | awareness);
+    polycurve.Parts().Assign(std::move(data));
+    polycurve.Parts().PutAwareness(awareness);
+    polycurve.Parts().PutSimplicity(simplicity);
+}
+
 // On failure it stays as it was.
 static void SimplifyPlanar(PolyBase& polycurve) {
     PartStore& parts = polycurve.Parts();
@@ -54,7 +63,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
         return parts.PutSimplicity(Simplicity::Known);
     }
     PolycurveData joined;
-    PolycurveView view = polycurve.View();
+    PolycurveView view = parts.ViewOfAll();
     if (view.areas && parts.HasGaps()) {
         // Segments of a ring may have been drawn one by one, whichever way they run.
         joined = WithPartsJoined(view, ToleranceScope(polycurve.This()));
@@ -62,13 +71,9 @@ static void SimplifyPlanar(PolyBase& polycurve) {
     }
     std::optional<PolycurveData> simple = operators::SimpleFormOf(view, polycurve.Reference());
     if (!simple && !joined.IsEmpty()) simple = std::move(joined);
-    if (simple) {
-        simple->PutAttributes(polycurve.Awareness());
-        polycurve.Become(std::move(*simple));
-    } else {
-        parts.MakeRunsParts();
-        parts.JoinSegments();
-    }
+    if (simple) return TakeOver(polycurve, std::move(*simple), Simplicity::Known);
+    parts.MakeRunsParts();
+    parts.JoinSegments();
     parts.PutSimplicity(Simplicity::Known);
 }
 
@@ -144,11 +149,9 @@ HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
         }
         std::ranges::sort(starts, LexicographicLess);
         SimplifyPlanar(*this);
-        const uint32_t awareness = Awareness();
         PolycurveData turned = CopyOf(store_.ViewOfAll());
         TurnToStarts(turned, starts);
-        Become(std::move(turned), Simplicity::Known);
-        store_.PutAwareness(awareness);
+        TakeOver(*this, std::move(turned), Simplicity::Known);
     });
 }
 HRESULT PolyBase::SimplifyPreserveFromTo() { return SimplifyEx(VARIANT_TRUE, VARIANT_TRUE); }
@@ -292,7 +295,7 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
 static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
                                             bool keepsBoundary) {
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
-    const PolycurveView& view = polycurve.View();
+    const PolycurveView view = polycurve.Parts().ViewOfAll();
     const WKSEnvelope& extent = polycurve.Extent();
     const double boundary = view.areas || keepsBoundary ? 0 : std::max(tolerances.xy, 0.0);
     if (Contains(Expanded(window, -boundary), extent)) return std::nullopt;
@@ -318,12 +321,12 @@ static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* tar
         const bool isInPlace = OwnPolycurve(target) == &polycurve;
         std::optional<PolycurveData> clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBoundary);
         if (!clipped) return isInPlace ? S_OK : RequiredInterface<IClone>(target)->Assign(&polycurve);
-        clipped->PutAttributes(polycurve.Awareness());
         const auto simplicity = polycurve.IsPolygon() ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
         if (isInPlace) {
-            polycurve.Become(std::move(*clipped), simplicity);
+            TakeOver(polycurve, std::move(*clipped), simplicity);
             return S_OK;
         }
+        clipped->PutAttributes(polycurve.Awareness());
         const auto result = NewPolycurve(std::move(*clipped), polycurve.Reference(), simplicity);
         return RequiredInterface<IClone>(target)->Assign(result.Get());
     });

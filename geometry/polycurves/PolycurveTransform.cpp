@@ -319,10 +319,12 @@ HRESULT PolyBase::ConvertToGeocentric() {
         const auto geocentric = GeocentricReference(frame, *geographic);
         Check(Project(geographic.Get()));
         if (store_.PointCount() > 0) {
+            store_.Leave();
             store_.PutAwareness(Awareness() | kVertexZ);
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
+                reference_ = Query<ISpatialReference2>(geocentric);  // where sides go without other lines
             });
         }
         return PutSpatialReference(geocentric.Get());
@@ -336,9 +338,11 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         if (store_.PointCount() > 0) {
+            store_.Leave();
             StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });
+                reference_ = Query<ISpatialReference2>(geographic);
             });
         }
         Check(PutSpatialReference(geographic.Get()));

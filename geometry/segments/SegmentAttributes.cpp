@@ -1,3 +1,4 @@
+#include "geometry/base/PointAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 
 #include <cmath>
@@ -82,8 +83,7 @@ HRESULT PutResult(IPoint* result, const WKSPoint& position, ISpatialReference* r
             if (HasValue(attributes.m)) Check(result->PutM(attributes.m));
             if (attributes.id != 0) Check(result->PutID(attributes.id));
         }
-        Check(result->PutSpatialReference(reference));
-        Check(result->PutCoords(position.x, position.y));
+        PutPosition(*result, position, reference);
         return S_OK;
     });
 }

@@ -1,3 +1,4 @@
+#include "geometry/base/PointAnswers.h"
 #include "geometry/segments/SegmentPairs.h"
 
 #include <cmath>
@@ -240,10 +241,7 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
         const auto found = intersections.Found();
         for (int i = 0; i < std::min(capacity, static_cast<int32_t>(found.size())); ++i) {
             if (points && !points[i]) return E_POINTER;
-            if (points) {
-                Check(points[i]->PutSpatialReference(reference.Get()));
-                Check(points[i]->PutCoords(found[i].point.x, found[i].point.y));
-            }
+            if (points) PutPosition(*points[i], found[i].point, reference.Get());
             if (ratiosA) ratiosA[i] = ratio(*first, found[i].parameterA);
             if (ratiosB) ratiosB[i] = ratio(*second, found[i].parameterB);
         }

@@ -1,5 +1,6 @@
 // Distances between two geometries, and the points where they are nearest.
 
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/GeometryObject.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/DistancesInSpace.h"
@@ -93,10 +94,7 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
     return AtBoundary([&] {
         const auto common = RequireDistance(*a, *b, space);
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
-        const auto put = [&](IPoint& point, const WKSPoint& position) {
-            Check(point.PutSpatialReference(common.Get()));
-            Check(point.PutCoords(position.x, position.y));
-        };
+        const auto put = [&](IPoint& point, const WKSPoint& position) { PutPosition(point, position, common.Get()); };
         if (space == Space::ThreeDimensions) {
             const ApproachZ found = NearestInSpace(*a, *b, limit);
             for (const auto& [point, position] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {

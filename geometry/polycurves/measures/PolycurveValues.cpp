@@ -197,7 +197,7 @@ HRESULT PolyBase::CalculateNonSimpleAttributes(VertexAttributeType type) {
 HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldValue, double newValue) {
     if (std::isinf(newValue)) return Report<IVertexAttribute2>(kUnsuitableParameters);
     return Done([&] {
-        std::vector<double> values = ValuesOf(View(), type);
+        std::vector<double> values = ValuesOf(store_.ViewOfAll(), type);
         const bool replacesMissing = !HasValue(oldValue) || (type == kVertexID && oldValue == 0);
         for (double& value : values) {
             if (replacesMissing ? !HasValue(value) : value == oldValue) value = newValue;
