@@ -60,7 +60,7 @@ public:
 
     HRESULT PutSpatialReference(ISpatialReference* reference) override {
         return AtBoundary([&] {
-            if (reference_ && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
+            LeaveFor(reference);
             return Forms::PutSpatialReference(reference);
         });
     }
@@ -288,6 +288,11 @@ public:
     }
 
     Membership<ISegment>& Holders() { return holders_; }  // the paths that it is part of
+    // Without a place it goes nowhere: whoever fills it anew moves it.
+    void LeaveFor(ISpatialReference* target) {
+        const bool hasPlace = !core_.IsEmpty() && reference_;
+        if (hasPlace && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
+    }
     void Leave() {
         holders_.Leave([this] { return Create<Class>(core_, reference_.Get(), attributes_); });
     }
@@ -390,6 +395,7 @@ protected:
             const std::span theirHeights(heights, isZAware ? points.size() : 0);
             const auto end = TransformPositions(images.first(points.size()), theirHeights, reference_.Get(), direction,
                                                 *transformation);
+            if (end) LeaveFor(end.Get());
             if (isZAware) this->PutZs(heights[0], heights[1]);
             return end ? Forms::PutSpatialReference(end.Get()) : S_OK;
         });
