@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "platform/com/Boundary.h"
+#include "geometry/base/GeometryObject.h"
 #include "zeph/Operators.h"
 #include "zeph/Points.h"
 
@@ -22,6 +23,13 @@ constexpr double ReachOf(double searchRadius) {
 inline void PutPositionZ(IPoint& point, const WKSPointZ& position) {
     Check(point.PutCoords(position.x, position.y));
     Check(point.PutZ(position.z));
+}
+// A place in space, and nothing else. From nowhere it can go to any reference, and geometries that hold the point follow.
+inline void PutPositionZ(IPoint& point, const WKSPointZ& position, ISpatialReference* reference) {
+    Check(point.SetEmpty());
+    Check(point.PutSpatialReference(reference));
+    Check(RequiredInterface<IZAware>(&point)->PutZAware(VARIANT_TRUE));
+    if (HasValue(position.x)) PutPositionZ(point, position);
 }
 
 // Where the caller wants to be told of a hit. Each may be null.

@@ -100,13 +100,6 @@ HRESULT MultiPatch::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles
 
 // IArea3D, IVolume
 
-static void PutPositionZ(IPoint& point, const WKSPointZ& position, ISpatialReference* reference) {
-    Check(point.SetEmpty());
-    Check(point.PutSpatialReference(reference));
-    Check(RequiredInterface<IZAware>(&point)->PutZAware(VARIANT_TRUE));
-    if (!ZEPH::IsEmpty(position)) PutPositionZ(point, position);
-}
-
 HRESULT MultiPatch::GetArea3D(double* area) {
     return AtBoundary([&] { return Give(area, Area(Triangles())); });
 }

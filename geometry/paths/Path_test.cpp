@@ -173,7 +173,19 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
         Check(RequiredInterface<ITransform2D>(dragged)->Move(-1, -2));
         EXPECT_EQ(ring->View().points.front(), (WKSPoint{-1, -2}));
         EXPECT_EQ(ring->View().points.back(), (WKSPoint{-1, -2}));
+        // A line made of the same sides has two ends.
+        const auto outline = Create<Path>();
+        Check(outline->AddSegmentCollection(ring.Get()));
+        Check(outline->PutToPoint(At(20, 20).Get()));
+        EXPECT_EQ(ring->View().points.front(), (WKSPoint{20, 20}));
+        EXPECT_EQ(outline->View().points.front(), (WKSPoint{-1, -2}));
     }
+    // A changed side that is written back to its place takes its neighbours along.
+    const auto bent = PathOf("LINESTRING (0 0, 1 0, 2 0)");
+    const auto side = bent->Store().SegmentAt(0);
+    Check(side->PutToPoint(target.Get()));
+    Check(bent->ReplaceSegments(0, 1, 1, std::array{side.Get()}.data()));
+    EXPECT_EQ(TextOf(*bent), "LINESTRING (0 0, 1 5, 2 0)");
     // What did not meet when it was brought stays as it is.
     const auto path = Create<Path>();
     const auto first = Create<Line>(LineCore{{0, 0}, {1, 0}}), second = Create<Line>(LineCore{{5, 5}, {6, 6}});

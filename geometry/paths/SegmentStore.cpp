@@ -321,26 +321,36 @@ bool SegmentStore::Follows(size_t segment, size_t previous) const {
 
 bool SegmentStore::ReadObjects(size_t first, size_t end) {
     if (objects_.IsEmpty()) return false;
-    // Where neighbours have changed, too, they have their say before they follow.
+    std::vector<News> news;
+    bool isAnyLetGo = false;
+    const auto look = [&](size_t from, size_t to) {
+        for (HeldSegment& held : objects_.Within(from, to)) {
+            GoOn(held);
+            const bool isAsRead = IsAsRead(held) || BringBack(held);
+            isAnyLetGo |= !IsHeldByOthers(held);
+            if (isAsRead) continue;
+            news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
+        }
+    };
+    // Where neighbours have changed, too, they have their say before they follow, also across the joint of a ring.
     const auto isChanged = [this](size_t segment) {
         HeldSegment* const held = objects_.Find(segment);
         if (held) GoOn(*held);
         return held && !IsAsRead(*held);
     };
-    if (isRing_ && (first == 0 || end >= SegmentCount())) {
-        first = 0;
-        end = SegmentCount();
-    }
+    const size_t count = SegmentCount();
+    end = std::min(end, count);
     while (first > 0 && isChanged(first)) --first;
-    while (end > first && end < SegmentCount() && isChanged(end - 1)) ++end;
-    std::vector<News> news;
-    bool isAnyLetGo = false;
-    for (HeldSegment& held : objects_.Within(first, end)) {
-        GoOn(held);
-        const bool isAsRead = IsAsRead(held) || BringBack(held);
-        isAnyLetGo |= !IsHeldByOthers(held);
-        if (isAsRead) continue;
-        news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
+    while (end > first && end < count && isChanged(end - 1)) ++end;
+    look(first, end);
+    if (isRing_ && first == 0 && end < count && !news.empty() && news[0].segment == 0) {
+        size_t from = count - 1;
+        while (from > end && isChanged(from)) --from;
+        look(from, count);
+    } else if (isRing_ && first > 0 && end == count && !news.empty() && news.back().segment == count - 1) {
+        size_t to = 1;
+        while (to < first && isChanged(to - 1)) ++to;
+        look(0, to);
     }
     if (news.empty()) return isAnyLetGo;
     hasNews_ = true;
@@ -409,12 +419,15 @@ void SegmentStore::Take(const News& news, const News* before, const News* after)
     joints[0].end = i > 0 ? followStart(End(i - 1)) : joints[0].start;
     joints[1].start = i < last ? followEnd(Vertex(i + 1)) : joints[1].end;
     PutJoints(i, joints, &news);
+    // In another path that shares both sides, these may lie at its two ends, which need not meet.
     if (isClosed && i == 0) {
         const VertexRecord end = followStart(End(last));
+        if (!Same(end, End(last))) LeaveAsRead(last, last + 1);
         PutJoints(last + 1, std::array{Joint{end, end}});
     }
     if (isClosed && i == last) {
         const VertexRecord start = followEnd(Vertex(0));
+        if (!Same(start, Vertex(0))) LeaveAsRead(0, 1);
         PutJoints(0, std::array{Joint{start, start}});
     }
     JoinRing();
@@ -716,11 +729,22 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
-    // They come as they are now, also those that stood here: nothing that neighbours make them do counts any more.
+    // They come as they are now: where some stood here before, in another order or between others, nothing that neighbours make
+    // them do counts any more.
     std::vector<Account> accounts;
     for (size_t i = 0; i < added; ++i) accounts.push_back(AccountOf(first + i, *inserted[i]));
-    objects_.Replace(first, removed, removed);
+    const std::span<HeldSegment> before = objects_.Within(first, end);
+    std::vector<const ISegment*> known;
+    for (size_t i = 0; i < added && !before.empty(); ++i) known.push_back(inserted[i].Get());
+    std::ranges::sort(known);
+    const auto comesBack = [&](const HeldSegment& held) {
+        return std::ranges::binary_search(known, static_cast<const ISegment*>(held.object.Get()));
+    };
+    const auto staysInPlace = [&](const HeldSegment& held) { return held.object == inserted[held.index - first]; };
+    const bool isWrittenBack = added == removed && before.size() == added && std::ranges::all_of(before, staysInPlace);
+    if (!isWrittenBack && std::ranges::any_of(before, comesBack)) objects_.Replace(first, removed, removed);
     ReadObjects(first > 1 ? first - 2 : 0, end + 2);
+    if (isWrittenBack) return;
 
     // A vertex for the start of each segment, and behind the last one its end.
     std::vector<VertexRecord> vertices;
@@ -931,6 +955,9 @@ void SegmentStore::ForEachAlone(std::span<HeldSegment> objects, Change&& change)
 
 void SegmentStore::Leave(size_t first, size_t end) {
     ReadObjects(first, end);
+    LeaveAsRead(first, end);
+}
+void SegmentStore::LeaveAsRead(size_t first, size_t end) {
     ForEachAlone(objects_.Within(first, end),
                  [](HeldSegment& held) { WithOwn(held.own, [](auto& own) { own.Leave(); }); });
 }

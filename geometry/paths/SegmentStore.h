@@ -241,6 +241,7 @@ private:
     template <class Core>
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values, const CurveContent* curve);
     static void NoteSeen(HeldSegment& held);
+    void LeaveAsRead(size_t first, size_t end);
     bool Follows(size_t segment, size_t previous) const;
     void Take(const News& news, const News* before, const News* after);
     void FillJoint(size_t i, Lent lent);

@@ -69,7 +69,7 @@ HRESULT Multipoint::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest
         if (operators::QueryNearestByUnits(*This(), *query, *nearest)) return;
         const VertexArrays& vertices = store_.Vertices();
         const auto found = NearestInSpace<OfEquals::First>(vertices, PositionZOf(query, reference_.Get()));
-        PutPositionZ(*nearest, found ? vertices.PositionZ(found->index) : kEmptyPointZ);
+        PutPositionZ(*nearest, found ? vertices.PositionZ(found->index) : kEmptyPointZ, reference_.Get());
     });
 }
 

@@ -320,9 +320,7 @@ HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint*
         }
         const auto found = NearestOn(IndexedSurface(*This()).Tree(), from);
         if (!found) return S_OK;
-        Check(nearest->PutSpatialReference(Reference()));
-        Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
-        PutPositionZ(*nearest, found->onSecond);
+        PutPositionZ(*nearest, found->onSecond, Reference());
         return S_OK;
     });
 }

@@ -127,7 +127,6 @@ HRESULT PolyBase::GetArea3D(double* area) {
 HRESULT PolyBase::GetCentroid3D(IPoint** centroid) {
     return GiveMade(centroid, [&] {
         auto made = Create<Point>();
-        Check(made->PutZAware(VARIANT_TRUE));
         Check(QueryCentroid3D(made.Get()));
         return made;
     });
@@ -135,7 +134,7 @@ HRESULT PolyBase::GetCentroid3D(IPoint** centroid) {
 HRESULT PolyBase::QueryCentroid3D(IPoint* centroid) {
     if (!centroid) return E_POINTER;
     if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
-    return Done([&] { PutPositionZ(*centroid, Centroid(TrianglesOf(*this))); });
+    return Done([&] { PutPositionZ(*centroid, Centroid(TrianglesOf(*this)), Reference()); });
 }
 
 // The label point in the plane, at the greatest height.
