@@ -9,6 +9,8 @@ void Inputs::Clear() {
     total_ = 0;
     windows_ = {};
     hasZ_ = hasM_ = hasIds_ = hasCurves_ = false;
+    runs_.clear();
+    runOfLine_.clear();
 }
 
 uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feature) {
@@ -65,6 +67,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     }
     // A later vertex may be nearer. Without a second look, equal points could end up at different vertices.
     for (uint32_t moved : moved_) vertices_[moved] = store.Add(PositionOf(CoordinatesOf(moved)));
+    GatherCurves();
 }
 
 void Inputs::NoteIfMoved(uint32_t point, GridPoint position, const VertexStore& store) {
@@ -128,7 +131,6 @@ void Inputs::GatherCurves() {
 }
 
 void Inputs::GatherValues() {
-    GatherCurves();
     z_.assign(hasZ_ ? firstPoints_.size() : 0, kNoValue);
     m_.assign(hasM_ ? firstPoints_.size() : 0, kNoValue);
     ids_.assign(hasIds_ ? firstPoints_.size() : 0, 0);

@@ -51,7 +51,7 @@ public:
     // Puts all points into the store, those of the first operand first.
     void Store(const Frame&, VertexStore&, const Watch&);
 
-    // Finds the vertices' values and the lines' curves. Only results need them: their memory waits until edges are cut.
+    // Finds the vertices' values. Only results need them: their memory waits until edges are cut.
     void GatherValues();
 
     std::span<const Entry> Entries() const { return entries_; }
