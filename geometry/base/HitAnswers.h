@@ -4,8 +4,8 @@
 
 #include <limits>
 
-#include "platform/com/Boundary.h"
 #include "geometry/base/GeometryObject.h"
+#include "platform/com/Boundary.h"
 #include "zeph/Operators.h"
 #include "zeph/Points.h"
 

@@ -157,7 +157,8 @@ HRESULT PathBase::RemovePoints(int32_t index, int32_t count) {
     return Change<IPointCollection>(PathChange::Anything, [&] {
         const size_t size = store_.PointCount();
         const int64_t end = int64_t{index} + count;
-        const bool wraps = isRing_ && index > 0 && count > 0 && end > static_cast<int64_t>(size);
+        const bool wraps =
+            isRing_ && index > 0 && static_cast<size_t>(index) < size && count > 0 && end > static_cast<int64_t>(size);
         if (!wraps) return ReplaceBy(index, count, VertexArrays());
         // The closing vertex goes with those before it.
         const int64_t fromStart = end - static_cast<int64_t>(LastVertex());

@@ -75,6 +75,8 @@ TEST(Path, EditsOfPointsAndSegments) {
         {"and assigned to itself", kLine, [](PathBase& p) { return p.Assign(&p); }, kLine},
         {"the closing vertex of a ring moves with the first", kRing,
          [&](PathBase& p) { return p.UpdatePoint(4, at(-1, -1)); }, "POLYGON ((-1 -1, 0 2, 2 2, 2 0, -1 -1))"},
+        {"a point beyond the closing vertex", kRing, [](PathBase& p) { return p.RemovePoints(5, 1); }, kRing,
+         GEOMETRY_E_INDEX},
         {"points across the closing vertex go", kRing, [](PathBase& p) { return p.RemovePoints(3, 3); },
          "POLYGON ((2 2))"},
         {"a segment goes, and the gap is closed in its middle", kLine,

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/PointAnswers.h"
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -274,11 +275,10 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         // In the coordinates of the geometry that it lies on.
         const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
             if (!point || IsEmpty(position)) return;
-            if (&geometry != &onGlobe) {
-                const auto own = SpatialReferenceOf(geometry);
-                PointProjection(globe.Get(), own ? own.Get() : reference).Run({&position, 1});
-            }
-            Check(point->PutCoords(position.x, position.y));
+            const auto own = SpatialReferenceOf(geometry);
+            ISpatialReference* const there = own ? own.Get() : reference;
+            if (&geometry != &onGlobe) PointProjection(globe.Get(), there).Run({&position, 1});
+            PutPosition(*point, position, there);
         };
         const auto give = [&](double length, const WKSPoint& positionA, const WKSPoint& positionB) {
             putPosition(onA, positionA, *a, onGlobeA);
