@@ -29,6 +29,22 @@ static bool CoversAddUp(const Arrangement::State& state) {
     return true;
 }
 
+// Buffers use one after the other, and the curves of the first one are gone by the second.
+TEST(Inputs, KnowTheirOwnCurvesAlone) {
+    const samples::Points points{{0, 0}, {1, 1}, {2, 0}};
+    Inputs inputs;
+    VertexStore store;
+    for (const bool hasCurve : {true, false}) {
+        const CurveRun run{.first = 0, .count = 2, .curve = 0};
+        Path path{points};
+        if (hasCurve) path.curves = {&run, 1};
+        inputs.Clear();
+        inputs.Add(0, PathKind::Line, path, 0);
+        inputs.Store({0, 0, 1, 0.001}, store, Watch());
+        EXPECT_EQ(inputs.CurveOf(0).run != nullptr, hasCurve);
+    }
+}
+
 // Triangles packed so closely that everything is nearly degenerate.
 TEST(Arrangement, StaysSoundOnHostileInput) {
     // clang-format off
