@@ -138,6 +138,8 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     } cases[] = {
         {"a control zone and a sector", FullCircle(center, center - WKSPoint{9260, 0}, false),
          ArcOfAngles(center, 9260, 1, pi / 2)},
+        {"a watered circle and the dry corner beside it", FullCircle(center, center - WKSPoint{150, 0}, false),
+         ArcOfAngles(center, 150, 0, pi / 2)},
         {"a railway and half of it", ArcOfAngles(center, 3000, 0.1, 0.9), ArcOfAngles(center, 3000, 0.61, -0.51)},
         {"a flat kerb and half of it", ArcOfAngles(center, 200, 0.1, 0.7), ArcOfAngles(center, 200, 0.4, 0.4)},
     };

@@ -40,10 +40,14 @@ TEST(Polycurve, Generalizes) {
         EXPECT_EQ(polycurve->Generalize(2), S_OK) << name;
         EXPECT_EQ(TextOf(polycurve), after) << name;
     }
-    const char* const waitAtCorner = "LINESTRING ZM (0 0 0 0, 9 0 0 9, 9 0 0 50, 9 9 0 59)";
-    const auto track = Polycurve(waitAtCorner);
-    EXPECT_EQ(track->Generalize3D(2), S_OK);
-    EXPECT_EQ(TextOf(track), waitAtCorner);
+    for (const char* const kept : {
+             "LINESTRING ZM (0 0 0 0, 9 0 0 9, 9 0 0 50, 9 9 0 59)",  // a wait at a corner
+             "LINESTRING Z (0 0 0, 9 0 0, 9 0 -6, 9 0 0, 18 0 0)",    // down a well and up again
+         }) {
+        const auto track = Polycurve(kept);
+        EXPECT_EQ(track->Generalize3D(2), S_OK);
+        EXPECT_EQ(TextOf(track), kept);
+    }
 }
 
 static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
