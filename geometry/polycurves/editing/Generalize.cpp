@@ -204,13 +204,15 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
         const double length = VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
         if (length > (segment.IsLine() ? std::fmax(tolerances.XYInForceOr(0), 0) : 0)) segments.push_back(segment);
     }
-    JumpRows rows(view, false, tolerances);
-    if (segments.empty()) {
-        if (view.points.size() < 2 || !IsUpright(view, tolerances)) return smooth;
-        smooth.StartPart();
-        rows.Add(0, smooth);
-        return smooth;
-    }
+    if (segments.empty() && (view.points.size() < 2 || !IsUpright(view, tolerances))) return smooth;
+    const JumpRows rows(view, false, tolerances);
+    const auto addOthers = [&](uint32_t first, uint32_t last) {
+        for (uint32_t i = first; i < last; ++i) smooth.Add(smooth.points.back(), view.AttributesAt(i + 1));
+    };
+    smooth.StartPart();
+    smooth.Add(view.points[0], view.AttributesAt(0));
+    addOthers(0, rows.At(0).second);
+    if (segments.empty()) return smooth;
     segments.back().to = view.points.back();
 
     std::vector<AnySegment> curves;
@@ -218,18 +220,12 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
     const double gap = Distance(StartOf(curves.front()), EndOf(curves.back()));
     const bool isClosed = gap == 0 || tolerances.XYInForceOr(0) >= gap;
     for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-    const auto addOther = [&](uint32_t first, uint32_t last) {
-        if (first < last) smooth.Add(smooth.points.back(), view.AttributesAt(last));
-    };
-    smooth.StartPart();
-    smooth.Add(view.points[0], view.AttributesAt(0));
-    addOther(0, rows.At(0).second);
     for (size_t i = 0; i < curves.size(); ++i) {
         const bool isLast = i + 1 == curves.size();
         const auto [first, last] =
             rows.At(isLast ? static_cast<uint32_t>(view.points.size() - 1) : segments[i].vertex + 1);
         smooth.AddCurve(curves[i], view.AttributesAt(first));
-        addOther(first, last);
+        addOthers(first, last);
     }
     return smooth;
 }
