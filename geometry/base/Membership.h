@@ -8,7 +8,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <span>
+#include <utility>
 
+#include "spatialref/systems/Comparison.h"
 #include "zeph/ComPtr.h"
 
 namespace ZEPH {
@@ -37,6 +40,8 @@ public:
         ComPtr<Thing>::Adopt(successor_.exchange(successor.Detach()));  // which lets go of the old one
     }
 
+    ComPtr<ISpatialReference2> reference;  // in which the wholes count that keep it, if not in plain numbers
+
 private:
     std::atomic<uint32_t> count_ = 0;
     std::atomic<Thing*> successor_ = nullptr;  // counted
@@ -50,8 +55,10 @@ public:
     Membership(const Membership&) {}
     Membership& operator=(const Membership&) { return *this; }
 
-    ComPtr<Stay<Thing>> Join() {
+    // For a whole that counts in this reference.
+    ComPtr<Stay<Thing>> Join(ISpatialReference2* reference) {
         if (!stay_) stay_ = new Stay<Thing>;
+        if (reference || !IsHeld()) stay_->reference = reference;
         return stay_;
     }
     bool IsHeld() const { return stay_ && stay_->IsKept(); }
@@ -61,18 +68,43 @@ public:
     bool IsHeldByOthers(const Thing* thing, uint32_t references) const {
         return (stay_ && stay_->IsShared()) || references > 1u + (stay_ && stay_->Keeps(thing));
     }
+    // The reference in which the thing lies for its wholes: without one of its own, it is where they are.
+    ISpatialReference2* ReferenceFor(ISpatialReference2* own) const {
+        return own || !IsHeld() ? own : stay_->reference.Get();
+    }
+    bool WouldLeaveFor(ISpatialReference* target, ISpatialReference2* own) const {
+        return IsHeld() && !SpatialReferencesEqual(ReferenceFor(own), target);
+    }
     // makeSuccessor() is a copy of the thing, called for when somebody needs it.
     template <class MakeSuccessor>
     void Leave(MakeSuccessor&& makeSuccessor) {
         if (!IsHeld()) return;
         const auto successor = makeSuccessor();
-        const ComPtr<Stay<Thing>> stay = std::exchange(stay_, nullptr);
-        successor->Holders().stay_ = stay;
-        stay->PutSuccessor(successor);
+        Membership& theirs = successor->Holders();
+        theirs.Join(nullptr);  // for the thing itself: whoever takes it along joins it again, and that must not fail
+        std::swap(stay_, theirs.stay_);
+        theirs.stay_->PutSuccessor(successor);
     }
 
 private:
     ComPtr<Stay<Thing>> stay_;
 };
+
+// What a whole does to the things that it keeps as `things`. Meanwhile it stands aside, so that they can leave only others, and
+// then it joins them again: join(held) answers the stay.
+template <class Held, class Change, class Join>
+void ForEachAlone(std::span<Held> things, Change&& change, Join&& join) {
+    const auto joinAll = [&] {
+        for (Held& held : things) held.stay = join(held);
+    };
+    for (Held& held : things) held.stay = nullptr;
+    try {
+        for (Held& held : things) change(held);
+    } catch (...) {
+        joinAll();
+        throw;
+    }
+    joinAll();
+}
 
 }  // namespace ZEPH

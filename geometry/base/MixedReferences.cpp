@@ -1,6 +1,9 @@
 #include "geometry/base/MixedReferences.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/multipatch/SurfacePatch.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Collections.h"
 
@@ -11,6 +14,13 @@ static int32_t VertexCount(IGeometry& thing) {
     int32_t count = 0;
     if (points) Check(points->PointCount(&count));
     return points ? count : !IsEmptyGeometry(thing);
+}
+
+void LeaveOthersFor(IGeometry& thing, ISpatialReference* target) {
+    if (PathBase* const path = OwnPath(&thing)) path->LeaveOthersFor(target);
+    else if (Point* const point = Own<Point>(&thing)) point->LeaveOthersFor(target);
+    else if (SharedPatch* const patch = PatchBehind(&thing)) patch->LeaveOthersFor(target);
+    else if (const auto segment = Query<ISegment>(&thing)) SegmentStore::LeaveOthersFor(*segment, target);
 }
 
 void BringOrCopyInto(ISpatialReference* reference, std::vector<ComPtr<IGeometry>>& things) {

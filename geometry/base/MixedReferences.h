@@ -38,6 +38,10 @@ void CopyFromElsewhere(std::vector<ComPtr<Thing>>& things, ISpatialReference* re
     }
 }
 
+// For a whole that takes the thing to this reference: it leaves all others, but for those that count in it. Where they have only
+// numbers, they go on with these.
+void LeaveOthersFor(IGeometry& thing, ISpatialReference* target);
+
 // Points, segments and parts that come into a whole lie where they lay, and count in the whole's reference from then on, also
 // for a caller who still holds them. If one cannot come, all stay as they were.
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things);

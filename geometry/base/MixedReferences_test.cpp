@@ -10,6 +10,7 @@
 #include "geometry/segments/Line.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/AllocationFaults.h"
 #include "spatialref/systems/TestReferences.h"
 #include "transform/AffineTransformation2D.h"
 #include "zeph/Collections.h"
@@ -338,14 +339,17 @@ TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
         const auto good = CopyOf(*PartOf(FromText("POLYGON ((15 45, 15 46, 16 46, 15 45))", globe.Get())));
         const auto bad = CopyOf(*good);
         Check(bad->PutSpatialReference(CreateObject<ISpatialReference>(CLSID_ProjectedCoordinateSystem).Get()));
-        IGeometry* const parts[] = {good.Get(), bad.Get()};
+        const auto sketch = FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"), ringOfSketch = PartOf(sketch);
+        IGeometry* const parts[] = {good.Get(), ringOfSketch.Get(), bad.Get()};
         const auto collection = RequiredInterface<IGeometryCollection>(whole);
-        EXPECT_TRUE(Failed(collection->AddGeometries(2, parts)));
+        EXPECT_TRUE(Failed(collection->AddGeometries(3, parts)));
         int32_t count = -1;
         Check(collection->GeometryCount(&count));
         EXPECT_EQ(count, 0);
         EXPECT_EQ(SpatialReferenceOf(*good), globe);
         EXPECT_EQ(ExtentOf(good.Get()), (WKSEnvelope{15, 45, 16, 46}));
+        Check(RequiredInterface<ITransform2D>(ringOfSketch)->Move(5, 0));
+        EXPECT_EQ(ExtentOf(sketch.Get()).xMin, 5);
     }
 }
 
@@ -376,18 +380,33 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
              return Query<IGeometry>(segment);
          }},
     };
-    const auto globe = Reference(kGlobe);
+    static constexpr struct {
+        const char* name;
+        int there;
+        double metres;
+        void (*take)(IGeometry& part, ISpatialReference& there);
+    } kWays[] = {
+        {"projected", kGlobe, 0, [](IGeometry& part, ISpatialReference& there) { Check(part.Project(&there)); }},
+        {"moved and projected", kGlobe, 5,
+         [](IGeometry& part, ISpatialReference& there) { Check(part.Project(&there)); }},
+        {"told of no reference, and then of another one", 32632, 0,
+         [](IGeometry& part, ISpatialReference& there) {
+             Check(part.PutSpatialReference(nullptr));
+             Check(part.PutSpatialReference(&there));
+         }},
+    };
     for (const auto& [name, fetch] : kFetches) {
         for (const Sample& sample : SamplesOfAllClasses()) {
-            for (const double metres : {0, 5}) {
-                SCOPED_TRACE(testing::Message() << name << " of a " << sample.name << " moved by " << metres);
+            for (const auto& [way, code, metres, take] : kWays) {
+                SCOPED_TRACE(testing::Message() << name << " of a " << sample.name << " " << way);
+                const auto there = Reference(code);
                 if (Query<IGeometryBag>(sample.geometry)) continue;  // its members may have other references
                 const auto whole = CopyOf(*sample.geometry), twin = CopyOf(*sample.geometry);
                 const auto part = fetch(*whole), twinPart = fetch(*twin);
                 if (!part) continue;
                 for (const auto& moved : {part, twinPart})
                     Check(RequiredInterface<ITransform2D>(moved)->Move(metres, 0));
-                Check(part->Project(globe.Get()));
+                take(*part, *there);
                 Check(whole->Project(Reference(kZone).Get()));  // where it is
                 // From then on, all but surfaces don't follow it.
                 if (!Query<IMultiPatch>(whole)) Check(RequiredInterface<ITransform2D>(part)->Move(0.01, 0));
@@ -395,7 +414,7 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsAreProjected) {
                     if (const auto parts = Query<IGeometryCollection>(changed)) Check(parts->GeometriesChanged());
                 }
                 EXPECT_NEAR(SumOf(*whole), SumOf(*twin), 1e-5);
-                EXPECT_EQ(SpatialReferenceOf(*part), globe);
+                EXPECT_EQ(SpatialReferenceOf(*part), there);
             }
         }
     }
@@ -449,6 +468,57 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenAnotherOneTakesWhatTheyShareAway
             ++answers;
         }
         EXPECT_GT(answers, 0) << name;
+    }
+}
+
+// Where they lie, and in which reference: the geometry and its parts.
+static std::vector<std::pair<ComPtr<ISpatialReference>, double>> PlacesOf(const ComPtr<IGeometry>& whole) {
+    std::vector<std::pair<ComPtr<ISpatialReference>, double>> places{{SpatialReferenceOf(*whole), SumOf(*whole)}};
+    const auto parts = RequiredInterface<IGeometryCollection>(whole);
+    int32_t count = 0;
+    Check(parts->GeometryCount(&count));
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry> part;
+        Check(parts->GetGeometry(i, part.Receive()));
+        places.emplace_back(SpatialReferenceOf(*part), SumOf(*part));
+    }
+    return places;
+}
+
+TEST(MixedReferences, WholesWithoutMemoryForTheWayStayWhereTheyAre) {
+    const auto zone = Reference(kZone), nextZone = Reference(32632), globe = Reference(kGlobe);
+    const struct {
+        const char* name;
+        std::function<HRESULT(IGeometry&)> go;
+    } ways[] = {
+        {"PutSpatialReference", [&](IGeometry& whole) { return whole.PutSpatialReference(nextZone.Get()); }},
+        {"Project", [&](IGeometry& whole) { return whole.Project(globe.Get()); }},
+    };
+    const auto addPartsOf = [](const ComPtr<IGeometry>& whole, const ComPtr<IGeometry>& to) {
+        const auto parts = RequiredInterface<IGeometryCollection>(whole);
+        Check(RequiredInterface<IGeometryCollection>(to)->AddGeometryCollection(parts.Get()));
+    };
+    for (const auto& [name, go] : ways) {
+        for (const char* const text : {"MULTIPOINT (500000 0)", "LINESTRING (500000 0, 500100 50)",
+                                       "POLYGON ((500000 0, 500000 9, 500100 50, 500000 0))"}) {
+            SCOPED_TRACE(testing::Message() << name << " of " << text);
+            Check(go(*FromText(text, zone.Get())));  // what the library makes once and keeps is made now
+            size_t allowed = 0;
+            for (bool hasFailed = true; hasFailed; ++allowed) {
+                const auto whole = FromText(text, zone.Get()), other = CopyOf(*whole);
+                addPartsOf(CopyOf(*whole), whole);
+                addPartsOf(whole, other);
+                const auto before = PlacesOf(whole), others = PlacesOf(other);
+                {
+                    const AllocationFault fault(allowed);
+                    hasFailed = Failed(go(*whole));
+                    EXPECT_EQ(hasFailed, fault.Happened());
+                }
+                EXPECT_EQ(PlacesOf(whole) == before, hasFailed);
+                EXPECT_EQ(PlacesOf(other), others);
+            }
+            EXPECT_GT(allowed, 1u);
+        }
     }
 }
 

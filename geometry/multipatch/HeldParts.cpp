@@ -1,23 +1,20 @@
 #include "geometry/multipatch/HeldParts.h"
 
+#include "geometry/base/MixedReferences.h"
 #include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/paths/Ring.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
 
-static SharedPatch* PatchBehind(IGeometry* object) {
-    if (auto* const strip = Own<TriangleStrip>(object)) return strip;
-    if (auto* const fan = Own<TriangleFan>(object)) return fan;
-    return Own<Triangles>(object);
-}
-
+// After the surface has given the part its own reference.
 static void Join(HeldPart& part) {
+    const auto reference = Query<ISpatialReference2>(SpatialReferenceOf(*part.object));
     if (part.ring) {
-        part.ringStay = part.ring->Holders().Join();
+        part.ringStay = part.ring->Holders().Join(reference.Get());
         part.revision = part.ring->LastRevision();
     } else if (part.patch) {
-        part.patchStay = part.patch->Holders().Join();
+        part.patchStay = part.patch->Holders().Join(reference.Get());
     }
 }
 
@@ -95,8 +92,17 @@ void HeldParts::PutSpatialReference(ISpatialReference* reference) {
         part.ringStay = nullptr;
         part.patchStay = nullptr;
     }
-    for (HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference));
-    for (HeldPart& part : parts_.All()) Join(part);
+    const auto joinAll = [this] {
+        for (HeldPart& part : parts_.All()) Join(part);
+    };
+    try {  // to leave others comes first, as it takes memory
+        for (HeldPart& part : parts_.All()) LeaveOthersFor(*part.object, reference);
+        for (HeldPart& part : parts_.All()) Check(part.object->PutSpatialReference(reference));
+    } catch (...) {
+        joinAll();
+        throw;
+    }
+    joinAll();
 }
 
 static bool IsHeldByOthers(const HeldPart& part) {

@@ -37,8 +37,8 @@ void MultiPatch::Become(VertexArrays vertices, PatchColumns columns, uint32_t aw
 
 HRESULT MultiPatch::PutSpatialReference(ISpatialReference* reference) {
     return Done([&] {
-        Check(MultiPatchLayers::PutSpatialReference(reference));
         held_.PutSpatialReference(reference);
+        Check(MultiPatchLayers::PutSpatialReference(reference));
         if (footprint_) Check(footprint_->PutSpatialReference(reference));
     });
 }

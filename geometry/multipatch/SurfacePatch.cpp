@@ -17,16 +17,34 @@ SurfacePatch<Kind>::SurfacePatch() {
 template <class Kind>
 SurfacePatch<Kind>::~SurfacePatch() = default;
 
+SharedPatch* PatchBehind(IGeometry* object) {
+    if (auto* const strip = Own<TriangleStrip>(object)) return strip;
+    if (auto* const fan = Own<TriangleFan>(object)) return fan;
+    return Own<Triangles>(object);
+}
+
 // IGeometry to IGeometry5
 
 template <class Kind>
-void SurfacePatch<Kind>::LeaveFor(ISpatialReference* reference) {
-    if (!this->reference_ || SpatialReferencesEqual(this->reference_.Get(), reference)) return;
+void SurfacePatch<Kind>::Leave() {
     holders_.Leave([this] {
         auto copy = Create<SurfacePatch>();
         Check(copy->Assign(this));
         return copy;
     });
+}
+
+template <class Kind>
+void SurfacePatch<Kind>::LeaveFor(ISpatialReference* reference) {
+    if (!holders_.WouldLeaveFor(reference, this->reference_.Get())) return;
+    this->reference_ = holders_.ReferenceFor(this->reference_.Get());
+    Leave();
+}
+template <class Kind>
+void SurfacePatch<Kind>::LeaveOthersFor(ISpatialReference* target) {
+    if (target && !this->reference_) Leave();
+    else LeaveFor(target);
+    this->store_.LeaveFor(target);
 }
 
 template <class Kind>
@@ -94,11 +112,11 @@ HRESULT SurfacePatch<Kind>::Assign(IClone* source) {
         VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(source));
         const auto reference = SpatialReferenceOf(*geometry);
         const uint32_t awareness = AttributeAwareness(source);
-        const bool isElsewhere = !SpatialReferencesEqual(this->reference_.Get(), reference.Get());
-        if (isElsewhere && holders_.IsHeld()) {  // the others get the new vertices, too, where they are
+        if (holders_.WouldLeaveFor(reference.Get(),
+                                   this->reference_.Get())) {  // the others get the new vertices, too, where they are
             const auto here = Create<SurfacePatch>();
             Check(here->Assign(source));
-            Check(here->Project(this->reference_.Get()));
+            Check(here->Project(holders_.ReferenceFor(this->reference_.Get())));
             Check(Assign(here.Get()));
             LeaveFor(reference.Get());
         }

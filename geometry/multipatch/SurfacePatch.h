@@ -17,12 +17,16 @@ public:
     virtual Identity& OwnIdentity() = 0;
     virtual bool HasPointObjects() const = 0;  // callers may hold some of its points
     Membership<IClone>& Holders() { return holders_; }
+    // For a surface that takes it along: to a map, it leaves those, too, that have only numbers.
+    virtual void LeaveOthersFor(ISpatialReference* target) = 0;
 
 protected:
     ~SharedPatch() = default;
 
     Membership<IClone> holders_;
 };
+
+SharedPatch* PatchBehind(IGeometry* object);  // null when it is none of the library's own
 
 template <class Kind>
 class SurfacePatch;
@@ -47,6 +51,7 @@ public:
     typename Kind::Marker* This() { return this; }
     Identity& OwnIdentity() override { return SurfacePatchLayers<Kind>::OwnIdentity(); }
     bool HasPointObjects() const override { return this->store_.HasObjects(); }
+    void LeaveOthersFor(ISpatialReference* target) override;
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, Kind::kType); }
@@ -82,6 +87,7 @@ public:
     HRESULT Deserialize(IXMLSerializeData* data) override;  // adds to the points that there are
 
 private:
+    void Leave();
     void LeaveFor(ISpatialReference* reference);
 };
 

@@ -42,13 +42,13 @@ PolycurveView PathBase::ViewOfAll() {
     return view;
 }
 
-void PathBase::PutData(PolycurveData data) {
-    store_.Assign(std::move(data));
+void PathBase::PutContent(SegmentStore::Content content) {
+    store_.Assign(std::move(content));
     Forget(PathChange::Anything);
 }
 
-void PathBase::Update(PolycurveData data, const SegmentStore::EndsBeside& ends) {
-    store_.Update(std::move(data), ends);
+void PathBase::Update(SegmentStore::Content content) {
+    store_.Update(std::move(content));
     Forget(PathChange::Anything);
 }
 
@@ -134,11 +134,22 @@ HRESULT PathBase::Dimension(GeometryDimension* dimension) {
     return Give(dimension, isRing_ ? GeometryDimension::Areas : GeometryDimension::Curves);
 }
 
+bool PathBase::IsElsewhere(ISpatialReference* reference) const {
+    return !SpatialReferencesEqual(holders_.ReferenceFor(reference_.Get()), reference);
+}
+
+void PathBase::LeaveFor(ISpatialReference* target) {
+    if (store_.PointCount() == 0 || !IsElsewhere(target)) return;
+    reference_ = holders_.ReferenceFor(reference_.Get());
+    Leave();
+}
+
+// Segments and path leave others first, as that takes memory. Then nothing can fail.
 HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
     return AtBoundary([&] {
         NoticeChanges();  // what callers have done to their segments lies in the reference until now
-        const bool hasPlace = reference_ && store_.PointCount() > 0;
-        if (hasPlace && !SpatialReferencesEqual(reference_.Get(), reference)) Leave();
+        if (reference && !reference_) store_.Leave();  // paths that have only numbers
+        LeaveFor(reference);
         reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
         return S_OK;
@@ -170,11 +181,11 @@ void PathBase::TakeFrom(IGeometry& source) {
     if (own == this) return;
     const auto reference = SpatialReferenceOf(source);
     const uint32_t awareness = AttributeAwareness(&source);
-    if (reference_ && !SpatialReferencesEqual(reference_.Get(), reference.Get())) {
+    if (IsElsewhere(reference.Get())) {
         if (holders_.IsHeld()) {  // the others get the new shape, too, where they are
             const auto here = NewPart({.areas = isRing_}, nullptr, 0);
             here->TakeFrom(source);
-            Check(here->Project(reference_.Get()));
+            Check(here->Project(holders_.ReferenceFor(reference_.Get())));
             TakeFrom(*here->AsGeometry());
         }
         Leave();

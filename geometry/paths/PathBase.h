@@ -96,9 +96,10 @@ public:
     PolycurveView View();
     PolycurveView ViewOfAll();  // for edits: with the values that it is not aware of now, hidden
     // The data takes the place of all segments. Its parts become runs of one path.
-    void PutData(PolycurveData data);
+    void PutData(PolycurveData data) { PutContent(SegmentStore::ContentOf(std::move(data))); }
+    void PutContent(SegmentStore::Content content);
     // The same segments, changed; see SegmentStore.
-    void Update(PolycurveData data, const SegmentStore::EndsBeside& ends = SegmentStore::EndsBeside());
+    void Update(SegmentStore::Content content);
     // What becomes of the path, for a change of many that may yet fail. The path must have a vertex.
     SegmentStore::Draft DraftOfSnap();
     SegmentStore::Draft DraftOfTransform(TransformDirection direction, ITransformation& transformation);
@@ -119,9 +120,11 @@ public:
     // The polylines and polygons that it is part of. What they go on with when it leaves has the same revision.
     Membership<PathBase>& Holders() { return holders_; }
     void Leave();
-    // A whole that takes it to a map takes it out of those that have only numbers.
-    void LeaveNumbers(ISpatialReference* target) {
+    void LeaveFor(ISpatialReference* target);  // unless it stays where it is
+    // For one that takes it along: to a map, it leaves those, too, that have only numbers.
+    void LeaveOthersFor(ISpatialReference* target) {
         if (target && !reference_) Leave();
+        else LeaveFor(target);
     }
     size_t placeHint = SIZE_MAX;  // in the polycurve that has looked for it last
     // The hint of the path that Changes() has counted last. Paths of other threads count too, so it is a guess.
@@ -341,7 +344,8 @@ private:
     HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid) {
         return IsAwareOf(type) ? HasValidAttributes(type, valid) : this->Report<I>(NotAwareOf(type));
     }
-    void RequireHeights();  // for work on all vertices in space
+    bool IsElsewhere(ISpatialReference* reference) const;  // than the path and the wholes that hold it
+    void RequireHeights();                                 // for work on all vertices in space
     // Calls work() for a path that can be measured in space: with heights, and without curves.
     template <class Work>
     HRESULT InSpace(Work&& work);

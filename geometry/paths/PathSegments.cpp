@@ -101,7 +101,6 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
 }
 
 static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* reference) {
-    for (const auto& segment : segments) SegmentStore::LeaveNumbers(*segment, reference);
     CopyFromElsewhere(segments, reference);
     BringInto(reference, segments);
 }

@@ -27,9 +27,10 @@ void PathBase::UpdateInReference(Edit&& edit) {
     SegmentStore::EndsBeside ends = store_.GetEndsBeside();
     const auto reference = edit(data);
     if (!ends.vertices.empty()) edit(ends.points);
-    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) Leave();
+    SegmentStore::Content content = store_.ContentOf(std::move(data), ends);
+    LeaveFor(reference.Get());
     reference_ = Query<ISpatialReference2>(reference);
-    Update(std::move(data), ends);
+    Update(std::move(content));
 }
 
 // Segments in the hands of callers go along.

@@ -52,14 +52,20 @@ void SegmentStore::WithOwn(const OwnSegment& segment, Work&& work) {
         segment);
 }
 
-void SegmentStore::LeaveNumbers(ISegment& segment, ISpatialReference* target) {
-    WithOwn(Recognise(segment), [=](auto& own) { own.LeaveNumbers(target); });
+void SegmentStore::LeaveOthersFor(ISegment& segment, ISpatialReference* target) {
+    WithOwn(Recognise(segment), [=](auto& own) { own.LeaveOthersFor(target); });
 }
 
-SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
+ComPtr<Stay<ISegment>> SegmentStore::Join(const HeldSegment& held) const {
+    ComPtr<Stay<ISegment>> stay;
+    WithOwn(held.own, [&](auto& own) { stay = own.Holders().Join(reference_.Get()); });
+    return stay;
+}
+
+SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) const {
     HeldSegment held{index, std::move(object), {}, {}, {}};
     held.own = Recognise(*held.object);
-    WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
+    held.stay = Join(held);
     NoteSeen(held);
     return held;
 }
@@ -104,7 +110,7 @@ SegmentStore::Account SegmentStore::AccountOf(size_t segment, ISegment& object) 
 void SegmentStore::Adopt(ISegment& segment) const {
     Check(segment.PutAttributeAware(kAllVertexAttributes & ~awareness_, VARIANT_FALSE));
     if (awareness_) Check(segment.PutAttributeAware(awareness_, VARIANT_TRUE));
-    LeaveNumbers(segment, reference_.Get());
+    LeaveOthersFor(segment, reference_.Get());
     Check(segment.PutSpatialReference(reference_.Get()));
 }
 
@@ -573,17 +579,18 @@ PolycurveView SegmentStore::View(uint32_t awareness) {
 
 // Other contents
 
-void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves) {
-    if (vertices.Count() > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // nobody could count them
-    vertices_ = std::move(vertices);
-    curves_ = std::move(curves);
-    ends_.Clear();
+void SegmentStore::Assign(Content content) {
+    vertices_ = std::move(content.vertices);
+    curves_ = std::move(content.curves);
+    ends_ = std::move(content.ends);
     objects_.Clear();
     Touch();
 }
 
-void SegmentStore::Assign(PolycurveData data) {
-    SparseList<LooseEnd> ends;
+SegmentStore::Content SegmentStore::ContentOf(PolycurveData data) {
+    constexpr size_t kMostVertices = INT32_MAX;  // nobody could count more
+    if (data.points.size() > kMostVertices) throw FailedCall{E_OUTOFMEMORY};
+    Content content;
     if (data.partStarts.size() > 1) {
         // Where a run of segments ends, the next one starts, and the end is kept beside.
         PolycurveData joined{.attributes = data.attributes};
@@ -593,7 +600,7 @@ void SegmentStore::Assign(PolycurveData data) {
             if (!joined.IsEmpty()) {
                 const size_t last = joined.points.size() - 1, start = view.PartStart(part);
                 const VertexRecord end = RecordOf(joined.points[last], joined.View().AttributesAt(last));
-                if (!Same(end, RecordOf(view.points[start], view.AttributesAt(start)))) ends.Add({last, end});
+                if (!Same(end, RecordOf(view.points[start], view.AttributesAt(start)))) content.ends.Add({last, end});
                 joined.points.pop_back();
                 joined.PutAttributes(joined.attributes);
             }
@@ -601,19 +608,17 @@ void SegmentStore::Assign(PolycurveData data) {
         }
         data = std::move(joined);
     }
-    VertexArrays vertices;
-    vertices.positions = std::move(data.points);
-    vertices.zs = std::move(data.zs);
-    vertices.ms = std::move(data.ms);
-    vertices.ids = std::move(data.ids);
-    Assign(std::move(vertices), std::move(data.curves));
-    ends_ = std::move(ends);
+    content.vertices.positions = std::move(data.points);
+    content.vertices.zs = std::move(data.zs);
+    content.vertices.ms = std::move(data.ms);
+    content.vertices.ids = std::move(data.ids);
+    content.curves = std::move(data.curves);
+    return content;
 }
 
 void SegmentStore::TakeFrom(SegmentStore& other) {
     other.ReadObjects();
-    Assign(other.vertices_, other.curves_);
-    ends_ = other.ends_;
+    Assign(Content{other.vertices_, other.curves_, other.ends_});
 }
 
 SegmentStore::EndsBeside SegmentStore::GetEndsBeside() {
@@ -629,24 +634,31 @@ SegmentStore::EndsBeside SegmentStore::GetEndsBeside() {
     return beside;
 }
 
-void SegmentStore::Update(PolycurveData data, const EndsBeside& ends) {
-    SparseList<HeldSegment> objects = std::exchange(objects_, {});
-    const size_t count = PointCount();
-    Assign(std::move(data));
-    const bool hasSameVertices = PointCount() == count;
-    const auto findFrom = [this](size_t first, const WKSPoint& position) {
-        while (first < PointCount() && !(vertices_.positions[first] == position)) ++first;
+SegmentStore::Content SegmentStore::ContentOf(PolycurveData data, const EndsBeside& ends) const {
+    Content content = ContentOf(std::move(data));
+    const VertexArrays& vertices = content.vertices;
+    const bool hasSameVertices = vertices.Count() == PointCount();
+    const auto findFrom = [&](size_t first, const WKSPoint& position) {
+        while (first < vertices.Count() && !(vertices.positions[first] == position)) ++first;
         return first;
     };
     for (size_t i = 0, next = 0; i < ends.points.points.size(); ++i) {
         // Where curves have become lines, vertices are found by where they lie.
         const size_t vertex = hasSameVertices ? ends.vertices[i] : findFrom(next, ends.points.points[i]);
-        if (vertex == 0 || vertex >= PointCount()) continue;
+        if (vertex == 0 || vertex >= vertices.Count()) continue;
         next = vertex;
-        const VertexRecord end = RecordOf(vertices_.positions[vertex], ends.points.View().AttributesAt(i));
-        if (!Same(end, Vertex(vertex))) ends_.Add({vertex, end});
+        const WKSPoint position = vertices.positions[vertex];
+        const VertexRecord end = RecordOf(position, ends.points.View().AttributesAt(i));
+        if (!Same(end, RecordOf(position, vertices.AttributesAt(vertex)))) content.ends.Add({vertex, end});
     }
-    if (!hasSameVertices) return;
+    return content;
+}
+
+void SegmentStore::Update(Content content) {
+    SparseList<HeldSegment> objects = std::exchange(objects_, {});
+    const size_t count = PointCount();
+    Assign(std::move(content));
+    if (PointCount() != count) return;
     objects_ = std::move(objects);
     ShareReference();
     for (size_t i = objects_.All().size(); i-- > 0;) {
@@ -946,11 +958,7 @@ void SegmentStore::PutAwareness(uint32_t mask) {
 
 template <class Change>
 void SegmentStore::ForEachAlone(std::span<HeldSegment> objects, Change&& change) {
-    for (HeldSegment& held : objects) held.stay = nullptr;
-    for (HeldSegment& held : objects) change(held);
-    for (HeldSegment& held : objects) {
-        WithOwn(held.own, [&](auto& own) { held.stay = own.Holders().Join(); });
-    }
+    ZEPH::ForEachAlone(objects, change, [this](const HeldSegment& held) { return Join(held); });
 }
 
 void SegmentStore::Leave(size_t first, size_t end) {

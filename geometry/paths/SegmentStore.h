@@ -69,9 +69,23 @@ public:
     ComPtr<ISegment> SegmentAt(size_t segment);
     ComPtr<ISegment> Readable(size_t segment);
 
+    // Where the segment before a vertex ends, if not there or with other values.
+    struct LooseEnd {
+        size_t index;
+        VertexRecord record;
+    };
+    // All there is to tell of segments. To make it can fail, to take it over cannot.
+    struct Content {
+        VertexArrays vertices;
+        std::vector<CurveRecord> curves;
+        SparseList<LooseEnd> ends;
+    };
+    static Content ContentOf(PolycurveData data);
+
     // Other segments. The attributes of the data are values; awareness stays.
-    void Assign(PolycurveData data);
-    void Assign(VertexArrays vertices, std::vector<CurveRecord> curves = {});
+    void Assign(Content content);
+    void Assign(PolycurveData data) { Assign(ContentOf(std::move(data))); }
+    void Assign(VertexArrays vertices) { Assign(Content{std::move(vertices), {}, {}}); }
     void Clear() { Assign(VertexArrays()); }
     void TakeFrom(SegmentStore& other);  // copies, with all ends
     // The same segments, changed. Those that callers hold stay theirs. Where two that meet have other values there, the
@@ -80,8 +94,8 @@ public:
         std::vector<size_t> vertices;
         PolycurveData points{.attributes = kAllVertexAttributes};
     };
-    void Update(PolycurveData data, const EndsBeside& ends);
-    void Update(PolycurveData data) { Update(std::move(data), EndsBeside()); }
+    void Update(Content content);
+    Content ContentOf(PolycurveData data, const EndsBeside& ends) const;
     EndsBeside GetEndsBeside();
     // All there is, for a path without loose ends whose segments nobody holds.
     PolycurveData Release();
@@ -157,7 +171,7 @@ public:
     // Takes over what callers have done to the segments that they hold, and lets go of objects that nobody else holds.
     // Answers whether anything has changed since it was last asked, other than by this interface.
     bool TakeNews();
-    // Whether there is anything to take over. If not, nothing is written.
+    // Whether there is anything to take over. If not, nothing is written, unless a segment has left.
     bool HasNews() { return ReadObjects(), hasNews_; }
 
     // Calls work(), and answers whether it has changed anything. It must not throw.
@@ -170,8 +184,8 @@ public:
         return isChanged;
     }
 
-    // Makes the segment leave paths that have only numbers, for one that takes it to a map.
-    static void LeaveNumbers(ISegment& segment, ISpatialReference* target);
+    // Makes the segment leave all paths for one that takes it to this reference, but for those that count in it.
+    static void LeaveOthersFor(ISegment& segment, ISpatialReference* target);
 
     uint64_t MemoryInUse() const;
 
@@ -187,11 +201,6 @@ private:
         // to take their own rounding for what a caller has done.
         std::unique_ptr<CurveContent> seen;
         ComPtr<Stay<ISegment>> stay;  // none for those of other implementations
-    };
-    // Where the segment before a vertex ends, if not there or with other values.
-    struct LooseEnd {
-        size_t index;
-        VertexRecord record;
     };
     // Both sides of a vertex.
     struct Joint {
@@ -219,7 +228,7 @@ private:
     static OwnSegment Recognise(ISegment& segment);
     template <class Work>
     static void WithOwn(const OwnSegment& segment, Work&& work);
-    static HeldSegment Held(size_t index, ComPtr<ISegment> object);
+    HeldSegment Held(size_t index, ComPtr<ISegment> object) const;
     static bool IsHeldByOthers(const HeldSegment& held);
     static Account AccountOf(size_t segment, ISegment& object);
 
@@ -253,6 +262,7 @@ private:
     void DropLetGo();
     void GoOn(HeldSegment& held);
     bool BringBack(HeldSegment& held);
+    ComPtr<Stay<ISegment>> Join(const HeldSegment& held) const;
     template <class Change>
     void ForEachAlone(std::span<HeldSegment> objects, Change&& change);
 

@@ -56,9 +56,10 @@ public:
     // The geometries that it is a vertex of.
     Membership<IPoint>& Holders() { return holders_; }
     void Leave();
-    // A whole that takes it to a map takes it out of those that have only numbers.
-    void LeaveNumbers(ISpatialReference* target) {
+    // For one that takes it along: to a map, it leaves those, too, that have only numbers.
+    void LeaveOthersFor(ISpatialReference* target) {
         if (target && !reference_) Leave();
+        else LeaveFor(target);
     }
 
     // What the layers ask for

@@ -39,6 +39,7 @@ public:
     HRESULT PutSpatialReference(ISpatialReference* reference) override {
         return Done([&] {
             store_.Vertices();  // what callers have done to their points lies in the reference until now
+            store_.LeaveFor(reference);
             Check(Base::PutSpatialReference(reference));
             store_.ShareReference();
         });

@@ -57,8 +57,8 @@ static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, I
     return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
 }
 
-PointStore::Held::Held(ComPtr<IPoint> point) : object(std::move(point)) {
-    if (Point* const own = Own<Point>(object.Get())) stay = own->Holders().Join();
+PointStore::Held::Held(ComPtr<IPoint> point, ISpatialReference2* reference) : object(std::move(point)) {
+    if (Point* const own = Own<Point>(object.Get())) stay = own->Holders().Join(reference);
 }
 
 // A point that has left lies where it lay, and the vertex goes on with what it was. Those of other implementations don't tell, and
@@ -136,7 +136,7 @@ ComPtr<IPoint> PointStore::PointAt(size_t i) {
     if (IPoint* const point = ObjectAt(i)) return point;
     ComPtr<IPoint> point = CopyOf(i);
     objects_.resize(Count());
-    objects_[i] = Held(point);
+    objects_[i] = Held(point, reference_.Get());
     return point;
 }
 
@@ -146,7 +146,7 @@ static void ShareAwareness(IPoint* point, uint32_t mask) {
 }
 
 void PointStore::PutReference(IPoint& point) const {
-    if (Point* const own = Own<Point>(&point)) own->LeaveNumbers(reference_.Get());
+    if (Point* const own = Own<Point>(&point)) own->LeaveOthersFor(reference_.Get());
     Check(point.PutSpatialReference(reference_.Get()));
 }
 
@@ -165,16 +165,22 @@ void PointStore::PutAwareness(uint32_t mask) {
 
 template <class Change>
 void PointStore::ForEachAlone(Change&& change) {
-    for (Held& held : objects_) held.stay = nullptr;
-    for (Held& held : objects_) {
+    const auto changeOne = [&](Held& held) {
         if (held) change(*held.object);
-    }
-    for (Held& held : objects_) held = Held(std::move(held.object));
+    };
+    ZEPH::ForEachAlone(std::span(objects_), changeOne,
+                       [this](const Held& held) { return Held(held.object, reference_.Get()).stay; });
 }
 
 void PointStore::Leave() {
     ForEachAlone([](IPoint& point) {
         if (Point* const own = Own<Point>(&point)) own->Leave();
+    });
+}
+
+void PointStore::LeaveFor(ISpatialReference* target) {
+    ForEachAlone([=](IPoint& point) {
+        if (Point* const own = Own<Point>(&point)) own->LeaveOthersFor(target);
     });
 }
 
@@ -221,8 +227,8 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     ForgetSummaries();
 }
 
-// What has no place here stays out.
-static void BringIn(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
+// Of those that are elsewhere. What has no place here stays out.
+static void ProjectCopies(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
     std::erase_if(points, [&](ComPtr<IPoint>& point) {
         if (!ComesAsCopy(*point, reference)) return false;
         const auto copy = Create<Point>();
@@ -236,7 +242,7 @@ static void BringIn(std::vector<ComPtr<IPoint>>& points, ISpatialReference* refe
 
 void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted) {
     const AdoptedReference adopted(reference_, removed == Count(), inserted);
-    BringIn(inserted, reference_.Get());
+    ProjectCopies(inserted, reference_.Get());
     if (inserted.empty()) return Replace(first, removed, VertexArrays());
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
@@ -246,7 +252,7 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     for (ComPtr<IPoint>& point : inserted) {
         Adopt(*point);
         positions.push_back(PositionOf(point.Get()));
-        objects.emplace_back(std::move(point));
+        objects.emplace_back(std::move(point), reference_.Get());
     }
     objects_.resize(Count());
     MakeRoom(objects_, count);

@@ -60,9 +60,13 @@ public:
     // The same vertices with other points or attributes: changed in the arrays, and then in the objects.
     template <class Change>
     void Edit(Change&& change) {
-        Vertices();
+        if (HasObjects()) {  // they stay as they are if the change fails
+            VertexArrays changed = Vertices();
+            change(changed);
+            return PutVertices(std::move(changed));
+        }
         change(vertices_);
-        Publish();
+        ForgetSummaries();
     }
     void PutVertices(VertexArrays changed) {
         vertices_ = std::move(changed);
@@ -74,12 +78,13 @@ public:
     // The objects go to other references with the owner, and leave other geometries that hold them: at the latest when the
     // vertices are known that they will have there, and once the owner has the reference.
     void Leave();
+    void LeaveFor(ISpatialReference* target);  // comes before the owner goes there, as it takes memory
     void ShareReference();
 
 private:
     struct Held {
         Held() = default;
-        explicit Held(ComPtr<IPoint> point);
+        Held(ComPtr<IPoint> point, ISpatialReference2* reference);  // of the owner
         explicit operator bool() const { return object.operator bool(); }
 
         ComPtr<IPoint> object;

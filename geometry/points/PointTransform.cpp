@@ -223,8 +223,9 @@ void Point::Leave() {
     holders_.Leave([this] { return Create<Point>(*this); });
 }
 void Point::LeaveFor(ISpatialReference* target) {
-    const bool hasPlace = !empty_ && reference_;
-    if (hasPlace && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
+    if (empty_ || !holders_.WouldLeaveFor(target, reference_.Get())) return;
+    reference_ = holders_.ReferenceFor(reference_.Get());
+    Leave();
 }
 
 HRESULT Point::PutSpatialReference(ISpatialReference* reference) {

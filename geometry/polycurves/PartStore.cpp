@@ -109,7 +109,7 @@ void PartStore::Accept(HeldPart& part) {
     part.points = points;
     part.revision = part.object->LastRevision();
     part.isRead = false;
-    part.stay = part.object->Holders().Join();
+    part.stay = part.object->Holders().Join(reference_.Get());
     hasOpenParts_ |= part.object->Store().HasObjects();
     if (!hasTwins_) seenChanges_ = PathBase::Changes();
 }
@@ -384,7 +384,8 @@ void PartStore::TakeFrom(PartStore& other) {
         const auto copy = NewPart({.areas = areas_}, reference_.Get(), known.awareness_);
         copy->Store().TakeFrom(segments);
         copy->placeHint = part.index;
-        parts.Add({part.index, copy, copy->LastRevision(), part.points, part.isRead, copy->Holders().Join()});
+        parts.Add(
+            {part.index, copy, copy->LastRevision(), part.points, part.isRead, copy->Holders().Join(reference_.Get())});
     }
     PolycurveData data = known.isBorrowed_ ? CopyOf(known.view_) : known.data_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
@@ -431,7 +432,7 @@ void PartStore::PutBack(PolycurveData data) noexcept {
 
 void PartStore::PutData(PolycurveData changed, PolycurveChange change) {
     TakeNotice();
-    Put(std::move(changed), change, nullptr);
+    Put(changed, change, nullptr);
 }
 
 std::vector<SegmentStore::EndsBeside> PartStore::GetEndsBeside() {
@@ -440,21 +441,33 @@ std::vector<SegmentStore::EndsBeside> PartStore::GetEndsBeside() {
     return ends;
 }
 
-void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends) {
+std::vector<SegmentStore::Content> PartStore::ContentsOfObjects(PolycurveData& changed,
+                                                                const std::vector<SegmentStore::EndsBeside>* ends) {
+    std::vector<SegmentStore::Content> contents;
+    for (const HeldPart& part : parts_.All()) {
+        PolycurveData own{.attributes = changed.attributes, .areas = areas_};
+        if (IsAlone()) own = std::exchange(changed, WithoutVertices(1));
+        else own.AppendParts(changed.View(), RunOf(part.index), RunOf(part.index + 1));
+        const SegmentStore& segments = part.object->Store();
+        contents.push_back(ends ? segments.ContentOf(std::move(own), (*ends)[contents.size()])
+                                : SegmentStore::ContentOf(std::move(own)));
+    }
+    return contents;
+}
+
+void PartStore::Put(PolycurveData& changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends) {
     changed.PutAttributes(changed.attributes | awareness_);
     const size_t runs = RunOf(PartCount());
-    if (changed.partStarts.size() != runs) {
+    std::vector<SegmentStore::Content> contents;
+    if (changed.partStarts.size() == runs) {
+        contents = ContentsOfObjects(changed, ends);
+        ForEachAlone([this](HeldPart& part) { part.object->LeaveFor(reference_.Get()); });
+    } else {
         parts_.Clear();
         firstRuns_ = nullptr;
     }
+    // From here on, nothing fails.
     const bool isAlone = IsAlone();
-    std::vector<PolycurveData> contents(parts_.All().size());
-    for (size_t i = 0; i < contents.size(); ++i) {
-        const size_t part = parts_.All()[i].index;
-        contents[i] = {.attributes = changed.attributes, .areas = areas_};
-        if (isAlone) contents[i] = std::exchange(changed, WithoutVertices(1));
-        else contents[i].AppendParts(changed.View(), RunOf(part), RunOf(part + 1));
-    }
     data_ = std::move(changed);
     isBorrowed_ = false;
     Changed(change);
@@ -463,15 +476,14 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, const std::ve
         arrays_ = Arrays::Current;
         return CountAll();
     }
-    for (HeldPart& part : parts_.All()) part.stay = nullptr;  // they go along, and may leave other polycurves
-    for (size_t i = 0; i < contents.size(); ++i) {
-        HeldPart& part = parts_.All()[i];
+    auto content = contents.begin();
+    ForEachAlone([&](HeldPart& part) {
         if (part.object->Reference() != reference_.Get()) Check(part.object->PutSpatialReference(reference_.Get()));
-        if (ends) part.object->Update(std::move(contents[i]), (*ends)[i]);
-        else part.object->PutData(std::move(contents[i]));
+        if (ends) part.object->Update(std::move(*content++));
+        else part.object->PutContent(std::move(*content++));
         Accept(part);
         part.isRead = !isAlone;
-    }
+    });
     if (isAlone) return;
     arrays_ = Arrays::Current;
     CountAll();
@@ -514,31 +526,37 @@ void PartStore::TakeReference() noexcept {
     AtBoundary([&] { return TakeNotice(Look::AtParts), S_OK; });
 }
 
+template <class Change>
+void PartStore::ForEachAlone(Change&& change) {
+    ZEPH::ForEachAlone(parts_.All(), change,
+                       [this](const HeldPart& part) { return part.object->Holders().Join(reference_.Get()); });
+}
+
+void PartStore::LeaveFor(ISpatialReference* target) {
+    ForEachAlone([=](HeldPart& part) { part.object->LeaveOthersFor(target); });
+}
+
 // By another tolerance, segments may meet that did not, or the other way round.
 void PartStore::ShareReference() {
     TakeNotice();
     ForgetCompanions();
-    for (HeldPart& part : parts_.All()) part.stay = nullptr;  // they go along, and may leave other polycurves
-    for (HeldPart& part : parts_.All()) {
+    ForEachAlone([this](HeldPart& part) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
-        part.object->LeaveNumbers(reference_.Get());
+        part.object->LeaveOthersFor(reference_.Get());
         Check(part.object->PutSpatialReference(reference_.Get()));
         part.revision = part.object->LastRevision();
-        part.stay = part.object->Holders().Join();
-        if (segments.HasGaps() == hadGaps) continue;
+        if (segments.HasGaps() == hadGaps) return;
         Accept(part);
         Changed(PolycurveChange::Anything);
-    }
+    });
 }
 
 void PartStore::Leave() {
     const auto isShared = [](const HeldPart& part) { return part.stay && part.stay->IsShared(); };
     if (std::ranges::none_of(parts_.All(), isShared)) return;
     TakeNotice();
-    for (HeldPart& part : parts_.All()) part.stay = nullptr;
-    for (HeldPart& part : parts_.All()) part.object->Leave();
-    for (HeldPart& part : parts_.All()) part.stay = part.object->Holders().Join();
+    ForEachAlone([](HeldPart& part) { part.object->Leave(); });
 }
 
 // Counts and points
@@ -701,7 +719,7 @@ ComPtr<PathBase> PartStore::MakeObject(size_t part) {
     const bool isAlone = PartCount() == 1;
     const auto points = static_cast<uint32_t>(PointCountOfPart(part));
     const auto made = NewPart({.areas = areas_}, reference_.Get(), awareness_);
-    const auto stay = made->Holders().Join();
+    const auto stay = made->Holders().Join(reference_.Get());
     if (isAlone) {
         made->PutData(std::exchange(data_, WithoutVertices(1)));
     } else {
@@ -753,7 +771,6 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     TakeNotice(Look::AtParts);  // which may tell the reference
     const AdoptedReference adopted(reference_, removed == PartCount() || PointCount() == 0, inserted);
     for (ComPtr<PathBase>& part : inserted) {
-        part->LeaveNumbers(reference_.Get());
         if (!ComesAsCopy(*part->AsGeometry(), reference_.Get())) continue;
         ComPtr<IClone> copy;
         Check(part->Clone(copy.Receive()));
@@ -763,7 +780,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
         Check(part->PutSpatialReference(reference_.Get()));
-        part->Holders().Join();  // the first time, that takes memory, and later it must not fail
+        part->Holders().Join(reference_.Get());  // the first time, that takes memory, and later it must not fail
     }
     TakeNotice(Look::AtParts);
     CopyBorrowed();

@@ -70,6 +70,7 @@ public:
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
+    void LeaveFor(ISpatialReference* target);          // comes before the owner goes there, as it takes memory
     void ShareReference();                             // after the owner has got another one
     // The parts leave other polycurves that hold them, for changes that these are not to follow.
     void Leave();
@@ -102,16 +103,18 @@ public:
     void EditData(PolycurveChange change, Edit&& edit, EditEnds&& editEnds) {
         PolycurveData changed = TakeData();
         std::vector<SegmentStore::EndsBeside> ends = GetEndsBeside();
+        const ComPtr<ISpatialReference2> reference = reference_;
         try {
             for (SegmentStore::EndsBeside& beside : ends) {
                 if (!beside.vertices.empty()) editEnds(beside.points);
             }
             edit(changed);
+            Put(changed, change, &ends);
         } catch (...) {
+            reference_ = reference;
             PutBack(std::move(changed));
             throw;
         }
-        Put(std::move(changed), change, &ends);
     }
     // Without it, they share the values that the vertex gets.
     template <class Edit>
@@ -216,8 +219,12 @@ private:
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;
     std::vector<SegmentStore::EndsBeside> GetEndsBeside();  // of the parts that are objects
-    // With `ends`, the segments are the same.
-    void Put(PolycurveData changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends);
+    // With `ends`, the segments are the same. What fails leaves all as it was, but for a reference that the owner has got.
+    void Put(PolycurveData& changed, PolycurveChange change, const std::vector<SegmentStore::EndsBeside>* ends);
+    std::vector<SegmentStore::Content> ContentsOfObjects(PolycurveData& changed,
+                                                         const std::vector<SegmentStore::EndsBeside>* ends);
+    template <class Change>
+    void ForEachAlone(Change&& change);
     PolycurveData WithoutVertices(size_t parts) const;
     void CopyBorrowed();
     void Show();  // the arrays, through the view

@@ -52,6 +52,7 @@ HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     const bool isWider = Reference() && reference && toleranceOf(reference) > toleranceOf(Reference());
     return Done([&] {
         store_.BeginEdit();  // what callers have done to their parts lies in the reference until now
+        store_.LeaveFor(reference);
         reference_ = Query<ISpatialReference2>(reference);
         if (isWider && store_.GetSimplicity() >= Simplicity::Seen) store_.PutSimplicity(Simplicity::Assumed);
         store_.ShareReference();

@@ -290,16 +290,18 @@ public:
     Membership<ISegment>& Holders() { return holders_; }  // the paths that it is part of
     // Without a place it goes nowhere: whoever fills it anew moves it.
     void LeaveFor(ISpatialReference* target) {
-        const bool hasPlace = !core_.IsEmpty() && reference_;
-        if (hasPlace && holders_.IsHeld() && !SpatialReferencesEqual(reference_.Get(), target)) Leave();
+        if (core_.IsEmpty() || !holders_.WouldLeaveFor(target, reference_.Get())) return;
+        reference_ = holders_.ReferenceFor(reference_.Get());
+        Leave();
     }
     void Leave() {
         holders_.Leave([this] { return Create<Class>(core_, reference_.Get(), attributes_); });
     }
 
-    // A whole that takes it to a map takes it out of those that have only numbers.
-    void LeaveNumbers(ISpatialReference* target) {
+    // For a path that takes it along: to a map, it leaves those, too, that have only numbers.
+    void LeaveOthersFor(ISpatialReference* target) {
         if (target && !reference_) Leave();
+        else LeaveFor(target);
     }
 
     // A kind may hide it: where to cut, so that no part turns back along x.
@@ -408,10 +410,16 @@ protected:
             double heights[] = {attributes_.from.z, attributes_.to.z};
             ProjectHeights({core_.from, core_.to}, heights, reference_.Get(), target);
             if (ChangesCoordinates(reference_.Get(), target)) {
-                auto was = holders_.IsHeld() ? Create<Class>(core_, reference_.Get(), attributes_) : nullptr;
+                ComPtr<Class> was;
+                if (holders_.IsHeld()) {  // all that it takes to leave without failing
+                    was = Create<Class>(core_, reference_.Get(), attributes_);
+                    was->Holders().Join(nullptr);
+                }
                 result = projectShape();
                 if (Failed(result)) return result;
                 holders_.Leave([&] { return std::move(was); });
+            } else {
+                LeaveFor(target);
             }
             if (result == S_FALSE) this->SetEmpty();
             else if (attributes_.from.presence & kVertexZ) this->PutZs(heights[0], heights[1]);

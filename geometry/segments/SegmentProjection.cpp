@@ -140,6 +140,7 @@ void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things)
         for (const auto& [thing, before] : moved) thing->Assign(before.Get());
         throw;
     }
+    for (IGeometry* const thing : known) LeaveOthersFor(*thing, reference);
     for (IGeometry* const thing : known) Check(thing->PutSpatialReference(reference));
 }
 
