@@ -186,6 +186,19 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
         EXPECT_EQ(ring->View().points.front(), (WKSPoint{20, 20}));
         EXPECT_EQ(outline->View().points.front(), (WKSPoint{-1, -2}));
     }
+    // Whether or not a line with the sides beside it has looked before.
+    for (const bool looksBefore : {false, true}) {
+        const auto ring = Create<Ring>();
+        const auto line = Create<Path>();
+        const WKSPoint triangle[] = {{0, 0}, {0, 9}, {9, 0}, {0, 0}};
+        Check(ring->AddWKSPoints(4, triangle));
+        const std::array sides{ring->Store().SegmentAt(0), ring->Store().SegmentAt(1), ring->Store().SegmentAt(2)};
+        Check(line->AddSegments(2, std::array{sides[0].Get(), sides[1].Get()}.data()));
+        Check(RequiredInterface<ITransform2D>(sides[1])->Move(1, 1));
+        Check(sides[2]->PutToPoint(At(-1, -2).Get()));
+        if (looksBefore) Check(line->SegmentsChanged());
+        EXPECT_EQ(TextOf(*ring), "POLYGON ((-1 -2, 1 10, 10 1, -1 -2))");
+    }
     // A changed side that is written back to its place takes its neighbours along.
     const auto bent = PathOf("LINESTRING (0 0, 1 0, 2 0)");
     const auto side = bent->Store().SegmentAt(0);

@@ -412,7 +412,9 @@ void SegmentStore::Take(const News& news, const News* before, const News* after)
     const VertexRecord from = Vertex(i), to = End(i);
     const bool isClosed = isRing_ && last > 0 && Meet(PositionOf(End(last)), vertices_.positions[0]);
     Joint joints[2];
-    joints[0].start = Changed(from, news.oldFrom, news.from);
+    // In a ring, the news of the last segment come only after those of the first one.
+    const VertexRecord followed = i == 0 && before ? Following(from, before->oldTo, before->to) : from;
+    joints[0].start = Changed(followed, news.oldFrom, news.from);
     joints[1].end = Changed(to, news.oldTo, news.to);
     const auto followStart = [&](const VertexRecord& end) {
         const VertexRecord followed = Following(end, from, joints[0].start);
