@@ -79,6 +79,8 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT SetEmpty() = 0;
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
     virtual HRESULT GetEnvelope(IEnvelope** envelope) = 0;
+    // Straight sides stay straight between the images of their ends: long ones, such as those of time zones, need vertices first
+    // (IPolycurve::Densify), or ISpatialReferenceFactory6::SetPreserveShape.
     // Curves become lines, or several arcs, where the target does not show them as one of their kind; in WKB they are lines.
     // Neighbours along a circular arc still fit if one of them has it in several pieces, up to 56 degrees and a radius of 21 km.
     // Along other curves, and along straight sides, the longer one needs the joint first (IPolycurve::SplitAtPoint). Buffers that
