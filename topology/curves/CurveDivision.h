@@ -77,7 +77,8 @@ private:
     static constexpr size_t kWork = 1024;          // edges that are handled in the time of two curves, at the most
     static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
 
-    static constexpr double kClear = 2.5;  // in tolerances
+    static constexpr double kClear = 2.5;     // in tolerances
+    static constexpr double kRounding = 1.5;  // of two points to the grid, in its units
 
     struct Break {
         uint32_t segment;  // number
@@ -110,6 +111,7 @@ private:
 
     // Breaks, and the way to the lines. CurveLines.cpp
     void FindBreaks();
+    WKSPoint VertexAt(const SegmentIntersection& contact, const PolySegment& a, const PolySegment& b) const;
     void Add(const Break& next);
     void DivideAtBreaks();
     // Divides pieces until their lines lie to each other as the curves do, or follow these within half the tolerance.
@@ -161,6 +163,7 @@ private:
 
     const std::span<const Operand> operands_;
     const Tolerances tolerances_;
+    const double reach_;  // within which points become one, however they are rounded
     const double mostVertices_;
     const Watch watch_;
     const double mostDeviation_, followedFrom_;
