@@ -8,6 +8,7 @@
 #include "operators/topologybridge/ArcOverlays.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "operators/relational/LocalArea.h"
 #include "operators/relational/PointRelations.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -28,12 +29,29 @@ static topology::Operand TopologyOperandOf(const Operand& operand) {
 }
 
 // For a question about the two alone.
-static std::array<topology::Operand, 2> TopologyPair(Operand& a, Operand& b) {
-    std::array pair{TopologyOperandOf(a), TopologyOperandOf(b)};
-    pair[0].window = b.Extent();
-    pair[1].window = a.Extent();
-    return pair;
-}
+class TopologyPair {
+public:
+    TopologyPair(Operand& a, Operand& b, ISpatialReference* reference)
+        : localA_(LocalFormOf(a, b, reference)),
+          localB_(LocalFormOf(b, a, reference)),
+          operands_{OperandOf(a, localA_), OperandOf(b, localB_)} {
+        operands_[0].window = b.Extent();
+        operands_[1].window = a.Extent();
+    }
+
+    std::span<const topology::Operand> Operands() const { return operands_; }
+
+private:
+    static std::optional<PolycurveData> LocalFormOf(Operand& area, Operand& other, ISpatialReference* reference) {
+        return other.View().HasCurves() ? std::nullopt : LocalAreaOf(area, other.Extent(), reference);
+    }
+    static topology::Operand OperandOf(const Operand& whole, const std::optional<PolycurveData>& local) {
+        return local ? topology::Operand(local->View()) : TopologyOperandOf(whole);
+    }
+
+    const std::optional<PolycurveData> localA_, localB_;
+    std::array<topology::Operand, 2> operands_;
+};
 
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
 
@@ -70,8 +88,8 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
         if (const auto matrix = MatrixWithArcs(first, second, reference)) {
             return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
         }
-        const auto operands = TopologyPair(first, second);
-        const TopologyJob job(reference, operands, 0);
+        const TopologyPair pair(first, second, reference);
+        const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
 }
@@ -80,8 +98,8 @@ topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* refer
     if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
     return InTopology<IRelationalOperatorImpl>([&] {
         if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
-        const auto operands = TopologyPair(a, b);
-        const TopologyJob job(reference, operands, 0);
+        const TopologyPair pair(a, b, reference);
+        const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });
 }
