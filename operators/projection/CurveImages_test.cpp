@@ -138,8 +138,7 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     } cases[] = {
         {"a control zone and a sector", FullCircle(center, center - WKSPoint{9260, 0}, false),
          ArcOfAngles(center, 9260, 1, pi / 2)},
-        {"a watered circle and the dry corner beside it", FullCircle(center, center - WKSPoint{150, 0}, false),
-         ArcOfAngles(center, 150, 0, pi / 2)},
+        {"a cul-de-sac and a lot beside it", ArcOfAngles(center, 15, 0.1, 4.7), ArcOfAngles(center, 15, 2.2, 0.6)},
         {"a railway and half of it", ArcOfAngles(center, 3000, 0.1, 0.9), ArcOfAngles(center, 3000, 0.61, -0.51)},
         {"a flat kerb and half of it", ArcOfAngles(center, 200, 0.1, 0.7), ArcOfAngles(center, 200, 0.4, 0.4)},
     };
@@ -175,7 +174,7 @@ TEST(CurvesOnOtherMaps, PlotsAlongABendStillFitTheStreet) {
     const struct {
         const char* name;
         double radius, sweep;
-    } cases[] = {{"a street", 40, 0.9}, {"a main road", 600, 0.9}, {"a railway", 5000, 0.6}};
+    } cases[] = {{"a cul-de-sac", 15, 4.7}, {"a street", 40, 0.9}, {"a main road", 600, 0.9}, {"a railway", 5000, 0.6}};
     for (const auto& c : cases) {
         for (const int target : {4326, 3857, 3035}) {
             const auto street = ring(c.radius, c.radius + 8, 0.3, c.sweep);
