@@ -173,6 +173,10 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
         Check(ring->AddWKSPoints(5, square));
         const auto dragged = ring->Store().SegmentAt(static_cast<size_t>(side));
         Check(RequiredInterface<ITransform2D>(dragged)->Move(-1, -2));
+        // Whoever asks for one corner alone gets the new one, from either end.
+        const auto corner = Create<Point>();
+        Check(ring->QueryPointAt(side == 0 ? 4 : 0, corner.Get()));
+        EXPECT_EQ(corner->Position(), (WKSPoint{-1, -2}));
         EXPECT_EQ(ring->View().points.front(), (WKSPoint{-1, -2}));
         EXPECT_EQ(ring->View().points.back(), (WKSPoint{-1, -2}));
         // A line made of the same sides has two ends.

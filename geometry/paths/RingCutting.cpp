@@ -120,14 +120,17 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
                                    : StretchBetween(path, from.onPath, to.onPath, tolerance, tolerances);
     if (!runsOn) closing = Reversed(closing.View(), tolerances);
     closing.PutAttributes(result.attributes);
-    MoveEndTo(closing, false, result.View(), result.points.size() - 1);
+    // Between two poles of a ring there is no number for a new vertex, but the path can bring one.
+    const size_t lastOfResult = result.points.size() - 1, lastOfPath = closing.points.size() - 1;
+    if (ends[0].happened) FillMissing(result, 0, closing.View().AttributesAt(lastOfPath));
+    if (ends[1].happened) FillMissing(result, lastOfResult, closing.View().AttributesAt(0));
+    MoveEndTo(closing, false, result.View(), lastOfResult);
     MoveEndTo(closing, true, result.View(), 0);
-    const size_t joint = result.points.size() - 1;
     ContinueWith(result, closing.View());
     const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {
         std::vector<double> values = ValuesOf(result.View(), type);
-        InterpolateGaps(values, distances, joint, values.size() - 1);
+        InterpolateGaps(values, distances, lastOfResult, values.size() - 1);
         PutValues(result, type, values);
     }
     return result;
@@ -141,6 +144,7 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
         PolycurveData ring = CopyOf(ViewOfAll());
         if (ring.points.size() < 2) return S_OK;
         ring.ClosePart();
+        ring.PutAttributes(ring.attributes | Awareness());  // the path may have values that the ring still lacks
         std::optional<PolycurveData> result =
             Reshaped(ring.View(), ViewOf(*reshapePath, Reference()), Reference(), tolerances);
         if (!result) return S_OK;

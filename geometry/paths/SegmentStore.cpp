@@ -343,11 +343,11 @@ bool SegmentStore::ReadObjects(size_t first, size_t end) {
     while (first > 0 && isChanged(first)) --first;
     while (end > first && end < count && isChanged(end - 1)) ++end;
     look(first, end);
-    if (isRing_ && first == 0 && end < count && !news.empty() && news[0].segment == 0) {
+    if (isRing_ && first == 0 && end < count) {
         size_t from = count - 1;
         while (from > end && isChanged(from)) --from;
         look(from, count);
-    } else if (isRing_ && first > 0 && end == count && !news.empty() && news.back().segment == count - 1) {
+    } else if (isRing_ && first > 0 && end == count) {
         size_t to = 1;
         while (to < first && isChanged(to - 1)) ++to;
         look(0, to);

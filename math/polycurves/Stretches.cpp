@@ -19,4 +19,12 @@ void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_
     if (part.attributes & kVertexID) part.ids[end] = values.id;
 }
 
+void FillMissing(PolycurveData& line, size_t vertex, VertexAttributeRecord others) {
+    VertexAttributeRecord values = line.View().AttributesAt(vertex);
+    FillMissingAttributes(values, others);
+    if (!line.zs.empty()) line.zs[vertex] = values.z;
+    if (!line.ms.empty()) line.ms[vertex] = values.m;
+    if (!line.ids.empty()) line.ids[vertex] = values.id;
+}
+
 }  // namespace ZEPH

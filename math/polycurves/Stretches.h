@@ -32,4 +32,7 @@ PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from
 // Moves one end of a part, attributes included, onto a vertex of another polycurve.
 void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_t vertex);
 
+// Gives a vertex the values that it lacks.
+void FillMissing(PolycurveData& line, size_t vertex, VertexAttributeRecord others);
+
 }  // namespace ZEPH

@@ -121,15 +121,6 @@ static PolycurveData ReshapedOverEnds(const PolycurveView& closed, size_t from, 
     return part;
 }
 
-// Between two poles there is none with a number, but the path can bring one.
-static void FillMissing(PolycurveData& line, size_t vertex, VertexAttributeRecord others) {
-    VertexAttributeRecord values = line.View().AttributesAt(vertex);
-    FillMissingAttributes(values, others);
-    if (!line.zs.empty()) line.zs[vertex] = values.z;
-    if (!line.ms.empty()) line.ms[vertex] = values.m;
-    if (!line.ids.empty()) line.ids[vertex] = values.id;
-}
-
 // At which ends two parts face each other, one of which has the point `from` and the other one `to`.
 struct FacingEnds {
     bool atStartOfFirst = false, atEndOfSecond = false;
@@ -179,6 +170,7 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
     const PolycurveView whole = split.View();
     const size_t firstPart = ends[0].part, lastPart = ends[1].part;
     const size_t from = whole.PartStart(firstPart) + ends[0].vertex, to = whole.PartStart(lastPart) + ends[1].vertex;
+    // Between two poles there is none with a number, but the path can bring one.
     if (ends[0].happened) FillMissing(split, from, stretch.View().AttributesAt(0));
     if (ends[1].happened) FillMissing(split, to, stretch.View().AttributesAt(stretch.points.size() - 1));
     MoveEndTo(stretch, false, whole, from);
