@@ -77,13 +77,22 @@ static void AskWhoOverlapsACoast(benchmark::State& state) {
         const double angle = -2 * 3.14159265358979 * static_cast<double>(i % state.range(0)) / state.range(0);
         coast.push_back({500 + 400 * std::cos(angle), 500 + 300 * std::sin(angle)});
     }
-    const auto land = New<IPointCollection4>(CLSID_Polygon);
-    Try(land->SetWKSPoints(static_cast<int32_t>(coast.size()), coast.data()));
-    const Geometries squares = Field(10'000, [](double x, double y) { return Square(x, y, 3); });
+    ComPtr<ISpatialReference> map;
+    Try(New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)
+            ->CreateSpatialReference(32633, map.Receive()));
+    const auto points = New<IPointCollection4>(CLSID_Polygon);
+    Try(points->SetWKSPoints(static_cast<int32_t>(coast.size()), coast.data()));
+    const auto land = Query<IGeometry>(points);
+    Try(land->PutSpatialReference(map.Get()));
+    const Geometries squares = Field(10'000, [&](double x, double y) {
+        auto square = Square(x, y, 3);
+        Try(square->PutSpatialReference(map.Get()));
+        return square;
+    });
     for (auto _ : state) {
         for (const auto& square : squares) {
             VARIANT_BOOL overlaps = VARIANT_FALSE;
-            Try(Query<IRelationalOperator>(square)->Overlaps(Query<IGeometry>(land).Get(), &overlaps));
+            Try(Query<IRelationalOperator>(square)->Overlaps(land.Get(), &overlaps));
         }
     }
 }

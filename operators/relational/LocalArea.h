@@ -1,5 +1,5 @@
-// What a large area is to something small: where its boundary keeps away, a few lines say as much as its thousands. So each of many
-// parcels can be held against one coast without a look at all of it.
+// What a large area is to something small: where its boundary keeps away, a few segments say as much as its thousands. So each of
+// many parcels can be held against one coast, or one buffer, without a look at all of it.
 
 #pragma once
 
@@ -8,8 +8,8 @@
 
 namespace ZEPH::operators {
 
-// An area of a few lines that covers the same of a place and its surroundings as a given one does. Nothing where the boundary comes
-// near the place, where there are curves or a tolerance that depends on the extent of both, and for small areas.
-std::optional<PolycurveData> LocalAreaOf(Operand& area, const WKSEnvelope& place, ISpatialReference* reference);
+// A simple area of a few segments that covers the same as a given one where the other operand lies, and near it. Nothing where the
+// boundary comes near, where the tolerance depends on the extent of both, for small areas, and beside curves.
+std::optional<PolycurveData> LocalAreaOf(Operand& area, Operand& other, ISpatialReference* reference);
 
 }  // namespace ZEPH::operators

@@ -32,8 +32,8 @@ static topology::Operand TopologyOperandOf(const Operand& operand) {
 class TopologyPair {
 public:
     TopologyPair(Operand& a, Operand& b, ISpatialReference* reference)
-        : localA_(LocalFormOf(a, b, reference)),
-          localB_(LocalFormOf(b, a, reference)),
+        : localA_(LocalAreaOf(a, b, reference)),
+          localB_(LocalAreaOf(b, a, reference)),
           operands_{OperandOf(a, localA_), OperandOf(b, localB_)} {
         operands_[0].window = b.Extent();
         operands_[1].window = a.Extent();
@@ -42,9 +42,6 @@ public:
     std::span<const topology::Operand> Operands() const { return operands_; }
 
 private:
-    static std::optional<PolycurveData> LocalFormOf(Operand& area, Operand& other, ISpatialReference* reference) {
-        return other.View().HasCurves() ? std::nullopt : LocalAreaOf(area, other.Extent(), reference);
-    }
     static topology::Operand OperandOf(const Operand& whole, const std::optional<PolycurveData>& local) {
         return local ? topology::Operand(local->View()) : TopologyOperandOf(whole);
     }
@@ -56,12 +53,11 @@ private:
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
 
 // Of areas with arcs, which mostly need no lines in the place of these.
-static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b,
+static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b, const TopologyPair& pair,
                                                       ISpatialReference* reference) {
-    if (!a.AreAreas() || !b.AreAreas()) return std::nullopt;
-    const topology::Operand operands[] = {topology::Operand(a.View(), a.IsKnownSimple()),
-                                          topology::Operand(b.View(), b.IsKnownSimple())};
-    if (!HaveManyCurves(operands)) return std::nullopt;
+    if (!a.AreAreas() || !b.AreAreas() || !HaveManyCurves(pair.Operands())) return std::nullopt;
+    const topology::Operand operands[] = {topology::Operand(pair.Operands()[0].view, a.IsKnownSimple()),
+                                          topology::Operand(pair.Operands()[1].view, b.IsKnownSimple())};
     return ArcOverlays(operands, reference).Relate(operands[0], operands[1]);
 }
 
@@ -85,10 +81,10 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
     const bool isInOrder = ComesFirst(a, b);
     Operand &first = isInOrder ? a : b, &second = isInOrder ? b : a;
     return InTopology<IRelationalOperatorImpl>([&] {
-        if (const auto matrix = MatrixWithArcs(first, second, reference)) {
+        const TopologyPair pair(first, second, reference);
+        if (const auto matrix = MatrixWithArcs(first, second, pair, reference)) {
             return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
         }
-        const TopologyPair pair(first, second, reference);
         const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
@@ -97,8 +93,8 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference) {
     if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
     return InTopology<IRelationalOperatorImpl>([&] {
-        if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
         const TopologyPair pair(a, b, reference);
+        if (const auto matrix = MatrixWithArcs(a, b, pair, reference)) return *matrix;
         const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });

@@ -93,14 +93,14 @@ bool LeavesLineWithJumps(topology::Operation operation, const Operands& operands
     return leavesAll;
 }
 
-// Where a large area has no side near the other operand, a few lines take its place. It must bring no values into the result.
+// Where a large area has no side near the other operand, a few segments take its place. It must bring no values into the result.
 void ReduceToNearby(TopologyInput& input, const OverlayOperand& area, const OverlayOperand& other,
                     const Operands& operands) {
     const bool bringsValues = operands.a.awareness && area.awareness;
-    if (!area.Is(Polygon) || other.IsPoints() || bringsValues || ViewOf(*other.geometry).HasCurves()) return;
-    const PlanarForm form(*area.geometry);
-    Operand whole(form);
-    if (auto local = LocalAreaOf(whole, other.Extent(), operands.reference.Get())) input.Replace(std::move(*local));
+    if (!area.Is(Polygon) || other.IsPoints() || bringsValues) return;
+    const PlanarForm formOfArea(*area.geometry), formOfOther(*other.geometry);
+    Operand whole(formOfArea), place(formOfOther);
+    if (auto local = LocalAreaOf(whole, place, operands.reference.Get())) input.Replace(std::move(*local));
 }
 
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
