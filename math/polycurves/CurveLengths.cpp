@@ -16,8 +16,8 @@ double CurveLengths::Sum(const PolycurveView& view, const Tolerances& tolerances
 
 // What comes before an edit and what comes after it is as it was.
 void CurveLengths::Update(const PolycurveView& view, const Tolerances& tolerances) {
-    const double tolerance = tolerances.XYInForceOr(kNoValue);
-    if (tolerance != tolerance_) curves_.clear();  // also where none is in force
+    const double tolerance = tolerances.XYInForceOr(-1);
+    if (tolerance != tolerance_) curves_.clear();
     tolerance_ = tolerance;
 
     const std::span<const CurveRecord> curves = view.curves;

@@ -73,7 +73,7 @@ public:
             const PolySegment segment = shape_.Element(element);
             if (!isOnLine) {
                 isOnLine = VisitCore(segment, tolerances_, [&](const auto& core) {
-                    return reach_ >= core.Nearest(p, ExtendNowhere, tolerances_).distance;
+                    return reach_ >= core.Nearest(p, ExtendNowhere, Tolerances{}).distance;
                 });
             }
             // Where an even number of paths end, the line goes on.
