@@ -48,7 +48,7 @@ static Clothoid ClothoidOf(IPoint& from, IPoint& towards, VARIANT_BOOL toRight, 
     if (!(Length(way) > tolerances.XYInForceOr(0))) {
         throw FailedCall{PostError(GeometryEnvironment::kClass, IConstructClothoid::Id, kVectorWithoutLength)};
     }
-    return {start, Unit(way), toRight == VARIANT_TRUE ? -1.0 : 1.0, fromCurvature, toCurvature, length};
+    return {start, Unit(way), toRight != VARIANT_FALSE ? -1.0 : 1.0, fromCurvature, toCurvature, length};
 }
 
 static std::vector<WKSPoint> PointsOf(const Clothoid& clothoid, ClothoidSampling sampling, double step) {

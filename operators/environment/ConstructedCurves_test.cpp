@@ -21,7 +21,8 @@ TEST(ConstructClothoid, StartsTowardsThePointAndBendsToTheSide) {
     // A spiral's usual series for its offset: L^2 / 6R - L^4 / 336 R^3 + L^6 / 42240 R^5.
     EXPECT_NEAR(points[4].y, 20 - (100 / 6.0 - 100 / 336.0 + 100 / 42240.0), 1e-3);
 
-    ASSERT_EQ(environment->ConstructClothoidByAngle(from.Get(), east.Get(), VARIANT_TRUE, 0, 0.01, 0.5, kByLength, 25,
+    constexpr VARIANT_BOOL kTrueInC = 1;
+    ASSERT_EQ(environment->ConstructClothoidByAngle(from.Get(), east.Get(), kTrueInC, 0, 0.01, 0.5, kByLength, 25,
                                                     byAngle.Receive()),
               S_OK);
     EXPECT_EQ(OwnPolycurve(byAngle.Get())->View().points[4], points[4]);

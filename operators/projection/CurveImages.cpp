@@ -242,9 +242,11 @@ std::array<DrawnCurve, 2> Halves(const CircularArcCore& arc, const DrawnCurve& d
 // would slip. It stays the same curve: neighbours with other heights still fit.
 template <SegmentCore Core>
 void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, const DrawnCurve& drawn,
-                 const PolycurveView& lines) {
-    constexpr double kMostSlip = 1e-3;
-    constexpr size_t kMostPieces = 16;
+                 const PolycurveView& lines, const Tolerances& tolerances) {
+    constexpr double kMostShare = 1e-3, kMostTolerances = 100;
+    constexpr size_t kMostPieces = 32;
+    const double mostSlip =
+        tolerances.xy > 0 ? std::fmin(kMostShare, kMostTolerances * tolerances.xy / curve.Length()) : kMostShare;
     struct Place {
         size_t vertex;  // of the lines
         SegmentPosition onCurve;
@@ -266,7 +268,7 @@ void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, c
         const Place &start = places[from], &end = places[to];
         const double scale = (end.shareBefore - start.shareBefore) / (end.share - start.share);
         return std::any_of(places.begin() + from + 1, places.begin() + to, [&](const Place& p) {
-            return !(std::abs(start.shareBefore + scale * (p.share - start.share) - p.shareBefore) <= kMostSlip);
+            return !(std::abs(start.shareBefore + scale * (p.share - start.share) - p.shareBefore) <= mostSlip);
         });
     };
     const auto add = [&](const auto& self, size_t from, size_t to) -> void {
@@ -314,7 +316,8 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
                             const bool isRing = lines.areas && curve.LineCount() + 1 == lines.Part(part).size();
                             if (IsWholeCircle(image)) MeetStart(image, data.points.back(), isRing);
                         }
-                        if (HeightsOrMeasuresVary(lines, curve)) AddInPieces(data, image, core, curve, lines);
+                        if (HeightsOrMeasuresVary(lines, curve))
+                            AddInPieces(data, image, core, curve, lines, tolerances);
                         else data.AddCurve(image, lines.AttributesAt(i));
                     },
                     curve.shape);

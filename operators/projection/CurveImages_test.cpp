@@ -138,6 +138,8 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     } cases[] = {
         {"a control zone and a sector", FullCircle(center, center - WKSPoint{9260, 0}, false),
          ArcOfAngles(center, 9260, 1, pi / 2)},
+        {"a watered circle and the dry corner beside it", FullCircle(center, center - WKSPoint{150, 0}, false),
+         ArcOfAngles(center, 150, 0, pi / 2)},
         {"a railway and half of it", ArcOfAngles(center, 3000, 0.1, 0.9), ArcOfAngles(center, 3000, 0.61, -0.51)},
         {"a flat kerb and half of it", ArcOfAngles(center, 200, 0.1, 0.7), ArcOfAngles(center, 200, 0.4, 0.4)},
     };
@@ -294,21 +296,31 @@ TEST(CurvesOnOtherMaps, ALakeStillFitsItsLand) {
 
 // Half of an arc's image is not half of its length.
 TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
-    const WKSPoint center{500000, 5500000};
-    const CircularArcCore arc = ArcOfAngles(center, 3000, 0.6, 0.3);
-    PolycurveData data{.attributes = kVertexM};
-    data.StartPart();
-    data.Add(arc.from, {.m = 0});
-    data.AddCurve(arc, {.m = 900});
-    const auto road = On(data, 25832);
-    ASSERT_EQ(road->Project(Reference(4326).Get()), S_OK);
-    const PolycurveView& view = road->View();
-    for (size_t i = 0; i < view.points.size(); ++i) {
-        WKSPoint expected = arc.PointAt(view.ms[i] / 900);
-        PointProjection(Reference(25832).Get(), Reference(4326).Get()).Run({&expected, 1});
-        EXPECT_LT(Distance(view.points[i], expected), 1e-6) << view.ms[i];
-    }
-    EXPECT_GT(view.points.size() + 100 * view.curves.size(), 8u);
+    const auto expectInPlace = [](const auto& curve, int map, double most) {
+        PolycurveData data{.attributes = kVertexM};
+        data.StartPart();
+        data.Add(curve.from, {.m = 0});
+        data.AddCurve(curve, {.m = 900});
+        const auto road = On(data, 25832);
+        ASSERT_EQ(road->Project(Reference(map).Get()), S_OK);
+        const auto expectNear = [&](const WKSPoint& place, double measure) {
+            WKSPoint expected = curve.PointAt(curve.ParameterAt(measure / 900));
+            PointProjection(Reference(25832).Get(), Reference(map).Get()).Run({&expected, 1});
+            EXPECT_LT(Distance(place, expected), most) << map << ", " << measure;
+        };
+        const PolycurveView& view = road->View();
+        for (size_t i = 0; i < view.points.size(); ++i) expectNear(view.points[i], view.ms[i]);
+        EXPECT_GT(view.points.size() + 100 * view.curves.size(), 8u);
+        for (const double measure : {100, 225, 450, 700}) {  // nor do they slide between the vertices
+            ComPtr<IMultipoint> found;
+            ASSERT_EQ(road->GetPointsAtM(measure, 0, found.Receive()), S_OK);
+            WKSPoint place;
+            ASSERT_EQ(Query<IPointCollection>(found)->QueryWKSPoints(0, 1, &place), S_OK);
+            expectNear(place, measure);
+        }
+    };
+    expectInPlace(ArcOfAngles({500000, 5500000}, 3000, 0.6, 0.3), 4326, 1e-6);
+    expectInPlace(BezierCore{{5e5, 55e5}, {500800, 5501500}, {500800, 5503500}, {5e5, 5505000}}, 3857, 0.1);
 }
 
 TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
@@ -324,7 +336,7 @@ TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
              {kNoValue, kNoValue, kNoValue}, {7, 7, 7}, {7, kNoValue, 7}, {kNoValue, 7, kNoValue}}) {
         EXPECT_EQ(countWith(alike), 3u) << alike[0] << " " << alike[1];
     }
-    EXPECT_LT(countWith({1, 2, 3}), 40u);  // vertices that keep them in place
+    EXPECT_LT(countWith({1, 2, 3}), 70u);  // vertices that keep them in place
     EXPECT_EQ(countWith({1, 2, 3}, true), 3u);
 }
 

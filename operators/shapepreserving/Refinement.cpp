@@ -122,12 +122,19 @@ private:
         }
     }
 
-    // One half of a stretch: seen from the other half, its image is much too long, or there is none.
-    static bool CrossesEdge(const Stretch& half, const Stretch& whole) {
-        constexpr double kMuchTooLong = 100;
+    // One half of a stretch: seen from the other half, its image is much too long, or there is none. Near a pole, a map can also
+    // stretch one direction that much more than the other, but then both halves of this half are alike.
+    bool CrossesEdge(const Stretch& half, const Stretch& whole) const {
+        const auto isAsLong = [](double length, double other) {
+            constexpr double kMuchTooLong = 100;
+            return length <= kMuchTooLong * other;
+        };
         const double length = Distance(half.startImage, half.endImage);
         const double both = Distance(whole.startImage, whole.middleImage) + Distance(whole.middleImage, whole.endImage);
-        return !(length <= kMuchTooLong * (both - length));
+        if (isAsLong(length, both - length)) return false;
+        const WKSPoint middle = ImagesAt(0.5, {&half, 1})[0];
+        const double first = Distance(half.startImage, middle), second = Distance(middle, half.endImage);
+        return !(isAsLong(first, second) && isAsLong(second, first));
     }
 
     std::vector<WKSPoint> ImagesAt(double part, std::span<const Stretch> stretches) const {

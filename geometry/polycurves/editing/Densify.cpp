@@ -189,9 +189,8 @@ static int StepsOfCircle(const CircularArcCore& arc, bool holdsJoints, const Tol
         const double deviation = std::fmin(DeviationFor(sweep * arc.radius, tolerances), mostDeviation);
         return circle.LineCount({.maxDeviation = deviation, .maxTurn = kWidestStep, .mostLines = 1 << 30});
     };
-    // A multiple of eight, so that a whole circle can do with every other one.
+    // A multiple of eight, so that sectors of usual angles begin and end at common vertices.
     const int ofBends = (stepsFor(kTurn / 4, HUGE_VAL) + 7) / 8 * 8, ofHalf = ofBends / 2;
-    if (arc.IsFullCircle() && stepsFor(kTurn, HUGE_VAL) <= ofHalf) return ofHalf;
     if (!holdsJoints) return ofBends;
     return (stepsFor(0.5, DeviationForJoints(tolerances)) + ofHalf - 1) / ofHalf * ofHalf;
 }

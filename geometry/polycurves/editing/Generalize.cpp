@@ -14,19 +14,24 @@ static PolycurveData EmptyLike(const PolycurveView& view) {
     return {.attributes = view.Attributes(), .areas = view.areas};
 }
 
-// Where several vertices lie at one place because heights or measures jump there.
+// Where several vertices lie at one place because heights or measures jump there. In space, the top and the foot of a shaft
+// are two places.
 class JumpRows {
 public:
-    JumpRows(const PolycurveView& part, const Tolerances& tolerances)
+    JumpRows(const PolycurveView& part, bool inSpace, const Tolerances& tolerances)
         : part_(part),
-          reach_(tolerances.XYInForceOr(0)),
-          jumps_(PartStartsWithJumps(part, kVertexZ | kVertexM, tolerances)) {}
+          inSpace_(inSpace),
+          tolerances_(tolerances),
+          jumps_(PartStartsWithJumps(part, inSpace ? kVertexM : kVertexZ | kVertexM, tolerances)) {}
 
     // The first and the last one where a vertex lies; else that itself twice.
     std::pair<uint32_t, uint32_t> At(uint32_t vertex) const {
         if (jumps_.size() < 2) return {vertex, vertex};  // the first is the start
         const auto isHere = [&](uint32_t other) {
-            return reach_ >= Distance(part_.points[other], part_.points[vertex]);
+            const bool isLevel =
+                !inSpace_ ||
+                !(JumpsBetween(part_.AttributesAt(vertex), part_.AttributesAt(other), tolerances_) & kVertexZ);
+            return isLevel && tolerances_.XYInForceOr(0) >= Distance(part_.points[other], part_.points[vertex]);
         };
         uint32_t first = vertex, last = vertex;
         while (first > 0 && isHere(first - 1)) --first;
@@ -48,7 +53,8 @@ public:
 
 private:
     const PolycurveView& part_;
-    const double reach_;
+    const bool inSpace_;
+    const Tolerances& tolerances_;
     const std::vector<int32_t> jumps_;
     uint32_t next_ = 0;
 };
@@ -78,7 +84,7 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
     }
     if (!positions || positions->empty()) return result;
     result.data.StartPart();
-    JumpRows rows(view, tolerances);
+    JumpRows rows(view, rules.inSpace, tolerances);
     for (const ChainPosition& position : *positions) {
         if (position.parameter == 0 || position.parameter == 1) {
             rows.Add(static_cast<uint32_t>(position.segment + (position.parameter == 1)), result.data);
@@ -112,7 +118,7 @@ Generalized GeneralizePart(const PolycurveView& all, size_t part, const Generali
     if (kept.empty()) return result;
     result.data.StartPart();
     result.data.points.reserve(kept.size());
-    for (JumpRows rows(view, tolerances); const uint32_t vertex : kept) rows.Add(vertex, result.data);
+    for (JumpRows rows(view, false, tolerances); const uint32_t vertex : kept) rows.Add(vertex, result.data);
     return result;
 }
 
@@ -198,13 +204,15 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
         const double length = VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
         if (length > (segment.IsLine() ? std::fmax(tolerances.XYInForceOr(0), 0) : 0)) segments.push_back(segment);
     }
-    JumpRows rows(view, tolerances);
-    if (segments.empty()) {
-        if (view.points.size() < 2 || !IsUpright(view, tolerances)) return smooth;
-        smooth.StartPart();
-        rows.Add(0, smooth);
-        return smooth;
-    }
+    if (segments.empty() && (view.points.size() < 2 || !IsUpright(view, tolerances))) return smooth;
+    const JumpRows rows(view, false, tolerances);
+    const auto addOthers = [&](uint32_t first, uint32_t last) {
+        for (uint32_t i = first; i < last; ++i) smooth.Add(smooth.points.back(), view.AttributesAt(i + 1));
+    };
+    smooth.StartPart();
+    smooth.Add(view.points[0], view.AttributesAt(0));
+    addOthers(0, rows.At(0).second);
+    if (segments.empty()) return smooth;
     segments.back().to = view.points.back();
 
     std::vector<AnySegment> curves;
@@ -212,18 +220,12 @@ PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances
     const double gap = Distance(StartOf(curves.front()), EndOf(curves.back()));
     const bool isClosed = gap == 0 || tolerances.XYInForceOr(0) >= gap;
     for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-    const auto addOther = [&](uint32_t first, uint32_t last) {
-        if (first < last) smooth.Add(smooth.points.back(), view.AttributesAt(last));
-    };
-    smooth.StartPart();
-    smooth.Add(view.points[0], view.AttributesAt(0));
-    addOther(0, rows.At(0).second);
     for (size_t i = 0; i < curves.size(); ++i) {
         const bool isLast = i + 1 == curves.size();
         const auto [first, last] =
             rows.At(isLast ? static_cast<uint32_t>(view.points.size() - 1) : segments[i].vertex + 1);
         smooth.AddCurve(curves[i], view.AttributesAt(first));
-        addOther(first, last);
+        addOthers(first, last);
     }
     return smooth;
 }

@@ -40,10 +40,14 @@ TEST(Polycurve, Generalizes) {
         EXPECT_EQ(polycurve->Generalize(2), S_OK) << name;
         EXPECT_EQ(TextOf(polycurve), after) << name;
     }
-    const char* const waitAtCorner = "LINESTRING ZM (0 0 0 0, 9 0 0 9, 9 0 0 50, 9 9 0 59)";
-    const auto track = Polycurve(waitAtCorner);
-    EXPECT_EQ(track->Generalize3D(2), S_OK);
-    EXPECT_EQ(TextOf(track), waitAtCorner);
+    for (const char* const kept : {
+             "LINESTRING ZM (0 0 0 0, 9 0 0 9, 9 0 0 50, 9 9 0 59)",  // a wait at a corner
+             "LINESTRING Z (0 0 0, 9 0 0, 9 0 -6, 9 0 0, 18 0 0)",    // down a well and up again
+         }) {
+        const auto track = Polycurve(kept);
+        EXPECT_EQ(track->Generalize3D(2), S_OK);
+        EXPECT_EQ(TextOf(track), kept);
+    }
 }
 
 static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
@@ -165,11 +169,11 @@ TEST(Polycurve, Densifies) {
 
 // A flight that climbs on the spot keeps the climb, and is as round there as one that does not.
 TEST(Polycurve, SmoothsOverClimbs) {
-    const auto flight = Polycurve("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 9 50)"),
+    const auto flight = Polycurve("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 0 20, 9 9 20)"),
                level = Polycurve("LINESTRING (0 0, 9 0, 9 9)");
     for (const auto& way : {flight, level}) EXPECT_EQ(way->Smooth(0), S_OK);
     const PolycurveView& view = flight->View();
-    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 50}));
+    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{0, 0, 50, 20, 20}));
     EXPECT_DOUBLE_EQ(Length(view), Length(level->View()));
 }
 

@@ -31,12 +31,13 @@ static void RequireMs(PolyBase& polycurve, Measure measure = Measure::Plane) {
     require(polycurve.Awareness() & kVertexM, kNotMAware);
 }
 
-static void GiveNumbers(VARIANT* out, std::span<const double> numbers) {
+static HRESULT GiveNumbers(VARIANT* out, std::span<const double> numbers) {
     ArrayHolder array(VT_R8, static_cast<uint32_t>(numbers.size()));
     std::ranges::copy(numbers, static_cast<double*>(array->data));
     VariantInit(out);
     out->vt = VT_ARRAY | VT_R8;
     out->parray = array.Detach();
+    return S_OK;
 }
 
 // By distance
@@ -64,7 +65,7 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
     return AtBoundary([&]() -> HRESULT {
         RequireMs<IMSegmentation>(polycurve, measure);
         const PolycurveView& view = polycurve.View();
-        if (!HasValue(distance) || view.SegmentCount() == 0) return S_OK;
+        if (!HasValue(distance) || view.SegmentCount() == 0) return GiveNumbers(ms, {});
         const ToleranceScope tolerances(polycurve.This(), kVertexM);
         const double length = polycurve.Parts().Length(measure);
         if (asRatio) distance *= length;
@@ -83,8 +84,7 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
         } else if (segment.isLast && segment.vertex + 2 < view.points.size() && ownLength - along <= tolerance) {
             found.push_back(view.ms[segment.vertex + 2]);
         }
-        GiveNumbers(ms, found);
-        return S_OK;
+        return GiveNumbers(ms, found);
     });
 }
 HRESULT PolyBase::GetMsAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT* ms) {
@@ -99,7 +99,7 @@ static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m,
     return AtBoundary([&] {
         RequireMs<IMSegmentation>(polycurve, measure);
         const bool hasMs = polycurve.Parts().Summary().some & kVertexM;
-        if (!HasValue(m) || !hasMs) return S_OK;
+        if (!HasValue(m) || !hasMs) return GiveNumbers(distances, {});
         const PolycurveView& view = polycurve.View();
         const ToleranceScope tolerances(polycurve.This(), kVertexM, Enclosing::Replace);
         const double length = polycurve.Parts().Length(measure);
@@ -119,8 +119,7 @@ static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m,
             add(std::isinf(*ratio) ? span.start : span.At(*ratio));
             if (std::isinf(*ratio)) add(span.end);
         }
-        GiveNumbers(distances, found);
-        return S_OK;
+        return GiveNumbers(distances, found);
     });
 }
 HRESULT PolyBase::GetDistancesAtM(VARIANT_BOOL asRatio, double m, VARIANT* distances) {

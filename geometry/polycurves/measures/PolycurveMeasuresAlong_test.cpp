@@ -207,6 +207,14 @@ TEST(Measures, AreFoundByDistanceAndBack) {
     EXPECT_EQ(Made("LINESTRING M (5 5 1, 5 5 3)")->GetDistancesAtM(VARIANT_TRUE, 2, &onASpot), S_OK);
     EXPECT_EQ(Numbers(onASpot), std::vector<double>{0});
     VariantClear(&onASpot);
+    // One variant may serve route after route: none keeps what the one before has left there.
+    VARIANT before{};
+    Check(polyline->GetDistancesAtM(VARIANT_FALSE, 5, &before));
+    VARIANT unmeasured = before;
+    EXPECT_EQ(Made("LINESTRING M (0 0 nan, 9 0 nan)")->GetDistancesAtM(VARIANT_FALSE, 5, &unmeasured), S_OK);
+    EXPECT_EQ(Numbers(unmeasured), std::vector<double>());
+    VariantClear(&unmeasured);
+    VariantClear(&before);
 }
 
 // However the lengths of the segments are rounded when they are summed up.
