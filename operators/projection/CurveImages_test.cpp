@@ -324,10 +324,11 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
 }
 
 TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
-    const auto countWith = [](const std::vector<double>& measures) {
+    const auto countWith = [](const std::vector<double>& measures, bool areHidden = false) {
         PolycurveData data = Blob({8.13, 50.63}, 0.002);
         data.ms = measures;
         const auto measured = On(data, 4326);
+        if (areHidden) Check(measured->PutMAware(VARIANT_FALSE));
         EXPECT_EQ(measured->Project(Reference(3857).Get()), S_OK);
         return measured->View().points.size();
     };
@@ -336,6 +337,7 @@ TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
         EXPECT_EQ(countWith(alike), 3u) << alike[0] << " " << alike[1];
     }
     EXPECT_LT(countWith({1, 2, 3}), 70u);  // vertices that keep them in place
+    EXPECT_EQ(countWith({1, 2, 3}, true), 3u);
 }
 
 // A transformation that changes heights knows where all of a curve lies, and how high.
