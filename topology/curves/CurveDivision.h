@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+#include "topology/base/Grid.h"
 #include "topology/curves/CurveLines.h"
 #include "topology/base/NearLines.h"
 
@@ -155,6 +156,7 @@ private:
     void ForEachNear(std::span<const WideLine> lines, std::span<const WideLine> curves, Visit&&);
     void AddLinesNearCurves();
     void FindNearPieces();
+    bool BecomeOne(const WKSPoint& p, const WKSPoint& q) const;  // as vertices on the grid
     // What ends on the middle of a segment needs a break there first.
     CommonEnds CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const;
     double SineAtEnd(const SegmentPiece& piece, bool isStart) const;
@@ -162,6 +164,7 @@ private:
     bool MayMeet(const SegmentPiece& a, const SegmentPiece& b) const;
 
     const std::span<const Operand> operands_;
+    const Grid grid_;
     const Tolerances tolerances_;
     const double reach_;  // within which points become one, however they are rounded
     const double mostVertices_;

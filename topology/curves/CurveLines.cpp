@@ -13,6 +13,7 @@ namespace ZEPH::topology {
 CurveDivision::CurveDivision(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
                              double mostDeviation, double followedFrom)
     : operands_(operands),
+      grid_(frame),
       tolerances_(TolerancesOfCurves(frame)),
       reach_(std::max(0.0, frame.tolerance - kRounding / frame.units)),
       mostVertices_(frame.mostNodes),
