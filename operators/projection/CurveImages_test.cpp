@@ -174,7 +174,11 @@ TEST(CurvesOnOtherMaps, PlotsAlongABendStillFitTheStreet) {
     const struct {
         const char* name;
         double radius, sweep;
-    } cases[] = {{"a cul-de-sac", 15, 4.7}, {"a street", 40, 0.9}, {"a main road", 600, 0.9}, {"a railway", 5000, 0.6}};
+    } cases[] = {{"a cul-de-sac", 15, 4.7},
+                 {"a round end", 10, pi},
+                 {"a street", 40, 0.9},
+                 {"a main road", 600, 0.9},
+                 {"a railway", 5000, 0.6}};
     for (const auto& c : cases) {
         for (const int target : {4326, 3857, 3035}) {
             const auto street = ring(c.radius, c.radius + 8, 0.3, c.sweep);

@@ -174,16 +174,15 @@ static double DeviationForJoints(const Tolerances& tolerances) {
 // No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
 static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
 
-// The round ends of buffers.
-static bool IsHalfOrFullCircle(const CircularArcCore& arc) {
-    return arc.IsFullCircle() || std::abs(std::abs(arc.sweep) - std::numbers::pi) < 1e-6;
-}
+// Half a circle, also after it has been on other maps.
+static bool IsHalfCircle(const CircularArcCore& arc) { return std::abs(std::abs(arc.sweep) - std::numbers::pi) < 0.01; }
 
-// Streets have lots beside them, also round their ends. Wide bends, which are mostly parts of zones, and the arcs of whole
-// countries would get too many vertices that way. No usual radius is near to 250 metres or 21 kilometres.
+// Streets have lots beside them, also round their ends. Wide bends, which are mostly parts of zones, the arcs of whole countries
+// and the round ends of wide buffers would get too many vertices that way. No usual radius is near to 22 or 250 metres or to 21
+// kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    const double mostTolerances = IsFlat(arc) ? 2.1e7 : 2.5e5;
-    return !IsHalfOrFullCircle(arc) && arc.radius < mostTolerances * tolerances.xy;
+    const double mostTolerances = IsFlat(arc) ? 2.1e7 : IsHalfCircle(arc) ? 2.2e4 : 2.5e5;
+    return !arc.IsFullCircle() && arc.radius < mostTolerances * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
