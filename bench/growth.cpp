@@ -70,6 +70,34 @@ static void RelateByPattern(benchmark::State& state) {
 }
 BENCHMARK(RelateByPattern)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);
 
+// Small squares on both sides of a coast, and on it.
+static void AskWhoOverlapsACoast(benchmark::State& state) {
+    std::vector<WKSPoint> coast;
+    for (int64_t i = 0; i <= state.range(0); ++i) {
+        const double angle = -2 * 3.14159265358979 * static_cast<double>(i % state.range(0)) / state.range(0);
+        coast.push_back({500 + 400 * std::cos(angle), 500 + 300 * std::sin(angle)});
+    }
+    ComPtr<ISpatialReference> map;
+    Try(New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)
+            ->CreateSpatialReference(32633, map.Receive()));
+    const auto points = New<IPointCollection4>(CLSID_Polygon);
+    Try(points->SetWKSPoints(static_cast<int32_t>(coast.size()), coast.data()));
+    const auto land = Query<IGeometry>(points);
+    Try(land->PutSpatialReference(map.Get()));
+    const Geometries squares = Field(10'000, [&](double x, double y) {
+        auto square = Square(x, y, 3);
+        Try(square->PutSpatialReference(map.Get()));
+        return square;
+    });
+    for (auto _ : state) {
+        for (const auto& square : squares) {
+            VARIANT_BOOL overlaps = VARIANT_FALSE;
+            Try(Query<IRelationalOperator>(square)->Overlaps(land.Get(), &overlaps));
+        }
+    }
+}
+BENCHMARK(AskWhoOverlapsACoast)->Arg(1600)->Arg(25600)->Unit(benchmark::kMillisecond);
+
 // Each square overlaps a line of its own.
 static void Integrate(benchmark::State& state) {
     const auto environment = New<ITopologicalOperatorImpl2>(CLSID_GeometryEnvironment);

@@ -68,7 +68,7 @@ TEST(CurvesOnMaps, EllipticArcsKeepTheirForm) {
 }
 
 TEST(CurvesOnMaps, EllipticArcsStayWhereTheyAreWhenSnapped) {
-    for (const double sweep : {2.0, 2 * pi - 1e-5, 2 * pi - 1e-8, 2 * pi}) {
+    for (const double sweep : {2.0, 2 * pi - 0.02, 2 * pi - 1e-5, 2 * pi - 1e-8, 2 * pi}) {
         const EllipticArcCore given = ArcOfEllipse({{500e3, 5600e3}, 20, 0.4, 1}, 0.5, sweep);
         const auto arc = Create<EllipticArc>(given, Reference(kZone).Get());
         EXPECT_EQ(arc->SnapToSpatialReference(), S_OK);

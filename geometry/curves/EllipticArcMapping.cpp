@@ -30,9 +30,9 @@ HRESULT EllipticArc::SnapToSpatialReference() {
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = SnapVertices(ends);
     if (Failed(result)) return result;
-    // The chord of an arc that nearly closes is too short to lead the ellipse: a step of the grid would swing it round.
+    // The chord of an arc that nearly closes is too short to lead the ellipse: a step of the grid would swing its far side.
     const double chord = Distance(ends[0], ends[1]);
-    const bool nearlyCloses = !core_.IsMinor() && chord > 0 && 100 * chord < core_.ellipse.semiMajor;
+    const bool nearlyCloses = !core_.IsMinor() && chord > 0 && chord < core_.ellipse.semiMajor;
     if (nearlyCloses) core_.PutEnds(ends[0], ends[1]);
     else core_ = WithEnds(core_, ends[0], ends[1]);
     return result;

@@ -51,7 +51,7 @@ HRESULT PathBase::Project(ISpatialReference* target) {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
             UpdateInReference([&](PolycurveData& data) {
-                ProjectPath(data, *reference_, *target);
+                ProjectPath(data, *reference_, *target, data.View().Attributes() & ~Awareness());
                 return ComPtr<ISpatialReference>(target);
             });
         }
@@ -145,12 +145,13 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         if (store_.PointCount() == 0) return;
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
             return UpdateInReference([&](PolycurveData& data) {
+                const uint32_t hidden = data.View().Attributes() & ~Awareness();
                 ComPtr<ISpatialReference> globe(reference_);
                 if (Query<IProjectedCoordinateSystem>(reference_)) {
                     globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
-                    ProjectPath(data, *reference_, *globe);
+                    ProjectPath(data, *reference_, *globe, hidden);
                 }
-                return ShiftPolycurve(data, globe.Get(), direction, *transformation);
+                return ShiftPolycurve(data, globe.Get(), direction, *transformation, hidden);
             });
         }
         const PolycurveView view = View();

@@ -105,7 +105,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         }
         const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
-                ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
+                ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation,
+                                 data.View().Attributes() & ~Awareness());
             });
             reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
         };

@@ -280,6 +280,18 @@ TEST(EllipticArcCore, StoredRecords) {
     for (const auto& c : broken) EXPECT_NEAR(put(c.values, c.bits).Length(), std::sqrt(5), 1e-15) << c.name;
 }
 
+// Whoever rounds the point where an ellipse begins moves it a little beside its numbers.
+TEST(EllipticArcCore, AStoredStretchStaysOnItsArc) {
+    EllipticArcCore whole = ArcOfEllipse({{5e5, 5.6e6}, 100, 0.3, 2}, 1, -2 * pi);
+    const WKSPoint rounded = whole.from + WKSPoint{0.001, -0.0015};
+    whole.PutEnds(rounded, rounded);
+    const EllipticArcCore stretch = whole.Stretch({0.2, whole.PointAt(0.2)}, {0.7, whole.PointAt(0.7)});
+    uint8_t record[EllipticArcCore::kRecordSize];
+    stretch.WriteRecord(record);
+    const EllipticArcCore back = EllipticArcCore::FromRecord(stretch.from, stretch.to, record, InForce(0.001));
+    EXPECT_LE(Distance(back.PointAt(0.5), whole.PointAt(0.45)), 1e-6);
+}
+
 TEST(EllipticArcCore, TangentsFromAPoint) {
     const Ellipse ellipse{{0, 0}, 2, 0.5, 0};
     const struct {

@@ -166,9 +166,15 @@ EllipticArcCore EllipticArcCore::Whole() const {
     return MakeArc(ellipse, from, from, AngleAt(0), std::copysign(2 * pi, sweep));
 }
 
+// Where the ends miss the ellipse, the whole arc lies beside it by as much. So a stretch gets the ellipse moved on to it: once
+// stored, only that and its own ends tell where it runs.
 EllipticArcCore EllipticArcCore::Stretch(const SegmentPosition& start, const SegmentPosition& end) const {
-    return MakeArc(ellipse, start.point, end.point, AngleAt(start.parameter),
-                   (end.parameter - start.parameter) * sweep);
+    const WKSPoint center =
+        Midpoint(from, to) + (height - 1) * outwards + (start.parameter + end.parameter - 1) * drift;
+    const double lastDigits = 1e-14 * (ZEPH::Length(ellipse.center) + ellipse.semiMajor);
+    Ellipse own = ellipse;
+    if (Distance(center, ellipse.center) > lastDigits) own.center = center;
+    return MakeArc(own, start.point, end.point, AngleAt(start.parameter), (end.parameter - start.parameter) * sweep);
 }
 
 void EllipticArcCore::PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {

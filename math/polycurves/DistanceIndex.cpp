@@ -56,23 +56,36 @@ PolycurveData DistanceIndex::Subcurve(const PolycurveView& view, double from, do
     return cutter.Result();
 }
 
+DistancesAlong::Known& DistancesAlong::Of(Measure measure) {
+    if (measure == Measure::Plane) return inPlane_;
+    if (!inSpace_) inSpace_ = std::make_unique<Known>();
+    return *inSpace_;
+}
+
 double DistancesAlong::Length(const PolycurveView& view, Measure measure, const Tolerances& tolerances) {
-    double& length = known_[static_cast<size_t>(measure)].length;
-    if (!HasValue(length)) length = measure == Measure::Plane ? ZEPH::Length(view, tolerances) : Length3D(view);
-    return length;
+    constexpr size_t kManyCurves = 100;
+    double& length = Of(measure).length;
+    if (HasValue(length)) return length;
+    if (measure == Measure::Space) return length = Length3D(view);
+    if (view.curves.size() < kManyCurves) return length = ZEPH::Length(view, tolerances);
+    // Most are asked once.
+    if (curveLengths_) return length = curveLengths_->Sum(view, tolerances);
+    curveLengths_ = std::make_unique<CurveLengths>();
+    return length = ZEPH::Length(view, tolerances);
 }
 
 const DistanceIndex* DistancesAlong::Index(const PolycurveView& view, Measure measure, const Tolerances& tolerances) {
     constexpr size_t kFewVertices = 100;
     if (view.points.size() < kFewVertices) return nullptr;
-    auto& index = known_[static_cast<size_t>(measure)].index;
+    auto& index = Of(measure).index;
     if (!index) index = std::make_unique<DistanceIndex>(view, measure, tolerances);
     return index.get();
 }
 
 void DistancesAlong::Insert(Measure measure, size_t vertex, size_t count, double distance) {
     Forget(measure == Measure::Plane ? Measure::Space : Measure::Plane);
-    if (DistanceIndex* const index = known_[static_cast<size_t>(measure)].index.get()) {
+    const Known* const known = measure == Measure::Plane ? &inPlane_ : inSpace_.get();
+    if (DistanceIndex* const index = known ? known->index.get() : nullptr) {
         index->Insert(vertex, count, HasValue(distance) ? distance : index->OfVertex(vertex - 1));
     }
 }

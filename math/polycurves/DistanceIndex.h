@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "math/polycurves/CurveLengths.h"
 #include "math/polycurves/PolycurvePositions.h"
 
 namespace ZEPH {
@@ -40,7 +41,10 @@ public:
     PolycurveData Subcurve(const PolycurveView& view, double from, double to, Measure measure, double tolerance,
                            const Tolerances& tolerances);
 
-    void Forget(Measure measure) { known_[static_cast<size_t>(measure)] = {}; }
+    void Forget(Measure measure) {
+        if (measure == Measure::Plane) inPlane_ = {};
+        else inSpace_.reset();
+    }
     // Instead, where all that has changed is new vertices at one distance, or without one at that of the vertex before them.
     // What the other measure knows is forgotten.
     void Insert(Measure measure, size_t vertex, size_t count, double distance);
@@ -50,7 +54,11 @@ private:
         double length = kNoValue;
         std::unique_ptr<DistanceIndex> index;
     };
-    Known known_[2];
+    Known& Of(Measure measure);
+
+    Known inPlane_;
+    std::unique_ptr<Known> inSpace_;              // which few are asked about
+    std::unique_ptr<CurveLengths> curveLengths_;  // of many curves, and kept through changes
 };
 
 }  // namespace ZEPH

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
+#include "math/polycurves/PolycurveMeasures.h"
+
 namespace ZEPH {
 
 // Parts of one vertex have no segment, and a vertex may lie on the one before it.
@@ -57,6 +61,33 @@ TEST(DistanceIndex, StretchesKeepShortSteps) {
     ASSERT_EQ(stretch.points.size(), 13u);
     EXPECT_EQ(stretch.points.front(), (WKSPoint{2, 0}));
     EXPECT_EQ(stretch.points.back(), (WKSPoint{8, 0}));
+}
+
+// Arcs that an edit leaves alone are not measured again.
+TEST(DistancesAlong, KnowTheLengthAfterEachEdit) {
+    std::vector<double> sweeps(150, 1.5);
+    const std::function<void()> edits[] = {
+        [] {},
+        [] {},
+        [&] { sweeps[70] = 2; },
+        [&] {
+            sweeps.insert(sweeps.begin() + 9, {0.5, 0.7});
+        },
+        [&] { sweeps.erase(sweeps.begin() + 100, sweeps.begin() + 104); },
+        [&] { sweeps.push_back(3); },
+    };
+    DistancesAlong distances;
+    for (const auto& edit : edits) {
+        edit();
+        PolycurveData data;
+        data.StartPart();
+        data.Add({0, 0});
+        for (size_t i = 0; i < sweeps.size(); ++i) {
+            data.AddCurve(ArcOverChord(data.points.back(), {1.3 * static_cast<double>(i + 1), 0}, sweeps[i]));
+        }
+        distances.Forget(Measure::Plane);
+        EXPECT_EQ(distances.Length(data.View(), Measure::Plane, {}), Length(data.View()));
+    }
 }
 
 }  // namespace ZEPH

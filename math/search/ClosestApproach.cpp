@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "math/lines/Distances3D.h"
 #include "math/search/NearestOnSide.h"
@@ -88,6 +89,57 @@ double SquaredDistance(const WKSEnvelope& a, const WKSEnvelope& b) {
     return x * x + y * y;
 }
 
+// Between which heights the nodes of a tree lie.
+class NodeHeights {
+public:
+    NodeHeights(const IndexedShape& shape, double zToXYRatio)
+        : shape_(shape), ratio_(zToXYRatio), root_(shape.tree.Root()) {
+        Find(root_);
+    }
+
+    double SquaredGap(const Node& node, const NodeHeights& others, const Node& other) const {
+        const Range &own = ranges_[IndexOf(node)], &range = others.ranges_[others.IndexOf(other)];
+        const double gap = std::max({own.low - range.high, range.low - own.high, 0.0});
+        return gap * gap;
+    }
+
+private:
+    // Missing heights do not count: nothing is near to where they are.
+    struct Range {
+        double low = kNoLimit, high = -kNoLimit;
+
+        void Add(const Range& other) {
+            low = std::fmin(low, other.low);
+            high = std::fmax(high, other.high);
+        }
+    };
+
+    size_t IndexOf(const Node& node) const { return static_cast<size_t>(&root_ - &node); }  // the root stands last
+
+    Range Find(const Node& node) {
+        Range range;
+        if (node.isLeaf) {
+            for (uint32_t i = 0; i < node.count; ++i) {
+                const PolySegment element = shape_.Element(shape_.tree.ElementAt(node.first + i));
+                const size_t end = element.vertex + (shape_.kind != IndexedShape::Kind::Points);
+                for (const size_t vertex : {size_t{element.vertex}, end}) {
+                    const double height = shape_.view.zs[vertex] * ratio_;
+                    range.Add({height, height});
+                }
+            }
+        } else {
+            for (const Node& child : shape_.tree.Children(node)) range.Add(Find(child));
+        }
+        if (ranges_.size() <= IndexOf(node)) ranges_.resize(IndexOf(node) + 1);
+        return ranges_[IndexOf(node)] = range;
+    }
+
+    const IndexedShape& shape_;
+    const double ratio_;
+    const Node& root_;
+    std::vector<Range> ranges_;
+};
+
 // What a walk measures between two elements. The trees lie in the plane: no point is nearer in space than seen from
 // above.
 
@@ -98,6 +150,8 @@ struct PlaneMetric {
     const Tolerances& tolerances;
 
     double Slack() const { return 0; }
+    void NoteComparison() {}
+    double SquaredRise(const Node&, const Node&) const { return 0; }
     SegmentDistance Measure(const PolySegment& a, const PolySegment& b) const {
         return DistanceOfSegments(a, b, tolerances);
     }
@@ -111,6 +165,19 @@ struct SpaceMetric {
     const Tolerances& given;
     bool withinTolerance;
     Tolerances tolerances = given.WithScaledZ(given.zToXYRatio);
+    size_t comparisons = 0;  // of leaves
+    std::optional<NodeHeights> heightsOfA{}, heightsOfB{};
+
+    // Many segments can lie above each other, as those of ramps and boreholes do. Once that shows, their heights tell them apart.
+    void NoteComparison() {
+        const size_t leaves = (a.view.points.size() + b.view.points.size()) / SegmentTree::kFanOut;
+        if (++comparisons != 4 * leaves + 100 || a.view.zs.empty() || b.view.zs.empty()) return;
+        heightsOfA.emplace(a, given.zToXYRatio);
+        heightsOfB.emplace(b, given.zToXYRatio);
+    }
+    double SquaredRise(const Node& nodeOfA, const Node& nodeOfB) const {
+        return heightsOfA ? heightsOfA->SquaredGap(nodeOfA, *heightsOfB, nodeOfB) : 0;
+    }
 
     // By how much a distance may shrink.
     double Slack() const {
@@ -211,6 +278,8 @@ private:
         for (const Node& child : (openA ? a_ : b_).tree.Children(openA ? a : b)) {
             const double distance = SquaredDistance(child.box, (openA ? b : a).box);
             if (distance > squaredLimit_) continue;
+            if (distance + (openA ? metric_.SquaredRise(child, b) : metric_.SquaredRise(a, child)) > squaredLimit_)
+                continue;
             int at = count++;
             for (; at > 0 && entries[at - 1].squaredDistance > distance; --at) entries[at] = entries[at - 1];
             entries[at] = {distance, &child};
@@ -238,6 +307,7 @@ private:
     }
 
     void Compare(const Node& a, const Node& b) {
+        metric_.NoteComparison();
         Candidate ofA[SegmentTree::kFanOut], ofB[SegmentTree::kFanOut];
         const int countA = Collect(a_, a, b.box, ofA);
         const int countB = countA > 0 ? Collect(b_, b, a.box, ofB) : 0;
@@ -263,7 +333,7 @@ private:
 
     const IndexedShape &a_, &b_;
     const Tolerances& tolerances_;
-    const Metric metric_;
+    Metric metric_;
     const bool firstWithin_, anyNearest_, firstCounts_;
     double limit_, squaredLimit_;
     ApproachOf<typename Metric::Point> best_;

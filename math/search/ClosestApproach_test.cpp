@@ -5,6 +5,7 @@
 #include <numbers>
 #include <random>
 
+#include "math/lines/Distances3D.h"
 #include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH {
@@ -95,6 +96,32 @@ TEST(ClosestApproach, FindsWhatAllPairsWouldGive) {
         EXPECT_EQ(bool(ClosestApproach(shapeA, shapeB, {expected * 0.999, true}, tolerances)), expected == 0);
         EXPECT_TRUE(ClosestApproach(shapeA, shapeB, {expected * 1.001, true}, tolerances));
     }
+}
+
+// All turns of both lie above each other.
+TEST(ClosestApproach, OfSpiralRampsIsThatOfTheNearestPair) {
+    const Tolerances tolerances{.xy = 1e-4, .xyInForce = true, .z = 1e-4};
+    const auto ramp = [](double radius, double start) {
+        PolycurveData data{.attributes = kVertexZ};
+        data.StartPart();
+        for (int i = 0; i < 400; ++i) {
+            data.Add({radius * std::cos(i), radius * std::sin(i)}, {.z = start + 0.01 * i * i, .presence = kVertexZ});
+        }
+        return data;
+    };
+    const PolycurveData a = ramp(5, 0), b = ramp(5.1, 700);
+    const PolycurveView viewA = a.View(), viewB = b.View();
+    double expected = kNoLimit;
+    for (size_t i = 0; i + 1 < a.points.size(); ++i) {
+        for (size_t k = 0; k + 1 < b.points.size(); ++k) {
+            const Distance3D pair = DistanceSegments(viewA.PointZ(i), viewA.PointZ(i + 1), viewB.PointZ(k),
+                                                     viewB.PointZ(k + 1), tolerances);
+            expected = std::min(expected, pair.distance);
+        }
+    }
+    const SegmentTree treeA(viewA, tolerances), treeB(viewB, tolerances);
+    const ApproachZ found = ClosestApproachInSpace({viewA, treeA}, {viewB, treeB}, {}, tolerances);
+    EXPECT_EQ(found.distance, expected);
 }
 
 TEST(ClosestApproach, InsidesCountAndTheLastOfEqualPositionsDoes) {

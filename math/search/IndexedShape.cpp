@@ -70,7 +70,7 @@ static double SquaredDistanceTo(const WKSEnvelope& box, const WKSPoint& p) {
 // A box is passed over only when rounding cannot be the reason that it seems too far.
 static double SquaredWithMargin(double limit) { return limit * limit * (1 + 1e-12); }
 
-static NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
+NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
     if (segment.IsLine()) {
         const NearestOnLine nearest = NearestOnSide(p, segment.from, segment.to, tolerances);
         return {nearest.point, nearest.ratio, std::sqrt(nearest.squaredDistance), nearest.right};

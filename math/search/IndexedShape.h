@@ -46,6 +46,9 @@ struct NearestElement {
     explicit operator bool() const { return distance < kNoLimit; }
 };
 
+// On one segment.
+NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances);
+
 // Which of several elements within the limit counts. `First`: the first one, however near the others are.
 enum class Choice : uint8_t { Nearest, LastNearest, First };
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,

@@ -10,9 +10,12 @@ namespace ZEPH {
 inline NearestOnLine NearestOnSide(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b,
                                    const Tolerances& tolerances) {
     NearestOnLine nearest = ProjectPointOnLine(p, a, b, ExtendNowhere, tolerances);
-    if (nearest.ratio > 0 && nearest.ratio < 1) {
-        const double across = Cross(b - a, p - a);
-        nearest.squaredDistance = across * across / SquaredLength(b - a);
+    // The nearest point may be an end that lies within the tolerance. The side itself is nearer.
+    const WKSPoint along = b - a;
+    const double advance = Dot(p - a, along), squaredLength = SquaredLength(along);
+    if (advance > 0 && advance < squaredLength) {
+        const double across = Cross(along, p - a);
+        nearest.squaredDistance = across * across / squaredLength;
     }
     return nearest;
 }

@@ -211,9 +211,13 @@ bool Follows(const Core& curve, const DrawnCurve& drawn, Images images, const Gr
     return there.HoldAsMuch(onRight);
 }
 
+// Of those that the polycurve is aware of.
 bool HeightsOrMeasuresVary(const PolycurveView& lines, const DrawnCurve& curve) {
-    return std::ranges::any_of(std::array{lines.zs, lines.ms}, [&](std::span<const double> values) {
-        if (values.empty()) return false;
+    const std::pair<VertexAttributeType, std::span<const double>> columns[] = {{kVertexZ, lines.zs},
+                                                                               {kVertexM, lines.ms}};
+    return std::ranges::any_of(columns, [&](const auto& column) {
+        const auto& [type, values] = column;
+        if (!(lines.Awareness() & type)) return false;
         const auto along = values.subspan(curve.first, curve.parameters.size());
         const auto first = std::ranges::find_if(along, HasValue);
         return std::ranges::any_of(along, [&](double value) { return HasValue(value) && value != *first; });
@@ -328,7 +332,7 @@ PolycurveData WithCurves(const PolycurveView& lines, std::span<const DrawnCurve>
 std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialReference& from, ISpatialReference& to,
                                                const Tolerances& tolerances,
                                                const std::function<bool(PolycurveData&)>& projectLines,
-                                               double maxDeviation) {
+                                               double maxDeviation, uint32_t hidden) {
     std::vector<DrawnCurve> drawn;
     if (data.View().HasCurves()) data = CurvesAsLines(data.View(), tolerances, drawn);
     const size_t vertices = data.points.size();
@@ -377,7 +381,11 @@ std::optional<std::vector<bool>> ProjectCurves(PolycurveData& data, ISpatialRefe
         return stays;
     };
     for (DrawnCurve& curve : drawn) stay.push_back(add(add, std::move(curve)));
-    if (std::ranges::count(piecesStay, true) > 0) data = WithCurves(data.View(), pieces, piecesStay, tolerancesThere);
+    if (std::ranges::count(piecesStay, true) > 0) {
+        PolycurveView lines = data.View();
+        lines.hidden = static_cast<uint8_t>(hidden);
+        data = WithCurves(lines, pieces, piecesStay, tolerancesThere);
+    }
     return stay;
 }
 

@@ -138,8 +138,7 @@ TEST(CurvesOnOtherMaps, SharedCurvesFitTogether) {
     } cases[] = {
         {"a control zone and a sector", FullCircle(center, center - WKSPoint{9260, 0}, false),
          ArcOfAngles(center, 9260, 1, pi / 2)},
-        {"a watered circle and the dry corner beside it", FullCircle(center, center - WKSPoint{150, 0}, false),
-         ArcOfAngles(center, 150, 0, pi / 2)},
+        {"a cul-de-sac and a lot beside it", ArcOfAngles(center, 15, 0.1, 4.7), ArcOfAngles(center, 15, 2.2, 0.6)},
         {"a railway and half of it", ArcOfAngles(center, 3000, 0.1, 0.9), ArcOfAngles(center, 3000, 0.61, -0.51)},
         {"a flat kerb and half of it", ArcOfAngles(center, 200, 0.1, 0.7), ArcOfAngles(center, 200, 0.4, 0.4)},
     };
@@ -175,7 +174,11 @@ TEST(CurvesOnOtherMaps, PlotsAlongABendStillFitTheStreet) {
     const struct {
         const char* name;
         double radius, sweep;
-    } cases[] = {{"a street", 40, 0.9}, {"a main road", 600, 0.9}, {"a railway", 5000, 0.6}};
+    } cases[] = {{"a cul-de-sac", 15, 4.7},
+                 {"a round end", 10, pi},
+                 {"a street", 40, 0.9},
+                 {"a main road", 600, 0.9},
+                 {"a railway", 5000, 0.6}};
     for (const auto& c : cases) {
         for (const int target : {4326, 3857, 3035}) {
             const auto street = ring(c.radius, c.radius + 8, 0.3, c.sweep);
@@ -324,10 +327,11 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
 }
 
 TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
-    const auto countWith = [](const std::vector<double>& measures) {
+    const auto countWith = [](const std::vector<double>& measures, bool areHidden = false) {
         PolycurveData data = Blob({8.13, 50.63}, 0.002);
         data.ms = measures;
         const auto measured = On(data, 4326);
+        if (areHidden) Check(measured->PutMAware(VARIANT_FALSE));
         EXPECT_EQ(measured->Project(Reference(3857).Get()), S_OK);
         return measured->View().points.size();
     };
@@ -336,6 +340,7 @@ TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
         EXPECT_EQ(countWith(alike), 3u) << alike[0] << " " << alike[1];
     }
     EXPECT_LT(countWith({1, 2, 3}), 70u);  // vertices that keep them in place
+    EXPECT_EQ(countWith({1, 2, 3}, true), 3u);
 }
 
 // A transformation that changes heights knows where all of a curve lies, and how high.

@@ -23,38 +23,41 @@ static void DropEmptyVertices(PolycurveData& path) {
     if (path.areas && !path.IsEmpty()) path.ClosePart();
 }
 
-void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to) {
+void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to, uint32_t hidden) {
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     const ProjectionChoices choices;
     bool isWhole = true;
-    operators::ProjectCurves(path, from, to, tolerances, [&](PolycurveData& data) {
+    const auto projectLines = [&](PolycurveData& data) {
         VertexArrays vertices(std::move(data.points));
         vertices.zs = std::move(data.zs);
         const size_t arrived = ProjectVertices(vertices, from, to, choices);
         data.points = std::move(vertices.positions);
         data.zs = std::move(vertices.zs);
         return isWhole = arrived == data.points.size();
-    });
+    };
+    operators::ProjectCurves(path, from, to, tolerances, projectLines, kNoValue, hidden);
     if (!isWhole) DropEmptyVertices(path);
 }
 
 ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,
-                                         TransformDirection direction, ITransformation& transformation) {
+                                         TransformDirection direction, ITransformation& transformation,
+                                         uint32_t hidden) {
     ComPtr<ISpatialReference> globe(reference);
     if (EndsOf(transformation, direction).source && Query<IProjectedCoordinateSystem>(reference)) {
         globe = Query<ISpatialReference>(GeographicSystemOf(reference));
         bool isKnownSimple = false;
-        ProjectPolycurve(data, isKnownSimple, *reference, *globe, {});
+        ProjectPolycurve(data, isKnownSimple, *reference, *globe, {}, {}, {}, hidden);
     }
     const ToleranceScope tolerances(globe.Get(), kNoValue, 0, Enclosing::Replace);
     ComPtr<ISpatialReference> end;
-    operators::ProjectCurves(data, *globe, *globe, tolerances, [&](PolycurveData& lines) {
+    const auto shiftLines = [&](PolycurveData& lines) {
         // Without heights, X and Y go as though these were 0.
         std::vector<double> ground(lines.zs.empty() ? lines.points.size() : 0);
         end = TransformPositions(lines.points, lines.zs.empty() ? ground : lines.zs, globe.Get(), direction,
                                  transformation);
         return true;
-    });
+    };
+    operators::ProjectCurves(data, *globe, *globe, tolerances, shiftLines, kNoValue, hidden);
     if (std::ranges::any_of(data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
         throw FailedCall{PostOperatorError(IGeometry::Id, operators::kProjectionFailed)};
     }

@@ -690,14 +690,20 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
+struct Journey {
+    ISpatialReference &from, &to;
+    const Tolerances& tolerances;  // where it starts
+    uint32_t hidden;               // attributes
+};
+
 struct Arrival {
     ProjectionReport report{};
     std::optional<std::vector<bool>> curves{};  // see ProjectCurves
 };
 
 Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                      ISpatialReference& from, ISpatialReference& to, const Tolerances& tolerances,
-                      double maxDeviation = kNoValue) {
+                      const Journey& journey, double maxDeviation = kNoValue) {
+    const auto& [from, to, tolerances, hidden] = journey;
     Arrival arrival;
     bool isTurnedBack = false;  // for as long as curves are held against their images
     const auto run = [&](PolycurveData& lines) {
@@ -709,7 +715,7 @@ Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProje
         if (isTurnedBack) ReverseRings(lines);
         return isWhole;
     };
-    arrival.curves = ProjectCurves(data, from, to, tolerances, run, maxDeviation);
+    arrival.curves = ProjectCurves(data, from, to, tolerances, run, maxDeviation, hidden);
     if (isTurnedBack) data = Reversed(data.View(), ToleranceScope(&to, kNoValue, 0, Enclosing::Replace));
     return arrival;
 }
@@ -733,20 +739,18 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
 bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                   const CurveProjection& plain, ISpatialReference& from, ISpatialReference& to,
-                   const Tolerances& tolerances) {
+                   const CurveProjection& plain, const Journey& journey) {
     bool isImageSimple = isKnownSimple;
     const auto run = [&](PolycurveData& image) {
         isImageSimple = isKnownSimple;
-        const Arrival arrival =
-            RunWithCurves(image, isImageSimple, plain, from, to, tolerances, projection.MostDeviation());
-        return HasCollapsed(image, to) ? std::nullopt : arrival.curves;
+        const Arrival arrival = RunWithCurves(image, isImageSimple, plain, journey, projection.MostDeviation());
+        return HasCollapsed(image, journey.to) ? std::nullopt : arrival.curves;
     };
     PolycurveData image = data;
     const auto stay = run(image);
     if (!stay) return false;
     image = projection.RefineWhole(data.View(), *stay);
-    if (!run(image) || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
+    if (!run(image) || !Contains(DomainOf(journey.to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
@@ -774,10 +778,11 @@ void CloseOpenRings(PolycurveData& data, const Tolerances& tolerances) {
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
                                   const ProjectDensification& densification,
-                                  const std::optional<ShapePreservation>& preservation) {
+                                  const std::optional<ShapePreservation>& preservation, uint32_t hidden) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
+    const Journey journey{from, to, tolerances, hidden};
     CloseOpenRings(data, tolerances);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
@@ -788,7 +793,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, tolerances);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), from, to, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, CurveProjection(from, to, choices), journey)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves && preservation->maxDeviation > 0) {
@@ -806,8 +811,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         plain.emplace(from, to, choices);
         plain->DrawSidesWithin(projection.MostDeviation());
     }
-    const ProjectionReport report =
-        RunWithCurves(data, isKnownSimple, plain ? *plain : projection, from, to, tolerances).report;
+    const ProjectionReport report = RunWithCurves(data, isKnownSimple, plain ? *plain : projection, journey).report;
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return report;

@@ -71,11 +71,7 @@ public:
             }
             if (isUpright) continue;
             const PolySegment segment = shape_.Element(element);
-            if (!isOnLine) {
-                isOnLine = VisitCore(segment, tolerances_, [&](const auto& core) {
-                    return reach_ >= core.Nearest(p, ExtendNowhere, tolerances_).distance;
-                });
-            }
+            isOnLine = isOnLine || reach_ >= NearestOn(segment, p, tolerances_).distance;
             // Where an even number of paths end, the line goes on.
             if (element == shape_.view.PartStart(part) && reach_ >= Distance(segment.from, p)) isEnd = !isEnd;
             if (element + 2 == shape_.view.PartEnd(part) && reach_ >= Distance(segment.to, p)) isEnd = !isEnd;

@@ -8,6 +8,7 @@
 #include "operators/topologybridge/ArcOverlays.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
+#include "operators/relational/LocalArea.h"
 #include "operators/relational/PointRelations.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -28,22 +29,35 @@ static topology::Operand TopologyOperandOf(const Operand& operand) {
 }
 
 // For a question about the two alone.
-static std::array<topology::Operand, 2> TopologyPair(Operand& a, Operand& b) {
-    std::array pair{TopologyOperandOf(a), TopologyOperandOf(b)};
-    pair[0].window = b.Extent();
-    pair[1].window = a.Extent();
-    return pair;
-}
+class TopologyPair {
+public:
+    TopologyPair(Operand& a, Operand& b, ISpatialReference* reference)
+        : localA_(LocalAreaOf(a, b, reference)),
+          localB_(LocalAreaOf(b, a, reference)),
+          operands_{OperandOf(a, localA_), OperandOf(b, localB_)} {
+        operands_[0].window = b.Extent();
+        operands_[1].window = a.Extent();
+    }
+
+    std::span<const topology::Operand> Operands() const { return operands_; }
+
+private:
+    static topology::Operand OperandOf(const Operand& whole, const std::optional<PolycurveData>& local) {
+        return local ? topology::Operand(local->View()) : TopologyOperandOf(whole);
+    }
+
+    const std::optional<PolycurveData> localA_, localB_;
+    std::array<topology::Operand, 2> operands_;
+};
 
 static topology::Kind KindOf(const Operand& operand) { return TopologyOperandOf(operand).kind; }
 
 // Of areas with arcs, which mostly need no lines in the place of these.
-static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b,
+static std::optional<topology::Matrix> MatrixWithArcs(const Operand& a, const Operand& b, const TopologyPair& pair,
                                                       ISpatialReference* reference) {
-    if (!a.AreAreas() || !b.AreAreas()) return std::nullopt;
-    const topology::Operand operands[] = {topology::Operand(a.View(), a.IsKnownSimple()),
-                                          topology::Operand(b.View(), b.IsKnownSimple())};
-    if (!HaveManyCurves(operands)) return std::nullopt;
+    if (!a.AreAreas() || !b.AreAreas() || !HaveManyCurves(pair.Operands())) return std::nullopt;
+    const topology::Operand operands[] = {topology::Operand(pair.Operands()[0].view, a.IsKnownSimple()),
+                                          topology::Operand(pair.Operands()[1].view, b.IsKnownSimple())};
     return ArcOverlays(operands, reference).Relate(operands[0], operands[1]);
 }
 
@@ -67,11 +81,11 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
     const bool isInOrder = ComesFirst(a, b);
     Operand &first = isInOrder ? a : b, &second = isInOrder ? b : a;
     return InTopology<IRelationalOperatorImpl>([&] {
-        if (const auto matrix = MatrixWithArcs(first, second, reference)) {
+        const TopologyPair pair(first, second, reference);
+        if (const auto matrix = MatrixWithArcs(first, second, pair, reference)) {
             return topology::Holds(relation, *matrix, topology::Kind::Area, topology::Kind::Area);
         }
-        const auto operands = TopologyPair(first, second);
-        const TopologyJob job(reference, operands, 0);
+        const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relates(job.Frame(), relation, job.Feature(0), job.Feature(1), job.Progress());
     });
 }
@@ -79,9 +93,9 @@ bool TopologyRelates(Relation relation, Operand& a, Operand& b, ISpatialReferenc
 topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* reference) {
     if (!ComesFirst(a, b)) return Transposed(TopologyMatrix(b, a, reference));
     return InTopology<IRelationalOperatorImpl>([&] {
-        if (const auto matrix = MatrixWithArcs(a, b, reference)) return *matrix;
-        const auto operands = TopologyPair(a, b);
-        const TopologyJob job(reference, operands, 0);
+        const TopologyPair pair(a, b, reference);
+        if (const auto matrix = MatrixWithArcs(a, b, pair, reference)) return *matrix;
+        const TopologyJob job(reference, pair.Operands(), 0);
         return topology::Relate(job.Frame(), job.Feature(0), job.Feature(1), job.Progress());
     });
 }

@@ -97,8 +97,8 @@ Division DivisionBy(const Sides& dividing, const Sides& all, const topology::Arr
     return division;
 }
 
-// Parts that the cutter does not touch lie on the side of the shore, if they are islands in a lake. All others are on the
-// left.
+// Parts that the cutter does not touch lie on the side of the shore, if they are islands in a lake. All others are on the left,
+// also those that meet in corners round a gap: they lie at the sea.
 void LabelOtherParts(const topology::Arrangement& graph, std::span<const uint8_t> isInside,
                      std::vector<uint32_t>& labels) {
     const auto isOther = [&](uint32_t face) { return labels[face] == kOutside && isInside[face]; };
@@ -112,28 +112,32 @@ void LabelOtherParts(const topology::Arrangement& graph, std::span<const uint8_t
             visit(inside, outside);
         }
     };
-    // The cutter may close off a bay, which is no lake, and may run on through a lake.
-    UnionFind waters(graph.FaceCount());
+    // Land or water that hangs together, also over the cutter: it may close off a bay, which is no lake, and run on through a lake.
+    UnionFind regions(graph.FaceCount());
     forEachEdge([&](uint32_t a, uint32_t b) {
-        if (!isInside[a] && !isInside[b]) waters.Join(a, b);
+        if (isInside[a] == isInside[b]) regions.Join(a, b);
     });
-    const auto forEachShore = [&](auto&& visit) {
-        forEachEdge([&](uint32_t land, uint32_t water) {
-            if (isInside[land] && !isInside[water] && waters.Of(water) != waters.Of(0)) visit(land, water);
-        });
+    std::vector<uint8_t> isReached(labels.size());  // by region
+    // The labels round a face of water, which is a part of a lake; for land, those of the shore from which it is reached.
+    std::vector<uint32_t> around(labels.size());
+    const auto labelOf = [&](uint32_t land) -> uint32_t {
+        if (labels[land] != kOutside) return labels[land];
+        return around[regions.Of(land)] == kRight ? kRight : kLeft;
     };
-    for (bool isDone = false; !isDone;) {  // once for each island in the lake of an island
-        isDone = true;
-        std::vector<uint32_t> shores(labels.size());  // by face of a lake: the labels round it
-        forEachShore([&](uint32_t land, uint32_t water) { shores[water] |= labels[land]; });
-        forEachShore([&](uint32_t land, uint32_t water) {
-            if (labels[land] != kOutside || (shores[water] != kLeft && shores[water] != kRight)) return;
-            labels[land] = shores[water];
-            isDone = false;
+    // From the sea to the land there, to its lakes, to their islands.
+    for (std::vector<uint32_t> next{regions.Of(0)}; !next.empty();) {
+        for (const uint32_t region : next) isReached[region] = true;
+        next.clear();
+        forEachEdge([&](uint32_t inside, uint32_t outside) {
+            const uint32_t land = regions.Of(inside), water = regions.Of(outside);
+            if (isReached[land] == isReached[water]) return;
+            const bool isLake = isReached[land];
+            next.push_back(isLake ? water : land);
+            around[isLake ? outside : land] |= isLake ? labelOf(inside) : around[outside];
         });
     }
     for (uint32_t face = 0; face < labels.size(); ++face) {
-        if (isOther(face)) labels[face] = kLeft;
+        if (isOther(face)) labels[face] = labelOf(face);
     }
 }
 

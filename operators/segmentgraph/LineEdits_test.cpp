@@ -82,6 +82,13 @@ TEST(LineEdits, CutsOfPolygons) {
          "LINESTRING (5 -5, 5 15)",
          "MULTIPOLYGON (((0 0, 0 9, 5 9, 5 8, 1 8, 1 1, 5 1, 5 0, 0 0)), ((2 2, 2 3, 3 3, 3 2, 2 2)))",
          "MULTIPOLYGON (((5 9, 9 9, 9 0, 5 0, 5 1, 8 1, 8 8, 5 8, 5 9)), ((6 2, 6 3, 7 3, 7 2, 6 2)))"},
+        {"sections that meet in corners round another one lie at no lake",
+         "MULTIPOLYGON (((1 2, 1 3, 2 3, 2 2, 1 2)), ((0 1, 0 2, 1 2, 1 1, 0 1)), ((2 1, 2 2, 3 2, 3 1, 2 1)), "
+         "((1 0, 1 1, 2 1, 2 0, 1 0)))",
+         "LINESTRING (4 0.5, 1.5 0.5, 1.5 -1)",
+         "MULTIPOLYGON (((1 2, 1 3, 2 3, 2 2, 1 2)), ((0 1, 0 2, 1 2, 1 1, 0 1)), ((2 1, 2 2, 3 2, 3 1, 2 1)), ((2 "
+         "0.5, 2 0, 1.5 0, 1.5 0.5, 2 0.5)))",
+         "POLYGON ((1 0, 1 1, 2 1, 2 0.5, 1.5 0.5, 1.5 0, 1 0))"},
         {"a closed cutter has its inside on the right", square, "LINESTRING (5 5, 15 5, 15 15, 5 15, 5 5)",
          "POLYGON ((0 0, 0 10, 5 10, 5 5, 10 5, 10 0, 0 0))", "POLYGON ((5 10, 10 10, 10 5, 5 5, 5 10))"},
         {"by a cutter that comes back over the border for some tolerances", square,

@@ -139,6 +139,40 @@ TEST(CurvedOverlays, BetweenABorderAndItsRevisionNothingIsLost) {
     }
 }
 
+// Corners of the one lie beside the other's arc, and not on it. How they are rounded must not part the two.
+TEST(CurvedOverlays, NeighboursShareABendThatWasRounded) {
+    const struct {
+        const char* name;
+        double tolerance, border;
+        const char *first, *second;
+    } cases[] = {
+        {"corners just the tolerance apart", 0.01, 3.06,
+         R"({"curveRings":[[[553734.01,5595142],{"c":[[553736.95,5595141.13],[553735.48,5595141.55]]},)"
+         R"([553731.04,5595120.49],[553727.76,5595121.46],[553734.01,5595142]]]})",
+         R"({"curveRings":[[[553733.26,5595142.22],{"c":[[553736.94,5595141.13],[553735.1,5595141.67]]},)"
+         R"([553742.85,5595161.77],[553739.6,5595162.74],[553733.26,5595142.22]]]})"},
+        {"a corner hardly within the tolerance of the arc", 0.001, 84.36,
+         R"({"curveRings":[[[493884.63,5632820.94],{"c":[[493964.57,5632846.62],[493925.68,5632830.41]]},)"
+         R"([494022.4,5632735.24],[493902.49,5632696.72],[493884.63,5632820.94]]]})",
+         R"({"curveRings":[[[493884.63,5632820.94],{"c":[[493967.77,5632848.31],[493927.4,5632830.97]]},)"
+         R"([493908.34,5632958.84],[493866.77,5632945.15],[493884.63,5632820.94]]]})"},
+    };
+    for (const auto& [name, tolerance, border, first, second] : cases) {
+        const auto a = FromJson(first), b = FromJson(second);
+        for (const auto& lot : {a, b}) {
+            Check(Query<ISpatialReferenceTolerance>(SpatialReferenceOf(*lot))->PutXYTolerance(tolerance));
+            Check(RequiredInterface<ITopologicalOperator>(lot)->Simplify());
+        }
+        ComPtr<IGeometry> common;
+        Check(RequiredInterface<ITopologicalOperator>(a)->Intersect(b.Get(), GeometryDimension::Curves,
+                                                                    common.Receive()));
+        EXPECT_NEAR(Length(ViewOf(*common)), border, 0.02) << name;
+        VARIANT_BOOL touches = VARIANT_FALSE;
+        Check(RequiredInterface<IRelationalOperator>(a)->Touches(b.Get(), &touches));
+        EXPECT_TRUE(touches) << name;
+    }
+}
+
 TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     const auto square = FromJson(R"({"curveRings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]})"),
                arc = FromJson(R"({"curvePaths":[[[5,-5],{"c":[[5,15],[6,5]]}]]})");

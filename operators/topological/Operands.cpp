@@ -93,6 +93,11 @@ static topology::Operand OperandOf(const OverlayOperand& operand, const Polycurv
 TopologyInput::TopologyInput(const OverlayOperand& operand)
     : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
 
+void TopologyInput::Replace(PolycurveData simpleArea) {
+    view_ = GeometryView(std::move(simpleArea));
+    operand_ = topology::Operand(view_, true);
+}
+
 void TopologyInput::DivideAtJumps(uint32_t types, const Tolerances& tolerances) {
     if (operand_.kind != topology::Kind::Lines) return;
     partStarts_ = PartStartsWithJumps(view_, types, tolerances);

@@ -9,6 +9,7 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "operators/relational/LocalArea.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
@@ -92,6 +93,16 @@ bool LeavesLineWithJumps(topology::Operation operation, const Operands& operands
     return leavesAll;
 }
 
+// Where a large area has no side near the other operand, a few segments take its place. It must bring no values into the result.
+void ReduceToNearby(TopologyInput& input, const OverlayOperand& area, const OverlayOperand& other,
+                    const Operands& operands) {
+    const bool bringsValues = operands.a.awareness && area.awareness;
+    if (!area.Is(Polygon) || other.IsPoints() || bringsValues) return;
+    const PlanarForm formOfArea(*area.geometry), formOfOther(*other.geometry);
+    Operand whole(formOfArea), place(formOfOther);
+    if (auto local = LocalAreaOf(whole, place, operands.reference.Get())) input.Replace(std::move(*local));
+}
+
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
@@ -99,14 +110,19 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
                                   operands.a.awareness};
     TopologyInput a(operands.a), b(operands.b);
+    const bool isIntersection = operation == topology::Operation::Intersection;
+    if (isIntersection) ReduceToNearby(a, operands.a, operands.b, operands);
+    if (isIntersection || operation == topology::Operation::Difference) {
+        ReduceToNearby(b, operands.b, operands.a, operands);
+    }
     if (overlay.kept & (kVertexZ | kVertexM)) {
         const PairScope tolerances(operands);
         a.DivideAtJumps(overlay.kept, tolerances);
         b.DivideAtJumps(overlay.kept, tolerances);
     }
     // Along a border both run, and the first one gives the way: that is the line, whoever was asked.
-    const bool isLineSecond = operation == topology::Operation::Intersection &&
-                              dimension == GeometryDimension::Curves && operands.Are(Polygon, Polyline);
+    const bool isLineSecond =
+        isIntersection && dimension == GeometryDimension::Curves && operands.Are(Polygon, Polyline);
     const TopologyInput &first = isLineSecond ? b : a, &second = isLineSecond ? a : b;
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), first.Get(), second.Get()); });

@@ -1,6 +1,7 @@
 #include "operators/topologybridge/TopologyShapes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "math/curves/CurvePositions.h"
@@ -199,12 +200,21 @@ private:
         }
     }
 
-    void AddVertex(uint32_t i) {
+    VertexAttributeRecord ValuesAt(uint32_t i) const {
         VertexAttributeRecord values;
         if (!shape_.z.empty()) values.z = shape_.z[i];
         if (!shape_.m.empty()) values.m = shape_.m[i];
         if (!shape_.ids.empty()) values.id = shape_.ids[i];
-        result_.Add(shape_.points[i], values);
+        return values;
+    }
+    void AddVertex(uint32_t i) { result_.Add(shape_.points[i], ValuesAt(i)); }
+
+    // A new vertex, unless it is the one that it lies beside.
+    void AddBeside(uint32_t i, const WKSPoint& point) {
+        if (point == shape_.points[i]) return;
+        VertexAttributeRecord values = ValuesAt(i);
+        values.id = 0;
+        result_.Add(point, values);
     }
 
     // Both sides of such an ellipse are one line, and no stretch of it could be told from its ends.
@@ -213,18 +223,42 @@ private:
         return arc && arc->ellipse.SemiMinor() <= tolerance_;
     }
 
+    // Where vertices crowd, the line that stands for a curve can be cut at a point well beside that. Drawn to there, the curve
+    // would get another shape. So it ends where it is nearest, and a short line leads on.
+    template <class Curve>
+    std::array<SegmentPosition, 2> EndsOn(const Curve& source, const topology::CurvePiece& piece) const {
+        const double most = 3 * tolerance_;  // so far, vertices may move
+        std::array<SegmentPosition, 2> ends{
+            {{piece.from, shape_.points[piece.first]}, {piece.to, shape_.points[piece.first + piece.count]}}};
+        if (tolerance_ == 0) return ends;
+        const auto drawn = [&](double parameter) { return SegmentPosition{parameter, source.PointAt(parameter)}; };
+        for (SegmentPosition& end : ends) {
+            const WKSPoint away = end.point - drawn(end.parameter).point;
+            if (std::fabs(Cross(away, source.DirectionAt(end.parameter))) <= most) continue;
+            const NearestPosition nearest =
+                source.Stretch(drawn(piece.from), drawn(piece.to)).Nearest(end.point, ExtendNowhere, Tolerances{});
+            if (nearest.distance <= most) continue;
+            end = {std::lerp(piece.from, piece.to, nearest.parameter), nearest.point};
+        }
+        return ends;
+    }
+
     // From the last vertex; its end is added as the next one.
     bool AddCurve(const topology::CurvePiece& piece) {
         if (IsFlat(curves_[static_cast<size_t>(piece.curve)])) return false;
-        const WKSPoint from = shape_.points[piece.first], to = shape_.points[piece.first + piece.count];
         return std::visit(
             [&](const auto& source) {
-                const bool isAsGiven = piece.from == 0 && piece.to == 1 && source.from == from && source.to == to;
-                const auto curve = isAsGiven ? source : StretchBetween(source, {piece.from, from}, {piece.to, to});
+                const auto [from, to] = EndsOn(source, piece);
+                if (from.parameter == to.parameter) return false;
+                const bool isAsGiven =
+                    piece.from == 0 && piece.to == 1 && source.from == from.point && source.to == to.point;
+                const auto curve = isAsGiven ? source : StretchBetween(source, from, to);
                 if (curve.IsEmpty()) return false;
                 if constexpr (std::decay_t<decltype(source)>::kType != GeometryTypeCode::Line) {
+                    AddBeside(piece.first, from.point);
                     result_.curves.push_back(RecordOf(curve, result_.points.size() - 1));
                     restored_.push_back(static_cast<uint32_t>(&piece - shape_.curves.data()));
+                    AddBeside(piece.first + piece.count, to.point);
                 }
                 return true;
             },

@@ -12,8 +12,16 @@
 #include <numeric>
 
 #include "math/curves/AnySegment.h"
+#include "topology/base/Grid.h"
 
 namespace ZEPH::topology {
+
+// A distance of just the tolerance counts, as it does between vertices on the grid. Corners in whole centimetres are often a
+// centimetre apart, and the last digits of their coordinates must not decide.
+inline Tolerances TolerancesOfCurves(const Frame& frame) {
+    constexpr double kLastDigits = 1.0 / 64;  // in grid units
+    return {.xy = (Grid(frame).Tolerance() + kLastDigits) / frame.units, .xyInForce = true};
+}
 
 template <class Segment>
 SegmentIntersections CommonNodes(const Segment& a, const Segment& b, const Tolerances& tolerances) {

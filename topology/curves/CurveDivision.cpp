@@ -280,6 +280,11 @@ void CurveDivision::ForEachNear(std::span<const WideLine> lines, std::span<const
     });
 }
 
+// What is hardly within the tolerance can be parted by rounding.
+bool CurveDivision::BecomeOne(const WKSPoint& p, const WKSPoint& q) const {
+    return Distance(grid_.ToGrid(p), grid_.ToGrid(q)) <= grid_.Tolerance();
+}
+
 CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const {
     CommonEnds common;
     for (const bool isStartOfA : {true, false}) {
@@ -287,7 +292,7 @@ CurveDivision::CommonEnds CurveDivision::CommonEndsOf(const SegmentPiece& a, con
             const bool areAlike = (isStartOfA ? a.isFirst : a.isLast) == (isStartOfB ? b.isFirst : b.isLast);
             if (!areAlike && !areBreaksKnown_ && a.segment != b.segment) continue;
             const WKSPoint &p = isStartOfA ? a.start.point : a.end.point, &q = isStartOfB ? b.start.point : b.end.point;
-            if (Distance(p, q) <= Tolerance()) common.ends[common.count++] = {isStartOfA, isStartOfB};
+            if (BecomeOne(p, q)) common.ends[common.count++] = {isStartOfA, isStartOfB};
         }
     }
     return common;

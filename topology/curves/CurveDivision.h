@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+#include "topology/base/Grid.h"
 #include "topology/curves/CurveLines.h"
 #include "topology/base/NearLines.h"
 
@@ -77,7 +78,8 @@ private:
     static constexpr size_t kWork = 1024;          // edges that are handled in the time of two curves, at the most
     static constexpr double kPairsForVertex = 16;  // so many pairs are noted in the room of a vertex
 
-    static constexpr double kClear = 2.5;  // in tolerances
+    static constexpr double kClear = 2.5;     // in tolerances
+    static constexpr double kRounding = 1.5;  // of two points to the grid, in its units
 
     struct Break {
         uint32_t segment;  // number
@@ -110,6 +112,7 @@ private:
 
     // Breaks, and the way to the lines. CurveLines.cpp
     void FindBreaks();
+    WKSPoint VertexAt(const SegmentIntersection& contact, const PolySegment& a, const PolySegment& b) const;
     void Add(const Break& next);
     void DivideAtBreaks();
     // Divides pieces until their lines lie to each other as the curves do, or follow these within half the tolerance.
@@ -153,6 +156,7 @@ private:
     void ForEachNear(std::span<const WideLine> lines, std::span<const WideLine> curves, Visit&&);
     void AddLinesNearCurves();
     void FindNearPieces();
+    bool BecomeOne(const WKSPoint& p, const WKSPoint& q) const;  // as vertices on the grid
     // What ends on the middle of a segment needs a break there first.
     CommonEnds CommonEndsOf(const SegmentPiece& a, const SegmentPiece& b) const;
     double SineAtEnd(const SegmentPiece& piece, bool isStart) const;
@@ -160,7 +164,9 @@ private:
     bool MayMeet(const SegmentPiece& a, const SegmentPiece& b) const;
 
     const std::span<const Operand> operands_;
+    const Grid grid_;
     const Tolerances tolerances_;
+    const double reach_;  // within which points become one, however they are rounded
     const double mostVertices_;
     const Watch watch_;
     const double mostDeviation_, followedFrom_;

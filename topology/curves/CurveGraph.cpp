@@ -9,6 +9,9 @@
 
 namespace ZEPH::topology {
 
+CurveGraph::CurveGraph(const Frame& frame, const Watch& watch)
+    : tolerances_(TolerancesOfCurves(frame)), watch_(watch) {}
+
 void CurveGraph::Clear() {
     segments_.clear();
     operands_.clear();

@@ -24,8 +24,7 @@ namespace ZEPH::topology {
 
 class CurveGraph {
 public:
-    explicit CurveGraph(const Frame& frame, const Watch& watch = {})
-        : tolerances_{.xy = Grid(frame).Tolerance() / frame.units, .xyInForce = true}, watch_(watch) {}
+    explicit CurveGraph(const Frame& frame, const Watch& watch = {});
 
     // Forgets the areas and keeps the memory.
     void Clear();

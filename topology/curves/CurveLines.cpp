@@ -13,7 +13,9 @@ namespace ZEPH::topology {
 CurveDivision::CurveDivision(const Frame& frame, std::span<const Operand> operands, const Watch& watch,
                              double mostDeviation, double followedFrom)
     : operands_(operands),
-      tolerances_{.xy = frame.tolerance, .xyInForce = true},
+      grid_(frame),
+      tolerances_(TolerancesOfCurves(frame)),
+      reach_(std::max(0.0, frame.tolerance - kRounding / frame.units)),
       mostVertices_(frame.mostNodes),
       watch_(watch),
       mostDeviation_(mostDeviation),
@@ -72,6 +74,18 @@ CurveVertices CurveDivision::Lines() {
     return lines;
 }
 
+// Where an end lies beside the other segment, its nearest point there becomes one with it. When it is hardly within the
+// tolerance, it has to come nearer first: rounding to the grid would part the two.
+WKSPoint CurveDivision::VertexAt(const SegmentIntersection& contact, const PolySegment& a, const PolySegment& b) const {
+    for (const auto& [segment, parameter] : {std::pair(&a, contact.parameterA), {&b, contact.parameterB}}) {
+        if (parameter > 0 && parameter < 1) continue;
+        const WKSPoint& end = parameter <= 0 ? segment->from : segment->to;
+        const double distance = Distance(end, contact.point);
+        return distance > reach_ ? end + reach_ / distance * (contact.point - end) : contact.point;
+    }
+    return contact.point;
+}
+
 void CurveDivision::FindBreaks() {
     std::vector<std::pair<uint32_t, uint32_t>> pairs;
     for (const auto& [a, b] : near_) pairs.push_back(std::minmax(pieces_[a].segment, pieces_[b].segment));
@@ -85,8 +99,9 @@ void CurveDivision::FindBreaks() {
         const SegmentIntersections intersections = CommonNodes(a.core, b.core, tolerances_);
         Make(static_cast<double>(intersections.Found().size()));
         for (const SegmentIntersection& intersection : intersections.Found()) {
-            wanted.push_back({i, {intersection.parameterA, intersection.point}});
-            wanted.push_back({k, {intersection.parameterB, intersection.point}});
+            const WKSPoint vertex = VertexAt(intersection, a.segment, b.segment);
+            wanted.push_back({i, {intersection.parameterA, vertex}});
+            wanted.push_back({k, {intersection.parameterB, vertex}});
         }
     }
     for (uint32_t i = 0; i < segments_.size(); ++i) {

@@ -143,6 +143,60 @@ TEST(CurveLines, SliversBetweenArcsAndTheirChordsAreNotLost) {
     EXPECT_NEAR(sum, Area(lines.View()), 0.3);
 }
 
+// Of corners that are hardly within the tolerance, not all become one with the arc. None may give it another radius.
+TEST(CurveLines, ArcsKeepTheirShapeBesideCorners) {
+    using Corners = std::vector<WKSPoint>;
+    const struct {
+        const char* name;
+        double tolerance;
+        Operation operation;
+        std::array<WKSPoint, 4> field;  // an arc through three points, and a corner
+        std::vector<Corners> others;
+    } cases[] = {
+        {"a corner outside of the arc",
+         0.001,
+         Operation::Difference,
+         {{{-100, 0}, {0, 100}, {100, 0}, {0, -50}}},
+         {{{22.9712, 97.3228}, {47.0665, 88.2323}, {68.0365, 73.2832}, {0, 0}}}},
+        {"a corner that rounding parts from the end",
+         0.0002,
+         Operation::Difference,
+         {{{-0.74, 5.09}, {-0.16, 6.08}, {0.49936, 7.00283}, {12.22, 5.69}}},
+         {{{-0.77, 5.04}, {0.49924, 7.00298}, {19.45, 4.88}}}},
+        {"corners on either side of the arc",
+         0.001,
+         Operation::Union,
+         {{{7.37, 45.89}, {15.89, -21.9}, {7.372, -89.689}, {0.55, 181.09}}},
+         {{{15.1601, -41.8984}, {6.1, -95.8}, {4.92, 66.64}}, {{15.159, -41.898}, {10.78, 121.01}, {4.92, 66.64}}}},
+    };
+    for (const auto& [name, tolerance, operation, field, others] : cases) {
+        const auto reference = Reference(25832);
+        Check(Query<ISpatialReferenceTolerance>(reference)->PutXYTolerance(tolerance));
+        const CircularArcCore arc = ArcThrough(field[0], field[1], field[2]);
+        std::vector<PolycurveData> areas{RingOf({arc})};
+        areas[0].Add(field[3]);
+        areas[0].Add(field[0]);
+        for (const Corners& corners : others) {
+            PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
+            area.StartPart();
+            for (const WKSPoint& p : corners) area.Add(p);
+            area.Add(corners[0]);
+        }
+        std::vector<Operand> operands;
+        for (const PolycurveData& area : areas) operands.emplace_back(area.View(), true);
+        const operators::TopologyOverlay overlay{operation, GeometryDimension::Areas, false, kVertexZ, kVertexZ};
+        const PolycurveData result = operation == Operation::Union
+                                         ? operators::UnionOf(operands, reference.Get(), 0)
+                                         : operators::OverlayOf(overlay, reference.Get(), operands[0], operands[1]);
+        for (const PolySegment& segment : Segments(result.View())) {
+            if (segment.IsLine()) continue;
+            const WKSPoint middle = std::get<CircularArcCore>(CoreOf(segment, {})).PointAt(0.5);
+            EXPECT_NEAR(Distance(middle, arc.center), arc.radius, 2 * tolerance) << name;
+        }
+        EXPECT_TRUE(result.View().HasCurves()) << name;
+    }
+}
+
 // Between two surveys of one road: a hundred metres by a millimetre. Its lines must not meet near the tips.
 TEST(CurveLines, ASliverBetweenArcsIsSimple) {
     const WKSPoint start{0, 0}, end{100, 0};

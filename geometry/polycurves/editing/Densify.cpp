@@ -174,10 +174,15 @@ static double DeviationForJoints(const Tolerances& tolerances) {
 // No usual angle is so near to this one, 56.15 degrees, that rounding could decide.
 static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.98; }
 
-// Bends, which are mostly corners and parts of zones, and the arcs of whole countries would get too many vertices that way. No
-// usual radius is near to 21 kilometres.
+// Half a circle, also after it has been on other maps.
+static bool IsHalfCircle(const CircularArcCore& arc) { return std::abs(std::abs(arc.sweep) - std::numbers::pi) < 0.01; }
+
+// Streets have lots beside them, also round their ends. Wide bends, which are mostly parts of zones, the arcs of whole countries
+// and the round ends of wide buffers would get too many vertices that way. No usual radius is near to 22 or 250 metres or to 21
+// kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    return IsFlat(arc) && arc.radius < 2.1e7 * tolerances.xy;
+    const double mostTolerances = IsFlat(arc) ? 2.1e7 : IsHalfCircle(arc) ? 2.2e4 : 2.5e5;
+    return !arc.IsFullCircle() && arc.radius < mostTolerances * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
@@ -189,8 +194,9 @@ static int StepsOfCircle(const CircularArcCore& arc, bool holdsJoints, const Tol
         const double deviation = std::fmin(DeviationFor(sweep * arc.radius, tolerances), mostDeviation);
         return circle.LineCount({.maxDeviation = deviation, .maxTurn = kWidestStep, .mostLines = 1 << 30});
     };
-    // A multiple of eight, so that sectors of usual angles begin and end at common vertices.
+    // A multiple of eight, so that a whole circle can do with every other one.
     const int ofBends = (stepsFor(kTurn / 4, HUGE_VAL) + 7) / 8 * 8, ofHalf = ofBends / 2;
+    if (arc.IsFullCircle() && stepsFor(kTurn, HUGE_VAL) <= ofHalf) return ofHalf;
     if (!holdsJoints) return ofBends;
     return (stepsFor(0.5, DeviationForJoints(tolerances)) + ofHalf - 1) / ofHalf * ofHalf;
 }

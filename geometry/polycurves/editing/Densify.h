@@ -31,7 +31,8 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
 // Where nobody has said how finely: a disc keeps its length and its area to a thousandth, however small it is, and no line
 // strays by more than a hundred times the XY tolerance. A curve gets the same vertices wherever it stands, so that areas
 // that share it still fit together, and arcs of one circle have theirs in common, as a zone and the sectors round it. Arcs of
-// less than 56 degrees stray by less than the tolerance: they also fit neighbours that have their border in other pieces.
+// less than 56 degrees, and those of streets, stray by less than the tolerance: they also fit neighbours that have their border
+// in other pieces.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances);
 
 // The same, with a record of every curve. Without `fitsJoints`, neighbours in other pieces do not count.

@@ -33,9 +33,10 @@ public:
                 !(JumpsBetween(part_.AttributesAt(vertex), part_.AttributesAt(other), tolerances_) & kVertexZ);
             return isLevel && tolerances_.XYInForceOr(0) >= Distance(part_.points[other], part_.points[vertex]);
         };
+        const auto isLine = [&](uint32_t start) { return SegmentFrom(part_, start).IsLine(); };  // and no roundabout
         uint32_t first = vertex, last = vertex;
-        while (first > 0 && isHere(first - 1)) --first;
-        while (last + 1 < part_.points.size() && isHere(last + 1)) ++last;
+        while (first > 0 && isHere(first - 1) && isLine(first - 1)) --first;
+        while (last + 1 < part_.points.size() && isHere(last + 1) && isLine(last)) ++last;
         const auto jump = std::ranges::upper_bound(jumps_, static_cast<int32_t>(first));
         if (jump == jumps_.end() || *jump > static_cast<int32_t>(last)) return {vertex, vertex};
         return {first, last};
