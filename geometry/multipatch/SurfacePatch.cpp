@@ -30,6 +30,7 @@ void SurfacePatch<Kind>::Leave() {
     holders_.Leave([this] {
         auto copy = Create<SurfacePatch>();
         Check(copy->Assign(this));
+        copy->reference_ = holders_.ReferenceFor(this->reference_.Get());
         return copy;
     });
 }
@@ -37,7 +38,6 @@ void SurfacePatch<Kind>::Leave() {
 template <class Kind>
 void SurfacePatch<Kind>::LeaveFor(ISpatialReference* reference) {
     if (!holders_.WouldLeaveFor(reference, this->reference_.Get())) return;
-    this->reference_ = holders_.ReferenceFor(this->reference_.Get());
     Leave();
 }
 template <class Kind>

@@ -140,7 +140,6 @@ bool PathBase::IsElsewhere(ISpatialReference* reference) const {
 
 void PathBase::LeaveFor(ISpatialReference* target) {
     if (store_.PointCount() == 0 || !IsElsewhere(target)) return;
-    reference_ = holders_.ReferenceFor(reference_.Get());
     Leave();
 }
 

@@ -40,6 +40,7 @@ void PathBase::Leave() {
     holders_.Leave([this] {
         const auto copy = NewPart({.areas = isRing_}, nullptr, 0);
         copy->TakeFrom(*AsGeometry());
+        copy->reference_ = holders_.ReferenceFor(reference_.Get());
         copy->revision_ = revision_;
         Announce();
         return copy;

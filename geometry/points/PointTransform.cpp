@@ -220,11 +220,14 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
 // Spatial references
 
 void Point::Leave() {
-    holders_.Leave([this] { return Create<Point>(*this); });
+    holders_.Leave([this] {
+        auto copy = Create<Point>(*this);
+        copy->reference_ = holders_.ReferenceFor(reference_.Get());
+        return copy;
+    });
 }
 void Point::LeaveFor(ISpatialReference* target) {
     if (empty_ || !holders_.WouldLeaveFor(target, reference_.Get())) return;
-    reference_ = holders_.ReferenceFor(reference_.Get());
     Leave();
 }
 

@@ -788,6 +788,8 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (parts_.IsDueForSweep()) DropLetGo();
     parts_.MakeRoomFor(inserted.size());
     MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
+    std::vector<const PathBase*> objects;
+    if (inserted.size() > 1) objects.reserve(parts_.All().size() + inserted.size());
     Show();  // the part starts may lie elsewhere now
 
     for (size_t i = first; i < first + removed; ++i) {
@@ -798,7 +800,6 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     ReplaceByEmpty(data_, first, removed, inserted.size());
     parts_.Replace(first, removed, inserted.size());
     if (inserted.size() > 1 && !hasTwins_) {  // all at once: to look for each among thousands takes long
-        std::vector<const PathBase*> objects;
         for (const HeldPart& part : parts_.All()) objects.push_back(part.object.Get());
         for (const auto& part : inserted) objects.push_back(part.Get());
         std::ranges::sort(objects);

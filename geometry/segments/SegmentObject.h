@@ -291,11 +291,10 @@ public:
     // Without a place it goes nowhere: whoever fills it anew moves it.
     void LeaveFor(ISpatialReference* target) {
         if (core_.IsEmpty() || !holders_.WouldLeaveFor(target, reference_.Get())) return;
-        reference_ = holders_.ReferenceFor(reference_.Get());
         Leave();
     }
     void Leave() {
-        holders_.Leave([this] { return Create<Class>(core_, reference_.Get(), attributes_); });
+        holders_.Leave([this] { return Create<Class>(core_, holders_.ReferenceFor(reference_.Get()), attributes_); });
     }
 
     // For a path that takes it along: to a map, it leaves those, too, that have only numbers.
