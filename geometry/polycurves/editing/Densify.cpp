@@ -178,10 +178,10 @@ static bool IsFlat(const CircularArcCore& arc) { return std::abs(arc.sweep) < 0.
 static bool IsHalfCircle(const CircularArcCore& arc) { return std::abs(std::abs(arc.sweep) - std::numbers::pi) < 0.01; }
 
 // Streets have lots beside them, also round their ends. Wide bends, which are mostly parts of zones, the arcs of whole countries
-// and the round ends of wide buffers would get too many vertices that way. No usual radius is near to 22 or 250 metres or to 21
+// and the round ends of wide buffers would get too many vertices that way. No usual radius is near to 22 or 202 metres or to 21
 // kilometres.
 static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    const double mostTolerances = IsFlat(arc) ? 2.1e7 : IsHalfCircle(arc) ? 2.2e4 : 2.5e5;
+    const double mostTolerances = IsFlat(arc) ? 2.1e7 : IsHalfCircle(arc) ? 2.2e4 : 2.02e5;
     return !arc.IsFullCircle() && arc.radius < mostTolerances * tolerances.xy;
 }
 
