@@ -105,7 +105,7 @@ struct IConstructMultipoint : Interface<IConstructMultipoint> {
     static constexpr GUID Id = Uuid("4D47CD69-77D9-5761-B133-5EB27B1E2DDA");
 
     virtual HRESULT ConstructTangentPoints(ICurve* segment, IPoint* point) = 0;
-    virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // so many between both ends
+    virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // both ends, and so many between
     // Both ends get a point, and a short rest joins the last gap. A curve shorter than the separation gets its start alone.
     virtual HRESULT ConstructDivisionByLength(ICurve* curve, double separation) = 0;
     virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;  // ends, centre and where the end tangents meet

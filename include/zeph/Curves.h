@@ -16,7 +16,7 @@ struct ICurve : Interface<ICurve, IGeometry> {
 
     virtual HRESULT Length(double* length) = 0;
     virtual HRESULT GetFromPoint(IPoint** point) = 0;
-    virtual HRESULT PutFromPoint(IPoint* point) = 0;
+    virtual HRESULT PutFromPoint(IPoint* point) = 0;  // a ring opens: its other end stays
     virtual HRESULT QueryFromPoint(IPoint* point) = 0;
     virtual HRESULT GetToPoint(IPoint** point) = 0;
     virtual HRESULT PutToPoint(IPoint* point) = 0;

@@ -200,7 +200,7 @@ struct IHitTest : Interface<IHitTest> {
                             VARIANT_BOOL* hit) = 0;
 };
 
-// Heights count in the unit of X and Y, also in degrees.
+// Heights count in the unit of X and Y, also in degrees. Multipatches answer by their footprint.
 struct IHitTest3D : Interface<IHitTest3D> {
     static constexpr GUID Id = Uuid("A2FA4E9A-4E10-4A62-9EED-48680A7423DD");
 
