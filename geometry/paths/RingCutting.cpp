@@ -30,8 +30,9 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         const VertexAttributeRecord values =
             Interpolate(AttributesOf(ring, SegmentAt(ring, part, segment)), length > 0 ? distance / length : 0,
                         ring.Attributes(), tolerances);
-        if (!data.zs.empty()) data.zs[vertices[i].vertex] = values.z;
-        if (!data.ms.empty()) data.ms[vertices[i].vertex] = values.m;
+        const size_t vertex = data.View().PartStart(vertices[i].part) + vertices[i].vertex;
+        if (!data.zs.empty()) data.zs[vertex] = values.z;
+        if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
@@ -141,12 +142,12 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
     *reshaped = VARIANT_FALSE;
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        PolycurveData ring = CopyOf(ViewOfAll());
+        PolycurveData ring = AsOneLine(ViewOfAll());
         if (ring.points.size() < 2) return S_OK;
         ring.ClosePart();
         ring.PutAttributes(ring.attributes | Awareness());  // the path may have values that the ring still lacks
         std::optional<PolycurveData> result =
-            Reshaped(ring.View(), ViewOf(*reshapePath, Reference()), Reference(), tolerances);
+            Reshaped(ring.View(), AsOneLine(ViewOf(*reshapePath, Reference())).View(), Reference(), tolerances);
         if (!result) return S_OK;
         result->areas = true;
         const bool hasTurned = (ZEPH::Area(result->View(), tolerances) < 0) != (Area() < 0);

@@ -2,6 +2,12 @@
 
 namespace ZEPH {
 
+PolycurveData AsOneLine(const PolycurveView& path) {
+    PolycurveData line = CopyOf(path);
+    if (line.partStarts.size() > 1) line.partStarts = {0};
+    return line;
+}
+
 PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
                              double tolerance, const Tolerances& tolerances) {
     PolycurveData split = CopyOf(view);

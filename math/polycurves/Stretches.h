@@ -25,6 +25,9 @@ std::vector<VertexRun> RunsWhere(const PolycurveView& view, Test&& passes) {
     return runs;
 }
 
+// A path as one part: where its segments don't meet, a line leads from one to the next.
+PolycurveData AsOneLine(const PolycurveView& path);
+
 // Between two points of one part, from the earlier to the later one.
 PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
                              double tolerance, const Tolerances& tolerances);

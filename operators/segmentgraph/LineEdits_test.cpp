@@ -2,7 +2,9 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/PathBase.h"
+#include "geometry/paths/Path.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/Line.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -233,6 +235,22 @@ TEST(LineEdits, Reshapes) {
         EXPECT_EQ(ToText(polycurve), reshaped);
         EXPECT_EQ(isReshaped != VARIANT_FALSE, ToText(polycurve) != given);
     }
+}
+
+// As drawings have them: the sides of the path miss each other by half a unit.
+TEST(LineEdits, ReshapesByAPathWithAGap) {
+    const auto path = Create<Path>();
+    const WKSPoint corners[] = {{4, 6}, {4, -2}, {8, -2}, {8, 6}};
+    for (int i = 0; i < 3; ++i) {
+        const WKSPoint gap{0, i == 1 ? -0.5 : 0};
+        Check(path->AddSegment(Create<Line>(LineCore{corners[i] + gap, corners[i + 1]}).Get(), nullptr, nullptr));
+    }
+    const auto polygon = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"), line = Made("LINESTRING (0 0, 10 0)");
+    VARIANT_BOOL isReshaped = VARIANT_FALSE;
+    EXPECT_EQ(ComPtr<IRing>(polygon->Parts().PartAt(0).Get())->Reshape(path->AsPath(), &isReshaped), S_OK);
+    EXPECT_EQ(ToText(polygon), "POLYGON ((4 0, 0 0, 0 10, 10 10, 10 0, 8 0, 8 -2, 4 -2.5, 4 -2, 4 0))");
+    EXPECT_EQ(line->Reshape(path->AsPath(), &isReshaped), S_OK);
+    EXPECT_EQ(ToText(line), "LINESTRING (0 0, 4 0, 4 -2, 4 -2.5, 8 -2, 8 0, 10 0)");
 }
 
 // The polyline is its own source.

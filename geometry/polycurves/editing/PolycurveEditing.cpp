@@ -222,7 +222,8 @@ HRESULT PolyBase::ReshapeEx(IPath* reshapePath, VARIANT_BOOL interpolateAttribut
     *reshaped = VARIANT_FALSE;
     if (store_.PointCount() == 0) return S_OK;
     return AtBoundary([&] {
-        std::optional<PolycurveData> result = Reshaped(*this, ViewOf(*reshapePath, Reference()), interpolateAttributes);
+        std::optional<PolycurveData> result =
+            Reshaped(*this, AsOneLine(ViewOf(*reshapePath, Reference())).View(), interpolateAttributes);
         if (!result) return S_OK;
         isEditForm_ = true;
         store_.PutData(std::move(*result), PolycurveChange::Anything);
