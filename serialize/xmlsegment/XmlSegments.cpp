@@ -6,6 +6,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/Points.h"
 #include "runtime/ClassTable.h"
 #include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
@@ -99,12 +100,16 @@ struct CircularArcXml {
         int32_t index = -1;
         if (data.Find(u"IsCounterClockwise", &index) == S_OK) {
             const VARIANT_BOOL isCounterClockwise = ReadBoolean(data, u"IsCounterClockwise");
-            ReadBoolean(data, u"IsMinor");  // the ends tell
+            const VARIANT_BOOL isMinor = ReadBoolean(data, u"IsMinor");
             if (ReadBoolean(data, u"IsLine")) {
                 Check(RequiredInterface<IConstructCircularArc>(&segment)->ConstructFromEndsAndChordHeight(
                     from, to, isCounterClockwise, 0));
             } else {
-                Check(arc->PutCoordsOfArc(center.Get(), from, to, OrientationOf(isCounterClockwise)));
+                // The ends tell how far it goes, unless they are one place.
+                const double radius = Distance(PositionOf(center.Get()), PositionOf(from));
+                const bool hasNoLength = isMinor && Distance(PositionOf(from), PositionOf(to)) <= 1e-6 * radius;
+                const auto orientation = hasNoLength ? ArcOrientation::Minor : OrientationOf(isCounterClockwise);
+                Check(arc->PutCoordsOfArc(center.Get(), from, to, orientation));
             }
             return;
         }
