@@ -208,7 +208,8 @@ CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, co
                             const WKSPoint& to, const WKSPoint& center, const Tolerances& tolerances) {
     const CircularArcCore through = ArcKeeping(from, interior, to, tolerances);
     const double radius = Distance(center, interior);
-    if (!EndsMissCircle(arc) || std::abs(Distance(center, from) - radius) > 1e-3 * radius) return through;
+    const bool isStillCenter = std::abs(Distance(center, from) - radius) <= 1e-3 * radius;
+    if (!EndsMissCircle(arc) || !isStillCenter) return through;
     CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false);
     about.interior = interior;
     return about;
