@@ -306,8 +306,11 @@ TEST(Relations, NeighboursFromTwoSurveysTouchAlongTheirSide) {
             EXPECT_EQ(Query<ITopologicalOperator>(made)->Simplify(), S_OK);
             return made;
         };
-        const auto south = area({0, 1000}, -1000), north = area({0.00095, 1000.0004}, 1000);
+        const WKSPoint corner{0.00095, 1000.0004};
+        const auto south = area({0, 1000}, -1000), north = area(corner, 1000);
         EXPECT_EQ(RelationsOf(*south, *north), "T") << bends;
+        const ComPtr<IGeometry> stone(Create<Point>(corner, map.Get())->This());
+        EXPECT_EQ(RelationsOf(*south, *stone), "T") << bends;
         double distance = 0;
         EXPECT_EQ(Query<IProximityOperator>(south)->ReturnDistance(north.Get(), &distance), S_OK);
         EXPECT_LE(distance, 0.0004 + 1e-9) << bends;
