@@ -6,7 +6,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/base/Points.h"
+#include "math/curves/CircularArcConstructions.h"
 #include "runtime/ClassTable.h"
 #include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
@@ -105,11 +105,13 @@ struct CircularArcXml {
                 Check(RequiredInterface<IConstructCircularArc>(&segment)->ConstructFromEndsAndChordHeight(
                     from, to, isCounterClockwise, 0));
             } else {
-                // The ends tell how far it goes, unless they are one place.
-                const double radius = Distance(PositionOf(center.Get()), PositionOf(from));
-                const bool hasNoLength = isMinor && Distance(PositionOf(from), PositionOf(to)) <= 1e-6 * radius;
-                const auto orientation = hasNoLength ? ArcOrientation::Minor : OrientationOf(isCounterClockwise);
-                Check(arc->PutCoordsOfArc(center.Get(), from, to, orientation));
+                // Callers' centres move to where they are equally far from both ends. This one was written with the arc.
+                const CircularArcCore written = ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from),
+                                                                 PositionOf(to), isCounterClockwise, isMinor);
+                uint8_t record[CircularArcCore::kRecordSize];
+                written.WriteRecord(record);
+                Check(RequiredInterface<IZEPHSegment>(&segment)->PutFromCurveRecord(
+                    &written.from, &written.to, nullptr, nullptr, nullptr, 0, record, nullptr));
             }
             return;
         }
