@@ -364,9 +364,10 @@ void PartStore::Borrow(const PolycurveView& view) {
     CountAll();
 }
 
+// A part that has left knows nothing of what stands in its place.
 bool PartStore::HasNews() const {
-    return std::ranges::any_of(parts_.All(),
-                               [](const HeldPart& part) { return part.object->IsNewSince(part.revision); });
+    return std::ranges::any_of(
+        parts_.All(), [](const HeldPart& part) { return HasLeft(part) || part.object->IsNewSince(part.revision); });
 }
 
 // Threads copy a common original without waiting for each other. So nothing is written to it, unless callers have changed its
