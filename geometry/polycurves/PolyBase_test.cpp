@@ -10,6 +10,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
+#include "runtime/AllocationFaults.h"
 #include "spatialref/systems/TestReferences.h"
 #include "transform/ProjectiveTransformation2D.h"
 #include "zeph/SpatialReferenceEnvironment.h"
@@ -200,6 +201,39 @@ TEST(PolyBase, ARoadStaysWhenItsPartsAreEditedOnAnotherMap) {
     Check(part->Project(Reference(4258).Get()));
     Check(Query<ITransform2D>(part)->Move(1, 0));
     EXPECT_EQ(ToText(road), before);
+}
+
+TEST(PolyBase, WithoutMemoryForMorePartsItStaysAsItWas) {
+    const char* const text = "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))";
+    const auto more = Made(text);
+    for (const auto put : {&PolyBase::AddGeometryCollection, &PolyBase::SetGeometryCollection}) {
+        for (size_t allowed = 0;; ++allowed) {
+            const auto line = Made(text);
+            const HRESULT result = [&] {
+                const AllocationFault fault(allowed);
+                return ((*line).*put)(more.Get());
+            }();
+            if (Succeeded(result)) break;
+            int32_t count = 0;
+            Check(line->PointCount(&count));
+            EXPECT_EQ(count, 5);
+            EXPECT_EQ(ToText(line), text);
+        }
+    }
+}
+
+// Both lines go on with what the part was, and share it as before.
+TEST(PolyBase, ACopyShowsWhatStandsInThePlaceOfATakenPart) {
+    const auto zone = Reference(25832);
+    const auto road = Made("LINESTRING (0 0, 9 0)", zone.Get()), route = Made("LINESTRING (0 5, 9 5)", zone.Get());
+    Check(route->AddGeometryCollection(road.Get()));
+    ComPtr<IGeometry> part;
+    Check(route->GetGeometry(1, part.Receive()));
+    Check(part->PutSpatialReference(Reference(25833).Get()));
+    Check(road->Move(7, 0));
+    ComPtr<IClone> copy;
+    Check(route->Clone(copy.Receive()));
+    EXPECT_EQ(ToText(copy), "MULTILINESTRING ((0 5, 9 5), (7 0, 16 0))");
 }
 
 TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {
