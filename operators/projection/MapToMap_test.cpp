@@ -394,21 +394,26 @@ TEST(ShapePreservingProject, WhatAnEdgeCutsStillFitsItsNeighbour) {
     EXPECT_FALSE(std::ranges::search(cut, side).empty());
 }
 
-// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude.
+// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude, and presses circles flat.
 TEST(ShapePreservingProject, CirclesBesideAPoleStayRound) {
-    const WKSPoint center{23748.127827, 23854.182541};
-    double areas[2];
-    for (const bool isPreserving : {false, true}) {
-        PolycurveData circle{.areas = true};
-        circle.StartPart();
-        circle.Add(center + WKSPoint{345.4, 0});
-        circle.AddCurve(FullCircle(center, circle.points[0], false));
-        bool isSimple = true;
-        ProjectPolycurve(circle, isSimple, *Reference(3413), *Reference(8857), {}, {},
-                         isPreserving ? std::optional(ShapePreservation{}) : std::nullopt);
-        areas[isPreserving] = Area(circle.View());
+    const struct {
+        const char* name;
+        WKSPoint center;
+    } cases[] = {{"far wider than high", {23748.127827, 23854.182541}}, {"less than a metre high", {952.2, 2417.3}}};
+    for (const auto& c : cases) {
+        double areas[2];
+        for (const bool isPreserving : {false, true}) {
+            PolycurveData circle{.areas = true};
+            circle.StartPart();
+            circle.Add(c.center + WKSPoint{345.4, 0});
+            circle.AddCurve(FullCircle(c.center, circle.points[0], false));
+            bool isSimple = true;
+            ProjectPolycurve(circle, isSimple, *Reference(3413), *Reference(8857), {}, {},
+                             isPreserving ? std::optional(ShapePreservation{}) : std::nullopt);
+            areas[isPreserving] = Area(circle.View());
+        }
+        EXPECT_NEAR(areas[true] / areas[false], 1, 2e-3) << c.name;
     }
-    EXPECT_NEAR(areas[true] / areas[false], 1, 2e-2);
 }
 
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.
