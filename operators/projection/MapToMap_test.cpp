@@ -416,6 +416,21 @@ TEST(ShapePreservingProject, CirclesBesideAPoleStayRound) {
     }
 }
 
+// On this map, all meridians leave a pole in one direction. Beside the edge of the map, too, they get the same vertices.
+TEST(ShapePreservingProject, ZonesFromPoleToPoleDoNotOverlap) {
+    const auto globe = Reference(4326), map = WorldMap("Mollweide", "\"Central_Meridian\",0.0");
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(globe.Get(), map.Get()), S_OK);
+    const char* const zones[] = {"POLYGON ((-180 -90, -180 90, -165 90, -165 -90, -180 -90))",
+                                 "POLYGON ((-165 -90, -165 90, -150 90, -150 -90, -165 -90))"};
+    ComPtr<IGeometry> projected[2];
+    for (const int i : {0, 1}) {
+        ASSERT_EQ(projector->Project(FromText(zones[i], globe.Get()).Get(), projected[i].Receive()), S_OK);
+    }
+    VARIANT_BOOL overlap = VARIANT_TRUE;
+    EXPECT_EQ(Query<IRelationalOperator>(projected[0])->Overlaps(projected[1].Get(), &overlap), S_FALSE);
+}
+
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.
 TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     const auto globe = Reference(4326), dutch = Reference(28992);

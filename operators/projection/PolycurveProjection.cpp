@@ -576,10 +576,11 @@ private:
             for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle. Sides that a cut has made there need more vertices
-        // than those that came with their own. Where shapes are kept, all lines get them later.
+        // than those that came with their own. Where shapes are kept, all lines get them later, and all meridians the same ones:
+        // those of some maps leave a pole side by side, and would cross there.
         const bool showsPoleInside = target_->ShowsPoleInside();
-        const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn) && !fineness_;
-        if (!target_->Repeats()) {
+        const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn);
+        if (!target_->Repeats() && !fineness_) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
             if (windows.empty()) windows.push_back(rim);
