@@ -509,7 +509,9 @@ TEST(MixedReferences, WholesWithoutMemoryForTheWayStayWhereTheyAre) {
         for (const char* const text : {"MULTIPOINT (500000 0)", "LINESTRING (500000 0, 500100 50)",
                                        "POLYGON ((500000 0, 500000 9, 500100 50, 500000 0))"}) {
             SCOPED_TRACE(testing::Message() << name << " of " << text);
-            Check(go(*FromText(text, zone.Get())));  // what the library makes once and keeps is made now
+            // What the library makes once and keeps is made now.
+            Check(go(*FromText(text, zone.Get())));
+            EXPECT_FALSE(SpatialReferencesEqual(zone.Get(), nextZone.Get()));
             size_t allowed = 0;
             for (bool hasFailed = true; hasFailed; ++allowed) {
                 const auto whole = FromText(text, zone.Get()), other = CopyOf(*whole);
