@@ -900,10 +900,7 @@ const AttributeSummary& PartStore::Summary() {
 
 Simplicity PartStore::GetSimplicity() {
     View();
-    if (PointCount() == 0) return Simplicity::Known;
-    // What a file says of its areas does not hold where it has left rings open.
-    const bool isOpen = firstRuns_ || (areas_ && simplicity_ == Simplicity::Assumed && !AreRingsClosed());
-    return isOpen ? Simplicity::Unknown : simplicity_;
+    return PointCount() == 0 ? Simplicity::Known : firstRuns_ ? Simplicity::Unknown : simplicity_;
 }
 bool PartStore::IsMarkedSimple() { return GetSimplicity() != Simplicity::Unknown; }
 
