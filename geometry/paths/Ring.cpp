@@ -4,6 +4,7 @@
 
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/ClassTable.h"
@@ -30,14 +31,14 @@ void Ring::Forget(PathChange change) {
 
 double Ring::Area() {
     NoticeChanges();
-    if (!area_) area_ = ZEPH::Area(View(), CurrentTolerances());
+    if (!area_) area_ = ZEPH::Area(ViewWithoutGaps(*this), CurrentTolerances());
     return *area_;
 }
 
 WKSPoint Ring::Centroid() {
     NoticeChanges();
     if (!centroid_) {
-        const PolycurveView view = View();
+        const GeometryView view = ViewWithoutGaps(*this);
         centroid_ = view.points.size() == 1 ? view.points[0] : MeasureArea(view, CurrentTolerances()).centroid;
     }
     return *centroid_;

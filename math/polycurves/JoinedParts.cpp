@@ -182,4 +182,40 @@ PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& toler
     return PartJoiner(view, tolerances).Run();
 }
 
+PolycurveData RingOfRuns(const PolycurveView& runs, const Tolerances& tolerances) {
+    const double reach = std::fmax(tolerances.xy, 0);
+    const auto gapBetween = [](const PolycurveView& view, size_t part, size_t next) {
+        return Distance(view.Part(part).back(), view.Part(next).front());
+    };
+    PolycurveData joined = WithPartsJoined(runs, tolerances);
+    // A ring that only comes back to its start still begins there.
+    const size_t atStart = reach >= gapBetween(runs, runs.PartCount() - 1, 0) ? 1 : 0;
+    if (joined.partStarts.size() + atStart >= runs.PartCount()) joined = CopyOf(runs);
+
+    const PolycurveView parts = joined.View();
+    std::vector<size_t> open, closed;
+    for (size_t part = 0; part < parts.PartCount(); ++part) {
+        if (IsEmpty(parts.Part(part).front())) continue;  // a segment without a position
+        (reach >= gapBetween(parts, part, part) ? closed : open).push_back(part);
+    }
+    // Several rings may each lack their last side. Then it takes shorter lines to close each than to join them.
+    double around = 0, alone = 0;
+    for (size_t i = 0; i < open.size(); ++i) {
+        around += gapBetween(parts, open[i], open[(i + 1) % open.size()]);
+        alone += gapBetween(parts, open[i], open[i]);
+    }
+    PolycurveData ring{.attributes = runs.Attributes(), .areas = true};
+    for (const size_t part : open) {
+        ring.AppendParts(parts, part, part + 1);
+        if (alone < around) ring.ClosePart();
+        else if (part != open.front()) ring.partStarts.pop_back();
+    }
+    if (!open.empty()) ring.ClosePart();
+    for (const size_t part : closed) {
+        ring.AppendParts(parts, part, part + 1);
+        ring.ClosePart();
+    }
+    return ring;
+}
+
 }  // namespace ZEPH
