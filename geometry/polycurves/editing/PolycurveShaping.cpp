@@ -107,6 +107,7 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
     isEditForm_ = true;
     return Done([&] {
         const ToleranceScope tolerances(This(), Awareness());
+        BridgeGaps(*this);
         const PolycurveView view = store_.ViewOfAll();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
         reshaped.points.reserve(view.points.size());
