@@ -145,6 +145,11 @@ TEST(Joints, RingsGoOnOverGaps) {
             EXPECT_NEAR(found, area, 0.3) << c.name;
         }
     }
+    const auto stairs = Drawn<Ring>(
+        {LineFrom({0, 0}, {0, 10}, 1, 2), LineFrom({0.1, 10}, {10, 0}, 3, 4), LineFrom({10, 0}, {0, 0}, 4, 5)}, 32633,
+        kVertexZ);
+    const GeometryView view = ViewOf(*stairs->AsGeometry());
+    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 3, 4, 5}));
 }
 
 // Whoever reads a simple ring segment by segment comes back to its start, bit for bit.

@@ -198,6 +198,7 @@ static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::s
     for (size_t i = 0; i < parts.size(); ++i) {
         const size_t next = (i + 1) % parts.size();
         const double gap = GapBetween(view, parts[i], parts[next]);
+        if (next == 0 && gap == 0) break;  // the last vertex may have another measure than the first
         const auto mayTurn = [&](size_t vertex) {
             return !view.CurveAt(vertex) && kShortGap * Distance(view.points[vertex], view.points[vertex + 1]) >= gap;
         };
