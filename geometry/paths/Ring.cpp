@@ -145,8 +145,12 @@ HRESULT Ring::GetSubcurveEx(double from, double to, VARIANT_BOOL asRatio, VARIAN
             distances_.Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
         if (!(to > from)) {
             const PolycurveData rest = distances_.Subcurve(view, 0, to, Measure::Plane, tolerance, tolerances);
-            if (piece.IsEmpty()) piece = rest;
-            else if (!rest.IsEmpty()) ContinueWith(piece, rest.View());
+            if (piece.IsEmpty()) {
+                piece = rest;
+            } else if (!rest.IsEmpty()) {
+                ContinueWith(piece, rest.View());
+                piece.AppendParts(rest.View(), 1, rest.partStarts.size());  // what comes after a gap
+            }
         }
         if (goesAgainst && !keepOrientation) piece = Reversed(piece.View(), tolerances);
         *subcurve = ComPtr<ICurve>(NewPart(std::move(piece), Reference(), Awareness())->AsPath()).Detach();

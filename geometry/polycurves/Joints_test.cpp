@@ -150,6 +150,12 @@ TEST(Joints, RingsGoOnOverGaps) {
         kVertexZ);
     const GeometryView view = ViewOf(*stairs->AsGeometry());
     EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 3, 4, 5}));
+    ComPtr<ICurve> stretch;
+    ASSERT_EQ(stairs->GetSubcurveEx(0.9, 0.8, VARIANT_TRUE, VARIANT_FALSE, VARIANT_TRUE, stretch.Receive()), S_OK);
+    double length = 0, ofStretch = 0;
+    Check(stairs->Length(&length));
+    Check(stretch->Length(&ofStretch));
+    EXPECT_NEAR(ofStretch, 0.9 * length, 1e-6) << "across the start and a gap";
 }
 
 // Whoever reads a simple ring segment by segment comes back to its start, bit for bit.
