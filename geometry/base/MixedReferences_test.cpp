@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/curves/EllipticArc.h"
+#include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/segments/CircularArc.h"
@@ -563,6 +564,12 @@ TEST(MixedReferences, ATreeThatAQuestionFillsStandsWhereTheAnswerIs) {
              Check(side->QueryPointAndDistance(ExtendNowhere, &near, VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
              return RequiredInterface<IConstructPoint>(&tree)->ConstructAlong(side.Get(), ExtendNowhere, along,
                                                                               VARIANT_FALSE);
+         }},
+        {"Load",
+         [](IGeometry&, IPoint& near, IPoint& tree) {
+             Check(near.PutCoords(15, 45.5));
+             return LoadRecord(*RequiredInterface<IPersistStream>(&tree),
+                               RecordOf(*RequiredInterface<IPersistStream>(&near)));
          }},
     };
     const auto zone = Reference(kZone), globe = Reference(kGlobe);

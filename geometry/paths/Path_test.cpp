@@ -518,8 +518,12 @@ TEST(Path, XmlKeepsPointsOrSegments) {
     const auto arc = HalfCircle({0, 0}, {1, 1}, {2, 0});
     const auto bezier = NewSegment(BezierCore{{2, 0}, {3, 1}, {4, -1}, {5, 0}}, nullptr);
     const auto line = NewSegment(LineCore{{5, 0}, {6, 0}}, nullptr);
-    ISegment* const segments[] = {arc.Get(), bezier.Get(), line.Get()};
-    ASSERT_EQ(curved->AddSegments(3, segments), S_OK);
+    const auto pondOnGrid = NewSegment(ArcKeepingCenter({-94, 0}, {6, 0}, {5.98, -1}, true, false), nullptr);
+    const auto fillet = CreateObject<ICircularArc>(CLSID_CircularArc);  // had nothing to round, and is no whole circle
+    const auto end = Create<Point>(WKSPoint{5.98, -1});
+    Check(fillet->PutCoordsOfArc(Create<Point>(WKSPoint{9, 0}).Get(), end.Get(), end.Get(), ArcOrientation::Minor));
+    ISegment* const segments[] = {arc.Get(), bezier.Get(), line.Get(), pondOnGrid.Get(), Query<ISegment>(fillet).Get()};
+    ASSERT_EQ(curved->AddSegments(5, segments), S_OK);
     Check(curved->PutMAware(VARIANT_TRUE));
     Check(curved->PutVertexAttributeAt(1, kVertexM, 7));
     for (PathBase* const source : {path.Get(), static_cast<PathBase*>(curved.Get())}) {

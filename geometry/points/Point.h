@@ -150,6 +150,10 @@ public:
     HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                        int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
 
+    // IPersistStream, IXMLSerialize
+    HRESULT Load(IStream* stream) override;
+    HRESULT Deserialize(IXMLSerializeData* data) override;
+
     // IZEPHShape3, IWkb, IWin32Shape, IYnkShape
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryWkbSize(uint32_t* size) override;
@@ -236,6 +240,8 @@ private:
     template <class Mapping>
     HRESULT MapInSpace(const Mapping& mapping);
     void MoveTo(const WKSPoint& position);
+    template <class Read>
+    HRESULT ReadAside(const Read& read);
     void LeaveFor(ISpatialReference* target);
     template <class I, class Write>
     HRESULT Describe(BSTR* text, const Write& write);

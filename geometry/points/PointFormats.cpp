@@ -129,6 +129,27 @@ void Point::ReadElements(IXMLSerializeData& data) {
     if (id) take(kVertexID, *id);
 }
 
+// Position and reference are read one after the other, and count together: a whole that holds the point would take the new
+// position for one in the old reference.
+template <class Read>
+HRESULT Point::ReadAside(const Read& read) {
+    return AtBoundary([&] {
+        const auto image = Create<Point>(*this);  // in no whole
+        const HRESULT result = read(*image);
+        *this = *image;
+        return result;
+    });
+}
+
+HRESULT Point::Load(IStream* stream) {
+    if (!holders_.IsHeld()) return ShapeStreamLayer::Load(stream);
+    return ReadAside([=](Point& image) { return image.Load(stream); });
+}
+HRESULT Point::Deserialize(IXMLSerializeData* data) {
+    if (!holders_.IsHeld()) return XmlLayer::Deserialize(data);
+    return ReadAside([=](Point& image) { return image.Deserialize(data); });
+}
+
 // IYnkShape
 
 HRESULT Point::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t, IUnknown*, IUnknown** shape) {

@@ -364,9 +364,10 @@ void PartStore::Borrow(const PolycurveView& view) {
     CountAll();
 }
 
+// A part that has left knows nothing of what stands in its place.
 bool PartStore::HasNews() const {
-    return std::ranges::any_of(parts_.All(),
-                               [](const HeldPart& part) { return part.object->IsNewSince(part.revision); });
+    return std::ranges::any_of(
+        parts_.All(), [](const HeldPart& part) { return HasLeft(part) || part.object->IsNewSince(part.revision); });
 }
 
 // Threads copy a common original without waiting for each other. So nothing is written to it, unless callers have changed its
@@ -747,8 +748,8 @@ HRESULT PartStore::EditNewPart(const std::function<HRESULT(PathBase&)>& edit) {
     return result;
 }
 
-// Empty parts take the place of some.
-static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, size_t added) {
+// Empty parts take the place of some. Their starts come along, as there is no memory to ask for here.
+static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, std::vector<int32_t> starts) {
     const auto startOf = [&](size_t part) {
         return part < data.partStarts.size() ? data.partStarts[part] : static_cast<int32_t>(data.points.size());
     };
@@ -756,7 +757,9 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, si
     const auto cut = [&](auto& column) {
         if (!column.empty()) column.erase(column.begin() + from, column.begin() + to);
     };
-    Splice(data.partStarts, first, removed, std::vector<int32_t>(added, from));
+    const size_t added = starts.size();
+    std::ranges::fill(starts, from);
+    Splice(data.partStarts, first, removed, std::move(starts));
     if (from == to) return;
     cut(data.points);
     cut(data.zs);
@@ -787,17 +790,19 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (firstRuns_) MakeAllObjects();
     if (parts_.IsDueForSweep()) DropLetGo();
     parts_.MakeRoomFor(inserted.size());
-    MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
+    std::vector<int32_t> starts(inserted.size());
     std::vector<const PathBase*> objects;
     if (inserted.size() > 1) objects.reserve(parts_.All().size() + inserted.size());
+    MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
     Show();  // the part starts may lie elsewhere now
+    // From here on, nothing fails.
 
     for (size_t i = first; i < first + removed; ++i) {
         const auto points = static_cast<uint32_t>(PointCountOfPart(i));
         pointCount_ -= points;
         segmentCount_ -= SegmentsBetween(points);
     }
-    ReplaceByEmpty(data_, first, removed, inserted.size());
+    ReplaceByEmpty(data_, first, removed, std::move(starts));
     parts_.Replace(first, removed, inserted.size());
     if (inserted.size() > 1 && !hasTwins_) {  // all at once: to look for each among thousands takes long
         for (const HeldPart& part : parts_.All()) objects.push_back(part.object.Get());
@@ -895,7 +900,10 @@ const AttributeSummary& PartStore::Summary() {
 
 Simplicity PartStore::GetSimplicity() {
     View();
-    return PointCount() == 0 ? Simplicity::Known : firstRuns_ ? Simplicity::Unknown : simplicity_;
+    if (PointCount() == 0) return Simplicity::Known;
+    // What a file says of its areas does not hold where it has left rings open.
+    const bool isOpen = firstRuns_ || (areas_ && simplicity_ == Simplicity::Assumed && !AreRingsClosed());
+    return isOpen ? Simplicity::Unknown : simplicity_;
 }
 bool PartStore::IsMarkedSimple() { return GetSimplicity() != Simplicity::Unknown; }
 

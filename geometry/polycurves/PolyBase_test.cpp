@@ -10,6 +10,7 @@
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/Line.h"
+#include "runtime/AllocationFaults.h"
 #include "spatialref/systems/TestReferences.h"
 #include "transform/ProjectiveTransformation2D.h"
 #include "zeph/SpatialReferenceEnvironment.h"
@@ -202,6 +203,39 @@ TEST(PolyBase, ARoadStaysWhenItsPartsAreEditedOnAnotherMap) {
     EXPECT_EQ(ToText(road), before);
 }
 
+TEST(PolyBase, WithoutMemoryForMorePartsItStaysAsItWas) {
+    const char* const text = "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))";
+    const auto more = Made(text);
+    for (const auto put : {&PolyBase::AddGeometryCollection, &PolyBase::SetGeometryCollection}) {
+        for (size_t allowed = 0;; ++allowed) {
+            const auto line = Made(text);
+            const HRESULT result = [&] {
+                const AllocationFault fault(allowed);
+                return ((*line).*put)(more.Get());
+            }();
+            if (Succeeded(result)) break;
+            int32_t count = 0;
+            Check(line->PointCount(&count));
+            EXPECT_EQ(count, 5);
+            EXPECT_EQ(ToText(line), text);
+        }
+    }
+}
+
+// Both lines go on with what the part was, and share it as before.
+TEST(PolyBase, ACopyShowsWhatStandsInThePlaceOfATakenPart) {
+    const auto zone = Reference(25832);
+    const auto road = Made("LINESTRING (0 0, 9 0)", zone.Get()), route = Made("LINESTRING (0 5, 9 5)", zone.Get());
+    Check(route->AddGeometryCollection(road.Get()));
+    ComPtr<IGeometry> part;
+    Check(route->GetGeometry(1, part.Receive()));
+    Check(part->PutSpatialReference(Reference(25833).Get()));
+    Check(road->Move(7, 0));
+    ComPtr<IClone> copy;
+    Check(route->Clone(copy.Receive()));
+    EXPECT_EQ(ToText(copy), "MULTILINESTRING ((0 5, 9 5), (7 0, 16 0))");
+}
+
 TEST(PolyBase, MeasuresOutliveALineWithoutThemThatSharesTheParts) {
     const char* const text = "MULTILINESTRING M ((0 0 1, 2 0 3), (5 0 3, 7 0 5))";
     const struct {
@@ -342,6 +376,19 @@ TEST(PolyBase, WellKnownBinaryIsLookedAtOnce) {
     read->GetArea(&area);
     EXPECT_EQ(area, 2);
     EXPECT_EQ(Made("LINESTRING EMPTY")->ReadWkb(&size, buffer), E_INVALIDARG);  // coordinates are no counts
+}
+
+// What is built on it then has all its sides.
+TEST(PolyBase, ARingThatAFileLeavesOpenIsNotTakenForSimple) {
+    const auto square = Made("POLYGON ((0 0, 0 2, 2 2, 2 0, 0 0))"), read = Made("POLYGON EMPTY");
+    square->PutIsKnownSimple(VARIANT_TRUE);
+    uint8_t buffer[200];
+    uint32_t size = 0;
+    ASSERT_EQ(square->WriteWkb(&size, buffer), S_OK);
+    buffer[9] = 4;  // without the last corner
+    ASSERT_EQ(read->ReadWkb(&size, buffer), S_OK);
+    VARIANT_BOOL answer = VARIANT_FALSE;
+    EXPECT_EQ(read->IsKnownSimple(&answer), S_FALSE);
 }
 
 TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {

@@ -116,7 +116,8 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
         const double toLeft = Cross(q - p, c - p);
         const bool isHalf = tolerances.xy * chord >= std::abs(toLeft);
         if (goesBySize && !isHalf) isCounterClockwise = (toLeft > 0) == isMinor;
-        return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
+        const bool isCenter = tolerances.xy >= std::abs(Distance(c, p) - Distance(c, q));
+        return Take((isCenter ? ArcKeepingCenter : ArcAbout)(c, p, q, isCounterClockwise, isMinor), from, to);
     });
 }
 

@@ -105,7 +105,7 @@ public:
 
     // Points are told more finely than the spatial reference tells them apart.
     ToleranceScope PositionScope() const { return ToleranceScope(nullptr, core_.Size()); }
-    CircularArcCore Between(const WKSPoint& from, const WKSPoint& to) const { return WithEnds(core_, from, to); }
+    CircularArcCore Between(const WKSPoint& from, const WKSPoint& to) { return WithEnds(core_, from, to, Scope().xy); }
     static CircularArcCore Torn(const WKSPoint& from, const WKSPoint& to) { return StraightArc(from, to); }
 
 private:

@@ -25,7 +25,7 @@ HRESULT CircularArc::SnapToSpatialReference() {
     const bool isLong =
         core_.form == Form::Arc && !core_.IsMinor() && core_.from != core_.to && 4 * Distance(from, to) > core_.radius;
     const bool moves = from != core_.from || to != core_.to;
-    core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to);
+    core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to, Scope().xy);
     if (core_.form == Form::Arc && from != to && Scope().xy >= core_.height) core_ = StraightArc(from, to);
     return result;
 }
@@ -51,7 +51,7 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     const bool isClosed = core_.from == core_.to || core_.IsClosed({.xy = 1e-9 * core_.radius});
     const WKSPoint between = isClosed ? core_.PointAt(0.25) : core_.InteriorPoint();
     const WKSPoint points[] = {core_.from, core_.to, between, core_.center};
-    const size_t count = core_.form != Form::Arc ? 2 : isClosed ? 4 : 3;
+    const size_t count = core_.form != Form::Arc ? 2 : isClosed || EndsMissCircle(core_) ? 4 : 3;
     WKSPoint images[4] = {};
     const HRESULT result = TransformVertices(direction, transformation, {points, count}, images);
     if (Failed(result)) return result;
@@ -70,7 +70,7 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else if (from == to) {
         core_ = PointArc(from, core_.FromAngle(), core_.sweep);
     } else {
-        core_ = ArcKeeping(from, middle, to, CurrentTolerances());
+        core_ = ArcOfImages(core_, from, middle, to, center, CurrentTolerances());
     }
     return S_OK;
 }

@@ -150,8 +150,7 @@ NearestPosition BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const
             // A loop may come by the end without ending there.
             if (!(tolerance >= Distance(position, endPoint) && tolerance >= std::abs(Length(end, parameter)))) continue;
             parameter = end;
-            position = endPoint;
-            squared = SquaredDistance(p, position);
+            position = endPoint;  // the distance stays that from the curve itself
         }
     }
     const bool right = Cross(DirectionAt(parameter), p - position) < 0;

@@ -111,7 +111,7 @@ TEST(BezierCore, NearestPointPairs) {
         {"behind the start", {-1, -1}, ExtendNowhere, 0, std::sqrt(2), false},
         {"back along the tangent", {-1, -1}, ExtendTangentAtStart, -1 / kBow.Length(), 1, false},
         {"on along the tangent", {11, -3}, ExtendBothTangents, 1 + 3 / kBow.Length(), 1, false},
-        {"within the tolerance of the end", {10, 0.0005}, ExtendNowhere, 1, 0.0005, false},
+        {"within the tolerance of the end", {10, 0.0005}, ExtendNowhere, 1, 5.20862259926e-8, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

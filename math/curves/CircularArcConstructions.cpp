@@ -124,12 +124,13 @@ static bool NearlyCloses(const CircularArcCore& arc, const WKSPoint& from, const
            Distance(arc.from, arc.to) < most && Distance(from, arc.from) < most;
 }
 
-CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
+CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance) {
     if (arc.from == from && arc.to == to) return arc;
     if (arc.IsEmpty() || arc.form == Form::Line) return StraightArc(from, to);
     if (NearlyCloses(arc, from, to)) {
         const WKSPoint center = arc.center + Midpoint(from, to) - Midpoint(arc.from, arc.to);
-        return ArcAbout(center, from, to, arc.IsCounterClockwise(), false);
+        const bool hardlyMoves = tolerance >= std::max(Distance(arc.from, from), Distance(arc.to, to));
+        return (hardlyMoves ? ArcKeepingCenter : ArcAbout)(center, from, to, arc.IsCounterClockwise(), false);
     }
     if (from != to && arc.from != arc.to) {
         const double scale = Distance(from, to) / Distance(arc.from, arc.to);
@@ -173,7 +174,7 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
     }
     if (closes) return arc.form == Form::Arc ? FullCircle(arc.center, fixed, arc.IsCounterClockwise()) : arc;
     const auto slid = [&](const WKSPoint& from, const WKSPoint& to) {
-        return ArcAbout(arc.center, from, to, arc.IsCounterClockwise(), false);
+        return ArcKeepingCenter(arc.center, from, to, arc.IsCounterClockwise(), false);
     };
     const auto nearlyCloses = [&](const WKSPoint& from, const WKSPoint& to) { return NearlyCloses(arc, from, to); };
     // Also without a tolerance: the tangent would lead the circle away from a point that is hardly beside it.

@@ -36,9 +36,21 @@ CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCou
 // `direction`, of unit length, is that of the way at its start. A negative sweep runs clockwise.
 CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, double radius, double sweep);
 
+// As ArcAbout, but the centre of a nearly closed circle stays where it is, although a grid has moved the ends. To pass through
+// both, the circle would swing round its gap: its far side would move by much more than they did.
+CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
+                                 bool isCounterClockwise, bool isMinor);
+// Those of such a circle may.
+bool EndsMissCircle(const CircularArcCore& arc);
+// Through the images of its ends and its interior point. Ends that miss their circle do not tell it: such an arc goes by the
+// image of its centre, unless the mapping distorts.
+CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& interior,
+                            const WKSPoint& to, const WKSPoint& center, const Tolerances& tolerances = {});
+
 CircularArcCore WithRadius(const CircularArcCore& arc, double radius);  // about the same centre
-// The same shape, turned and scaled to its new ends.
-CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to);
+// The same shape, turned and scaled to its new ends. A nearly closed circle stays where it is when these move by no more than
+// the tolerance.
+CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance = 0);
 // The other end stays, and so does the tangent there.
 CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool movesFrom, double tolerance);
 

@@ -63,13 +63,23 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
 }
 
 TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {
-    for (const double gap : {1e-4, 1e-3, 1e-2}) {
+    for (const auto& [gap, grid] : {std::pair{1e-4, 1e-4}, {1e-3, 1e-4}, {1e-2, 1e-4}, {0.1, 0.01}, {1.0, 0.01}}) {
+        SCOPED_TRACE(gap);
         const CircularArcCore arc = ArcOfAngles({0.3, 0.4}, 30, 1, 2 * pi - gap / 30);
-        const auto snapped = [](const WKSPoint& p) {
-            return WKSPoint{std::round(p.x * 1e4) / 1e4, std::round(p.y * 1e4) / 1e4};
+        const auto snapped = [step = grid](const WKSPoint& p) {
+            return WKSPoint{std::round(p.x / step) * step, std::round(p.y / step) * step};
         };
-        EXPECT_LE(Distance(WithEnds(arc, snapped(arc.from), snapped(arc.to)).center, arc.center), 1e-4) << gap;
-        EXPECT_LE(Distance(WithEndAt(arc, snapped(arc.to), false, 0).center, arc.center), 1e-4) << gap;
+        const CircularArcCore moved = WithEnds(arc, snapped(arc.from), snapped(arc.to), 2 * grid);
+        EXPECT_LE(Distance(moved.center, arc.center), grid);
+        EXPECT_LE(Distance(WithEndAt(arc, snapped(arc.to), false, 2 * grid).center, arc.center), grid);
+
+        uint8_t record[CircularArcCore::kRecordSize];
+        moved.WriteRecord(record);
+        EXPECT_EQ(CircularArcCore::FromRecord(moved.from, moved.to, record, {}).center, moved.center);
+        const auto quarterTurn = [](const WKSPoint& p) { return LeftNormal(p); };
+        const CircularArcCore turned = ArcOfImages(moved, quarterTurn(moved.from), quarterTurn(moved.InteriorPoint()),
+                                                   quarterTurn(moved.to), quarterTurn(moved.center));
+        EXPECT_LE(Distance(turned.center, quarterTurn(arc.center)), grid);
     }
 }
 

@@ -122,10 +122,16 @@ TEST(CircularArcCore, NearestPointPairs) {
         {"all the way round", {0, -2}, ExtendCurveAtEnd, 3, 1, true},
         {"along the tangent", {-3, 2}, ExtendTangentAtEnd, 1 + 3 / (pi / 2), 1, true},
         {"back along the tangent", {1.5, -2}, ExtendTangentAtStart, -2 / (pi / 2), 0.5, true},
+        {"beside an end within the tolerance",
+         {1.0009, 0.0009},
+         ExtendNowhere,
+         0,
+         std::hypot(1.0009, 0.0009) - 1,
+         true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const NearestPosition nearest = quarter.Nearest(c.p, c.extension, {});
+        const NearestPosition nearest = quarter.Nearest(c.p, c.extension, InForce(0.001));
         EXPECT_NEAR(nearest.parameter, c.parameter, 1e-15);
         EXPECT_NEAR(nearest.distance, c.distance, 1e-15);
         EXPECT_EQ(nearest.right, c.right);

@@ -1,6 +1,6 @@
 // How circular arcs are made: from centres, angles, chords and points, from one another, and from stored records.
 
-#include "math/curves/CircularArcCore.h"
+#include "math/curves/CircularArcConstructions.h"
 #include "math/base/Numbers.h"
 
 namespace ZEPH {
@@ -59,8 +59,9 @@ static double MagnitudeOf(const WKSPoint& center, const WKSPoint& from, double r
 
 enum class Extent { Minor, Major, AsCenterLies };
 
+// `keepsCenter`: that of a nearly closed circle, as if only a grid had moved the ends.
 static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
-                              Extent extent) {
+                              Extent extent, bool keepsCenter) {
     const WKSPoint chord = to - from, bulge = BulgeOf(chord, isCounterClockwise), middle = Midpoint(from, to);
     const double halfChord = Length(chord) / 2, toFrom = Distance(center, from), toTo = Distance(center, to);
     const double radius = (toFrom + toTo) / 2;
@@ -78,8 +79,11 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     const bool isNearlyClosed = isMajor && halfChord < radius / 8;
 
     // A short chord says little about where the far side of the circle lies.
-    if ((isNearlyClosed ? SlackOfEnds(magnitude, radius, 2 * halfChord) : 1e-15 * magnitude) >=
-        std::abs(toFrom - toTo)) {
+    double slack = 1e-15 * magnitude;
+    if (isNearlyClosed) slack = SlackOfEnds(magnitude, radius, 2 * halfChord);
+    // Ends that miss the circle by more than this are no work of a grid: the centre is inexact.
+    if (isNearlyClosed && keepsCenter) slack = std::max(slack, std::min(halfChord / 2, radius / 256));
+    if (slack >= std::abs(toFrom - toTo)) {
         if (radius > 2 * halfChord) {
             depth = isMajor ? -Length(outwards) : Length(outwards);
             arc.axis = {outwards.x / depth, outwards.y / depth};
@@ -101,8 +105,8 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     return arc;
 }
 
-CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
-                         bool isMinor) {
+static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
+                                bool isCounterClockwise, bool isMinor, bool keepsCenter) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
     const double side = isCounterClockwise ? 1 : -1;
@@ -114,7 +118,18 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies
                   : isMinor   ? Extent::Minor
-                              : Extent::Major);
+                              : Extent::Major,
+                  keepsCenter);
+}
+
+CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                         bool isMinor) {
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, false);
+}
+
+CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
+                                 bool isCounterClockwise, bool isMinor) {
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, true);
 }
 
 CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool isCounterClockwise) {
@@ -185,6 +200,21 @@ CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const
     return arc;
 }
 
+bool EndsMissCircle(const CircularArcCore& arc) {
+    return arc.form == Form::Arc && std::abs(arc.DistanceFromCircle(arc.from)) > 1e-9 * arc.radius;
+}
+
+CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& interior,
+                            const WKSPoint& to, const WKSPoint& center, const Tolerances& tolerances) {
+    const CircularArcCore through = ArcKeeping(from, interior, to, tolerances);
+    const double radius = Distance(center, interior);
+    const bool isStillCenter = std::abs(Distance(center, from) - radius) <= 1e-3 * radius;
+    if (!EndsMissCircle(arc) || !isStillCenter) return through;
+    CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false);
+    about.interior = interior;
+    return about;
+}
+
 CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to, double tolerance) {
     const double aside = Cross(direction, to - from);
     if (!(std::abs(aside) > tolerance)) return StraightArc(from, to);
@@ -206,7 +236,8 @@ CircularArcCore CircularArcCore::Stretch(const SegmentPosition& start, const Seg
     return Around(center, start.point, end.point, part > 0,
                   extent < pi / 2       ? Extent::Minor
                   : extent > 3 * pi / 2 ? Extent::Major
-                                        : Extent::AsCenterLies);
+                                        : Extent::AsCenterLies,
+                  true);
 }
 
 void CircularArcCore::InheritInterior(const CircularArcCore& older) {
@@ -233,7 +264,7 @@ void CircularArcCore::Map(const Affine2& mapping) {
         height *= scale;
         sweep *= sign;
     } else if (from != to) {
-        *this = ArcKeeping(from, mapping.Map(old.InteriorPoint()), to);
+        *this = ArcOfImages(old, from, mapping.Map(old.InteriorPoint()), to, center);
     } else if (old.from == old.to && center != from) {
         *this = ArcAbout(center, from, from, IsCounterClockwise() == (sign > 0), IsMinor());
     } else {
@@ -286,7 +317,7 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
         arc.to = to;
         return arc;
     }
-    if (!(bits & kInteriorPoint)) return ArcAbout(position, from, to, isCounterClockwise, isMinor);
+    if (!(bits & kInteriorPoint)) return ArcKeepingCenter(position, from, to, isCounterClockwise, isMinor);
     return from == to ? ArcAbout(Midpoint(from, position), from, to, isCounterClockwise, isMinor)
                       : ArcKeeping(from, position, to);
 }

@@ -128,7 +128,7 @@ NearestPosition EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, 
     for (const double end : {0.0, 1.0}) {
         const WKSPoint& endPoint = end == 0 ? from : to;
         if (std::abs(nearest.parameter - end) < 0.5 && tolerance >= Distance(nearest.point, endPoint)) {
-            nearest = {endPoint, end, Distance(p, endPoint), false};
+            nearest = {endPoint, end, nearest.distance, false};  // the distance stays that from the arc itself
         }
     }
     nearest.right = Cross(DirectionAt(nearest.parameter), p - nearest.point) < 0;

@@ -11,8 +11,9 @@ static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double devi
     std::vector<CircularArcCore> arcs;
     // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
     // few tolerances.
-    constexpr double kClose = 3;     // tolerances
-    constexpr double kAlike = 0.01;  // radians
+    constexpr double kClose = 3;        // tolerances
+    constexpr double kAlike = 0.01;     // radians
+    constexpr double kStraight = 0.01;  // tolerances off a line: flatter arcs have centres too far out for their digits
     double clear = kMiddle;
     while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * tolerance) clear /= 2;
     if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
@@ -20,7 +21,8 @@ static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double devi
     for (double start = 0, step = kMiddle; start < kMiddle;) {
         const double end = std::min(start + step, kMiddle);
         const WKSPoint to = curve.PointAt(end);
-        CircularArcCore arc = ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to);
+        CircularArcCore arc =
+            ArcLeavingAlong(curve.DirectionAt(std::max(start, clear)), from, to, kStraight * tolerance);
         const auto isBeside = [&](double share) {
             const WKSPoint p = curve.PointAt(start + share * (end - start));
             return arc.Nearest(p, ExtendNowhere, {}).distance <= deviation;

@@ -53,6 +53,10 @@ Location Locate(const IndexedShape& areas, const WKSPoint& p, const Tolerances& 
                                   [&](const auto& core) { return CrossRay(core, p, tolerances); })
                       : CrossRay(LineCore{from, to}, p, tolerances);
             if (crossings.onSegment) return Location::Boundary;
+            // Beside a corner, the side can lie within reach although the corner, which is its nearest point, does not.
+            if (!curve && reach > 0 && reach * reach >= NearestOnSide(p, from, to, tolerances).squaredDistance) {
+                return Location::Boundary;
+            }
             inside ^= crossings.count & 1;
         }
     }

@@ -393,6 +393,20 @@ TEST(BufferConstruction, AFlatBufferHasNoGapsBesideNarrowEllipses) {
     EXPECT_EQ(ViewOf(*zone).PartCount(), 1u);
 }
 
+// As fitting and smoothing make them: rounding alone bends it.
+TEST(BufferConstruction, AFlatBufferOfAStraightBezierCurve) {
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr}));
+    PolycurveData way;
+    way.StartPart();
+    way.Add({400000, 5400000});
+    way.AddCurve(BezierCore{{400000, 5400000},
+                            {399981.00645904872, 5400008.957979802},
+                            {399962.01291809749, 5400017.9159596041},
+                            {399943.01937714621, 5400026.8739394061}});
+    const auto line = NewPolycurve(std::move(way), map.Get());
+    EXPECT_NEAR(Area(ViewOf(*FlatBuffer(line->This(), 5))), 10 * 63, 0.01);
+}
+
 // It is less than two millimetres long, and so a straight line.
 TEST(BufferConstruction, AFlatBufferBeginsAtASplinterOfAnEllipse) {
     const WKSPoint from{565807.72849598189, 5938653.8544904413}, to{565807.73012792447, 5938653.8538614446};

@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "geometry/polycurves/editing/Densify.h"
+#include "math/curves/CircularArcConstructions.h"
 #include "math/curves/CurvePositions.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/SharedSystems.h"
@@ -63,11 +64,25 @@ size_t NearMiddle(const DrawnCurve& drawn, Images images) {
     return takesFirst ? i - 1 : i;
 }
 
+// The vertex at so many of the equal steps along some lines: the same one whichever way they run, as neighbours share them.
+size_t VertexAt(size_t step, size_t steps, size_t lines) {
+    return 2 * step <= steps ? step * lines / steps : lines - (steps - step) * lines / steps;
+}
+
+// Of the circle through images from all round it.
+WKSPoint CenterOf(Images images) {
+    const auto at = [&](size_t quarter) { return images[VertexAt(quarter, 4, images.size() - 1)]; };
+    return ArcThrough(at(1), at(2), at(3)).center;
+}
+
 CircularArcCore CurveThrough(const CircularArcCore& arc, const DrawnCurve& drawn, Images images,
                              const Tolerances& tolerances) {
     const WKSPoint &from = images.front(), &to = images.back();
     // One that is straight here, like a parallel in degrees, may bend there.
-    if (arc.from != arc.to) return ArcKeeping(from, images[NearMiddle(drawn, images)], to, tolerances);
+    if (arc.from != arc.to) {
+        const WKSPoint center = EndsMissCircle(arc) ? CenterOf(images) : kEmptyPoint;
+        return ArcOfImages(arc, from, images[NearMiddle(drawn, images)], to, center, tolerances);
+    }
     if (!IsWholeCircle(arc) || from != to) return StraightArc(from, to);
     // Where the scale grows across the map, the image of the centre is not in the middle: that lies as far from either end of
     // a diameter.
@@ -173,11 +188,6 @@ struct Samples {
         return std::abs(between) <= kMostBetween * length * length;
     }
 };
-
-// The vertex at so many of the equal steps along some lines: the same one whichever way they run, as neighbours share them.
-size_t VertexAt(size_t step, size_t steps, size_t lines) {
-    return 2 * step <= steps ? step * lines / steps : lines - (steps - step) * lines / steps;
-}
 
 // Whether a curve passes through the images of the original, in their order, and holds as much as they do: both in the
 // coordinates and on the ground.

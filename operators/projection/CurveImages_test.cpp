@@ -8,6 +8,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "math/curves/CircularArcConstructions.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -221,9 +222,12 @@ TEST(CurvesOnOtherMaps, ArcsComeBackAsTheyWent) {
         int map, other;
         size_t most;  // vertices there
     } cases[] = {{"15 km along a parallel", {500000, 5538630 + 5360300}, 5360300, -pi / 2, 2.8e-3, 25832, 4326, 6},
-                 {"a plot on a mirrored map", {604500, 6875000}, 40, 1, 2, 25829, 3144, 3}};
+                 {"a plot on a mirrored map", {604500, 6875000}, 40, 1, 2, 25829, 3144, 3},
+                 {"a pond open over a weir", {500000, 5500000}, 60, 1, 2 * pi - 0.02, 25832, 25833, 3}};
+    const auto onGrid = [](const WKSPoint& p) { return 0.01 * WKSPoint{std::round(100 * p.x), std::round(100 * p.y)}; };
     for (const auto& c : cases) {
-        const CircularArcCore arc = ArcOfAngles(c.center, c.radius, c.start + c.sweep / 2, -c.sweep);
+        const CircularArcCore exact = ArcOfAngles(c.center, c.radius, c.start + c.sweep / 2, -c.sweep);
+        const CircularArcCore arc = WithEnds(exact, onGrid(exact.from), onGrid(exact.to), 0.01);
         PolycurveData data{.areas = true};
         data.StartPart();
         data.Add(arc.from);

@@ -130,9 +130,11 @@ private:
 
     // A side belongs to the window to the right of it.
     Place PlaceOf(double x) const {
-        const double turns = std::floor((x - windows_.front().xMin) / turn_);
-        for (const WKSEnvelope& window : windows_) {
-            if (window.xMin + turns * turn_ <= x && x < window.xMax + turns * turn_) return {&window, turns};
+        const double quotient = std::floor((x - windows_.front().xMin) / turn_);
+        for (const double turns : {quotient, quotient - 1}) {  // a last digit before a side, it is rounded up
+            for (const WKSEnvelope& window : windows_) {
+                if (window.xMin + turns * turn_ <= x && x < window.xMax + turns * turn_) return {&window, turns};
+            }
         }
         return {};
     }

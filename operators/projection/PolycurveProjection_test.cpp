@@ -214,6 +214,21 @@ TEST(ProjectPolycurve, KeepsTheOrderAlongLines) {
     EXPECT_EQ(starts, (std::vector<double>{170, -180, 180, -160, 0}));
 }
 
+// From the map, 180 comes back a last digit short.
+TEST(ProjectPolycurve, WhatRunsAlongTheAntimeridianComesBack) {
+    const auto border = FromText("LINESTRING (179.9 -40, 180 -40, 180 -45, -179.9 -45)", Reference(4326).Get());
+    const auto length = [&border] {
+        double meters = 0;
+        Check(Query<IPolycurveGeodetic>(border)->GetGeodeticLength(GeodeticType{}, nullptr, &meters));
+        return meters;
+    };
+    const double before = length();
+    for (const int code : {3857, 4326}) {
+        Check(border->Project(Reference(code).Get()));
+        EXPECT_NEAR(length() / before, 1, 1e-6) << code;
+    }
+}
+
 // Equal-area maps keep areas, also of what is cut at their edges or lies round a pole.
 TEST(ProjectPolycurve, KeepsAreas) {
     const struct {

@@ -112,6 +112,42 @@ TEST(CurvedOverlays, ResultsAreSimple) {
     }
 }
 
+// Laterals of a drain, each with half their distance on both sides, in feet.
+TEST(CurvedOverlays, AreasThatJustTouchHaveASimpleUnion) {
+    const struct {
+        const char* name;
+        double radius;
+        std::vector<const char*> lines;
+    } cases[] = {
+        {"outlines near each other, and corners just too far apart",
+         330,
+         {"LINESTRING (1737421.62 436622.56, 1743458.24 438866.79)",
+          "LINESTRING (1737191.64 437241.2, 1743228.26 439485.42)",
+          "LINESTRING (1736961.65 437859.83, 1742998.27 440104.05)"}},
+        {"outlines that only the grid brings near enough",
+         264,
+         {"LINESTRING (2253751.2 178655.36, 2262624.82 180628.92)",
+          "LINESTRING (2253636.57 179170.77, 2262510.19 181144.32)",
+          "LINESTRING (2253521.94 179686.17, 2262395.56 181659.73)"}},
+    };
+    ComPtr<ISpatialReference> feet;
+    Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+              ->CreateSpatialReference(2267, feet.Receive()));
+    for (const auto& [name, radius, lines] : cases) {
+        const auto drained = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, feet.Get()));
+        for (const char* text : lines) {
+            ComPtr<IGeometry> area;
+            const auto line = RequiredInterface<ITopologicalOperator>(FromText(text, feet.Get()));
+            Check(line->Buffer(radius, area.Receive()));
+            Check(drained->AddGeometry(area.Get(), nullptr, nullptr));
+        }
+        const ComPtr<IGeometry> all = NewGeometry(CLSID_Polygon, feet.Get());
+        Check(RequiredInterface<ITopologicalOperator>(all)->ConstructUnion(
+            RequiredInterface<IEnumGeometry>(drained).Get()));
+        EXPECT_TRUE(IsSimple(all)) << name;
+    }
+}
+
 // The borders part so slowly that the ends of what lies between them are snapped from one to the other.
 TEST(CurvedOverlays, BetweenABorderAndItsRevisionNothingIsLost) {
     const struct {

@@ -338,6 +338,33 @@ TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
     }
 }
 
+TEST(PolycurveTopology, PiecesOfASlopeStayOnIt) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"a line", "LINESTRING (-1 4, 11 7)"},
+        {"lines that cross, in one common corner", "MULTILINESTRING ((6 -1, 6 11), (-1 4, 11 4))"},
+        {"the same, divided there", "MULTILINESTRING ((6 -1, 6 4), (6 4, 6 11), (-1 4, 6 4), (6 4, 11 4))"},
+        {"lines that end at another one", "MULTILINESTRING ((3 -1, 3 4), (7 11, 7 4), (-1 4, 11 4))"},
+    };
+    for (const auto& [name, cutter] : cases) {
+        const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 20, 10 0 10, 0 0 0))");
+        const auto topology = RequiredInterface<ITopologicalOperator4>(slope);
+        Check(topology->Simplify());
+        ComPtr<IGeometryCollection> pieces;
+        ASSERT_EQ(topology->CutIntoPieces(RequiredInterface<IPolyline>(FromText(cutter)).Get(), pieces.Receive()),
+                  S_OK);
+        int32_t count = 0;
+        Check(pieces->GeometryCount(&count));
+        for (int32_t i = 0; i < count; ++i) {
+            ComPtr<IGeometry> piece;
+            Check(pieces->GetGeometry(i, piece.Receive()));
+            const GeometryView view = ViewOf(*piece);
+            for (size_t k = 0; k < view.points.size(); ++k) {
+                EXPECT_NEAR(view.zs[k], view.points[k].x + view.points[k].y, 1e-9) << name;
+            }
+        }
+    }
+}
+
 TEST(PolycurveTopology, CutsWithoutHeightsTakeThoseOfThePolygon) {
     const auto polygon = FromText("POLYGON Z ((0 0 7, 0 10 7, 10 10 7, 10 0 7, 0 0 7))");
     const auto topology = RequiredInterface<ITopologicalOperator>(polygon);

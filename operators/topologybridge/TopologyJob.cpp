@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "math/attributes/CommonHeights.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
@@ -107,8 +108,10 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
         heights.FillIn(taken.back().second);
-        FillMissingHeights(taken.back().second, lowest);
     }
+    std::vector<PolycurveData*> neighbours;
+    for (auto& [label, piece] : taken) neighbours.push_back(&piece);
+    FillCommonHeights(neighbours, lowest);
     return taken;
 }
 

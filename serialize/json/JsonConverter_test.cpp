@@ -112,7 +112,8 @@ TEST(JsonConverter, Curves) {
         R"({"curvePaths":[[[0,0],{"c":[[2,0],[1,1]]},[3,0]],[[5,5],[6,6]]]})",
         R"({"hasZ":true,"curvePaths":[[[0,0,1],{"b":[[3,0,2],[1,1],[2,1]]}]]})",
         R"({"curveRings":[[[1,0],{"a":[[1,0],[0,0],false,false]}]]})",
-        R"({"curvePaths":[[[3,4],{"a":[[4,3],[0,0],false,false]}]]})",  // nearly closed
+        R"({"curvePaths":[[[3,4],{"a":[[4,3],[0,0],false,false]}]]})",         // nearly closed
+        R"({"curvePaths":[[[100,0],{"a":[[99.98,-1],[0,0],false,false]}]]})",  // the same, its ends moved by a grid
         R"({"curvePaths":[[[2,0],{"a":[[0,1],[0,0],true,false,0,2,0.5]}]]})",
     };
     for (const char* const text : texts) EXPECT_EQ(Again(text, Options({{u"writeCurves", 1}}).Get()), text);

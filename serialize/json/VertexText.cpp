@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "math/curves/CircularArcConstructions.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "platform/base/Text.h"
 
@@ -168,7 +169,8 @@ private:
         const bool isMinor = source_.ReadInteger() != 0, isCounterClockwise = source_.ReadInteger() == 0;
         const bool isSound = AreFinite(start, end, center);
         if (source_.Peek() == JsonToken::EndOfArray) {
-            const auto arc = isSound ? ArcAbout(center, start, end, isCounterClockwise, isMinor) : CircularArcCore();
+            const auto arc =
+                isSound ? ArcKeepingCenter(center, start, end, isCounterClockwise, isMinor) : CircularArcCore();
             return Add(arc, end, numbers, count);
         }
         const double rotation = source_.ReadDouble(), semiMajor = source_.ReadDouble(), ratio = source_.ReadDouble();

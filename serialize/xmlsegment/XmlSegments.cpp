@@ -6,6 +6,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/curves/CircularArcConstructions.h"
 #include "runtime/ClassTable.h"
 #include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
@@ -99,12 +100,18 @@ struct CircularArcXml {
         int32_t index = -1;
         if (data.Find(u"IsCounterClockwise", &index) == S_OK) {
             const VARIANT_BOOL isCounterClockwise = ReadBoolean(data, u"IsCounterClockwise");
-            ReadBoolean(data, u"IsMinor");  // the ends tell
+            const VARIANT_BOOL isMinor = ReadBoolean(data, u"IsMinor");
             if (ReadBoolean(data, u"IsLine")) {
                 Check(RequiredInterface<IConstructCircularArc>(&segment)->ConstructFromEndsAndChordHeight(
                     from, to, isCounterClockwise, 0));
             } else {
-                Check(arc->PutCoordsOfArc(center.Get(), from, to, OrientationOf(isCounterClockwise)));
+                // Callers' centres move to where they are equally far from both ends. This one was written with the arc.
+                const CircularArcCore written = ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from),
+                                                                 PositionOf(to), isCounterClockwise, isMinor);
+                uint8_t record[CircularArcCore::kRecordSize];
+                written.WriteRecord(record);
+                Check(RequiredInterface<IZEPHSegment>(&segment)->PutFromCurveRecord(
+                    &written.from, &written.to, nullptr, nullptr, nullptr, 0, record, nullptr));
             }
             return;
         }

@@ -206,7 +206,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
     if (way.length == 0) return;
     lastX = first.x;
     if (!(step > 0)) return;
-    const double count = std::ceil(way.length / step);
+    const double count = std::max(1.0, std::ceil(way.length / step));  // the step may be infinite
     if (count > kMostVertices) FailEndless();
     WorkLimits::Current().Add(count);
 
@@ -225,7 +225,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
         else next.x = Unwrap(next.x, longitude, kHalfTurn);
         WKSPoint point = i < count ? frame.FromRadians(next) : frame.InTurnOf(to, next.x);
         if (isMeridian) point.x = first.x;  // to the last digit, as neighbours share it
-        if (passesPole) AppendAlongPole(frame, passage->latitude, lastX, point.x, ratio, line);
+        if (passesPole) AppendAlongPole(frame, passage->latitude, lastX, point.x, passage->ratio, line);
         line.push_back({point, ratio});
         longitude = next.x;
         lastX = point.x;
@@ -305,7 +305,7 @@ public:
     }
 
     bool HoldsPole() const { return Holds({0, pi / 2}) || Holds({0, -pi / 2}); }
-    bool LeadsOverPole() const { return !ellipse_.isLine && HoldsPole(); }
+    bool HoldsBothPoles() const { return Holds({0, pi / 2}) && Holds({0, -pi / 2}); }
 
 private:
     bool Holds(const WKSPoint& point) const {
@@ -322,9 +322,8 @@ private:
 
 // A ring round a pole, clockwise from above, crosses the edge of the turn westwards round the north pole and eastwards
 // round the south pole. There it goes along the edge to the pole's latitude, and back on the other side.
-bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
+void LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
     std::vector<WKSPoint> led;
-    bool crosses = false;
     for (size_t i = 0; i < ring.size(); ++i) {
         const WKSPoint& point = ring[i];
         led.push_back(point);
@@ -332,7 +331,6 @@ bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>
         const WKSPoint& next = ring[i + 1];
         const double jump = next.x - point.x;
         if (std::abs(jump) <= kClearlyAcross || point.x * next.x >= 0) continue;
-        crosses = true;
         const double side = std::copysign(1, jump), edge = pi * side, pole = pi / 2 * side;
         const bool startsOnEdge = std::abs(point.x + edge) <= kSmallAngle;
         const bool endsOnEdge = std::abs(next.x - edge) <= kSmallAngle;
@@ -345,13 +343,22 @@ bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>
         if (!endsOnEdge) led.push_back({edge, latitude});
     }
     ring = std::move(led);
-    return crosses;
 }
 
-GeodesicOutline Finish(const GeodeticFrame& frame, std::vector<WKSPoint> ring, bool leadsOverPole) {
+// Asked of the ring, as it alone tells on which side it passes a pole that lies on the ellipse.
+bool RunsRoundPole(std::span<const WKSPoint> ring) {
+    double turned = 0;
+    for (size_t i = 1; i < ring.size(); ++i) turned += std::remainder(ring[i].x - ring[i - 1].x, 2 * pi);
+    return std::abs(turned) > pi;
+}
+
+GeodesicOutline Finish(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, bool holdsBothPoles,
+                       std::vector<WKSPoint> ring) {
     GeodesicOutline outline;
-    if (leadsOverPole) {
-        outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring);
+    if (!ellipse.isLine && RunsRoundPole(ring)) {
+        LeadOverPoles(frame.Ellipsoid(), ring);
+    } else if (!ellipse.isLine && holdsBothPoles) {
+        outline.isOutside = true;
     } else {
         for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
     }
@@ -371,7 +378,7 @@ GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse
     std::vector<WKSPoint> ring;
     for (double i = 0; i < count; ++i) ring.push_back(curve.At(i * (2 * pi / count)));
     ring.push_back(ring.front());
-    return Finish(frame, std::move(ring), curve.LeadsOverPole());
+    return Finish(frame, ellipse, curve.HoldsBothPoles(), std::move(ring));
 }
 
 constexpr double kWidestStep = 0.2 * pi;
@@ -404,7 +411,7 @@ GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEll
 
     std::vector<WKSPoint> ring;
     for (const Vertex& vertex : way) ring.push_back(vertex.point);
-    return Finish(frame, std::move(ring), curve.LeadsOverPole());
+    return Finish(frame, ellipse, curve.HoldsBothPoles(), std::move(ring));
 }
 
 }  // namespace ZEPH

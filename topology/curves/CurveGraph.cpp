@@ -10,7 +10,7 @@
 namespace ZEPH::topology {
 
 CurveGraph::CurveGraph(const Frame& frame, const Watch& watch)
-    : tolerances_(TolerancesOfCurves(frame)), watch_(watch) {}
+    : tolerances_(TolerancesOfCurves(frame)), reachOnGrid_(tolerances_.xy + 1.5 / frame.units), watch_(watch) {}
 
 void CurveGraph::Clear() {
     segments_.clear();
@@ -70,7 +70,7 @@ bool CurveGraph::FindContacts() {
     SetSize(boxes_, segments_.size());
     for (size_t i = 0; i < segments_.size(); ++i) {
         const WKSEnvelope extent = std::visit([](const auto& core) { return core.Envelope(); }, segments_[i].core);
-        boxes_[i] = Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax}, tolerances_.xy / 2);
+        boxes_[i] = Box::Round({extent.xMin, extent.yMin}, {extent.xMax, extent.yMax}, reachOnGrid_ / 2);
     }
     tree_.Build(boxes_);
     constexpr size_t kMostTests = 64, kFewSegments = 64;  // for each segment; beyond that an arrangement is quicker
@@ -108,16 +108,22 @@ void CurveGraph::MeetLines(uint32_t i, uint32_t j) {
     const double fromA[] = {Cross(alongA, b.from - a.from), Cross(alongA, b.to - a.from)};
     const double fromB[] = {Cross(alongB, a.from - b.from), Cross(alongB, a.to - b.from)};
     const auto areBeside = [this](const double(&heights)[2], WKSPoint along) {
-        const double reach = tolerances_.xy * Length(along);
+        const double reach = reachOnGrid_ * Length(along);
         return std::min(heights[0], heights[1]) > reach || std::max(heights[0], heights[1]) < -reach;
     };
     if (areBeside(fromA, alongA) || areBeside(fromB, alongB)) return;
     bool haveMet = false;
     const auto meetEnd = [&](WKSPoint end, const LineCore& other, auto&& add) {
-        const NearestOnLine nearest = ProjectPointOnLine(end, other.from, other.to, ExtendNowhere, tolerances_);
-        if (nearest.squaredDistance > tolerances_.xy * tolerances_.xy) return;
-        add(nearest.ratio);
-        haveMet = true;
+        const auto nearest = [&](const Tolerances& tolerances) {
+            return ProjectPointOnLine(end, other.from, other.to, ExtendNowhere, tolerances);
+        };
+        if (const NearestOnLine foot = nearest(tolerances_); foot.squaredDistance <= tolerances_.xy * tolerances_.xy) {
+            add(foot.ratio);
+            haveMet = true;
+        } else if (nearest({}).squaredDistance <= reachOnGrid_ * reachOnGrid_) {
+            // Just too far away, or beside the other line's end, but not near enough to that.
+            doBoundariesMeet_ = false;
+        }
     };
     for (const double end : {0.0, 1.0}) {
         const WKSPoint p = end == 0 ? a.from : a.to, q = end == 0 ? b.from : b.to;

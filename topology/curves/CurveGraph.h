@@ -160,6 +160,7 @@ private:
     void Add(const Piece&, PolycurveData&) const;
 
     const Tolerances tolerances_;
+    const double reachOnGrid_;  // as far apart, lines may come within the tolerance when the grid moves their ends
     const Watch watch_;
     std::vector<Segment> segments_;
     std::vector<uint8_t> operands_;  // by area

@@ -419,6 +419,38 @@ Start StartAt(PolyBase& polycurve, IPoint& point) {
     return start;
 }
 
+// A curve in legs, each of which is the way between its ends: whoever draws the line later on knows nothing else of it.
+// One leg does, unless the curve leads farther than half round the globe.
+class Legs {
+public:
+    Legs(const GeodeticFrame& frame, const WKSPoint& start, double azimuth, projection::CurveType type)
+        : frame_(frame), type_(type), path_(frame.Ellipsoid(), frame.ToRadians(start), azimuth, type) {}
+
+    // Answers false where there is no end, or none within reason.
+    bool Add(double from, double to, PolycurveData& line) const {
+        constexpr size_t kMost = 100'000;
+        const WKSPoint end = path_.At(to);
+        if (ZEPH::IsEmpty(end) || line.points.size() > kMost) return false;
+        const double middle = (from + to) / 2;
+        if (!IsWayBetween(path_.At(from), path_.At(middle), end))
+            return Add(from, middle, line) && Add(middle, to, line);
+        line.Add(frame_.FromRadians(end));
+        return true;
+    }
+
+private:
+    bool IsWayBetween(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to) const {
+        const auto way = GeodeticInverse(frame_.Ellipsoid(), from, to, type_);
+        const WKSPoint found = GeodeticDirect(frame_.Ellipsoid(), from, way.length / 2, way.azimuth, type_);
+        const double apart = GeodeticInverse(frame_.Ellipsoid(), middle, found, projection::CurveType::Geodesic).length;
+        return apart <= 1e-3 + 1e-6 * way.length;
+    }
+
+    const GeodeticFrame& frame_;
+    const projection::CurveType type_;
+    const projection::GeodeticPath path_;
+};
+
 // What has been made on the globe goes to where it started.
 HRESULT BringHome(PolyBase& made, const Start& start, projection::CurveType curve) {
     PolycurveData data = CopyOf(made.View());
@@ -437,14 +469,11 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
     return AtBoundary([&] {
         const Start start = StartAt(*this, *from);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
-        const WKSPoint end = frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.position),
-                                                              distance * MetersIn(unit),
-                                                              azimuth * frame.RadiansPerUnit(), CurveOf(type)));
-        if (ZEPH::IsEmpty(end)) return Report<IConstructGeodetic>(kNoNumbers);
         PolycurveData line;
         line.StartPart();
         line.Add(start.position);
-        line.Add(end);
+        const Legs legs(frame, start.position, azimuth * frame.RadiansPerUnit(), CurveOf(type));
+        if (!legs.Add(0, distance * MetersIn(unit), line)) return Report<IConstructGeodetic>(kNoNumbers);
         const uint32_t awareness = Awareness();
         Check(PutSpatialReference(start.globe.Get()));
         Become(std::move(line));

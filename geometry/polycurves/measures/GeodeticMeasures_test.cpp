@@ -232,6 +232,28 @@ TEST(GeodeticMeasures, GeodesicsLeadStraightPastAPole) {
     EXPECT_NEAR(Length(ViewOf(*line)) / 1e3, 80, 0.01);
 }
 
+// Also where the shortest way to their end leads the other way round.
+TEST(GeodeticMeasures, LinesByDistanceLeaveWhereTheyAreSent) {
+    const struct {
+        const char* name;
+        GeodeticType type;
+        double latitude, kilometres, step;
+    } cases[] = {
+        {"along a parallel, more than half round", GeodeticType::RhumbLine, -60, 12000, 20000},
+        {"a geodesic, more than half round", GeodeticType::Geodesic, 35, 25000, 20000},
+        {"in steps without limit", GeodeticType::Geodesic, 35, 5000, HUGE_VAL},
+    };
+    for (const auto& c : cases) {
+        const auto start = Create<Point>(WKSPoint{10, c.latitude}, Reference(4326).Get());
+        const auto line = FromText("LINESTRING EMPTY");
+        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromDistance(
+                      c.type, start.Get(), nullptr, c.kilometres * 1000, 90, GeodeticDensifyMethod::Length, c.step),
+                  S_OK);
+        EXPECT_NEAR(GeodeticLengthOf(line) / c.kilometres, 1, 1e-5) << c.name;
+        EXPECT_GT(ViewOf(*line).points[1].x, 10) << c.name;
+    }
+}
+
 // In degrees it is straight.
 TEST(GeodeticMeasures, ALegAlongAParallelBendsOnItsMap) {
     const auto start = Create<Point>(WKSPoint{15, 60}, Reference(4326).Get());
@@ -275,6 +297,21 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
     }
 }
 
+TEST(GeodeticMeasures, ACircleThroughAPoleIsNotTheWorld) {
+    for (const WKSPoint& p : {WKSPoint{0, -82}, WKSPoint{180, 60}, WKSPoint{33.3, 70}}) {
+        const auto center = Create<Point>(p, Reference(4326).Get()),
+                   pole = Create<Point>(WKSPoint{0, std::copysign(90, p.y)}, Reference(4326).Get());
+        double radius = 0;
+        Check(center->GeodeticDistance(pole.Get(), GeodeticType::Geodesic, &radius, nullptr, nullptr));
+        const auto circle = FromText("POLYGON EMPTY", Reference(4326).Get());
+        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, radius, GeodeticDensifyMethod::Angle, 1),
+                  S_OK);
+        const double earth = 6371, height = earth * (1 - std::cos(radius / 1000 / earth));
+        EXPECT_NEAR(GeodeticAreaOf(circle) / (2 * std::numbers::pi * earth * height), 1, 0.01) << p.x;
+    }
+}
+
 TEST(GeodeticMeasures, EmptyRingsDoNotCountWhereAMapIsCut) {
     PolycurveData island =
         CopyOf(ViewOf(*FromText("POLYGON ((-20040000 0, -20040000 9000, -20030000 9000, -20030000 0, -20040000 0))")));
@@ -305,16 +342,26 @@ TEST(GeodeticMeasures, DiscsAreMeasuredAlongTheirCircle) {
     }
 }
 
-TEST(GeodeticMeasures, LinesKeepTheHeightsOfTheirEnds) {
-    const auto from = FromText("POINT Z (15 0 100)", Reference(4326).Get()),
-               to = FromText("POINT Z (17 0 300)", Reference(4326).Get()), line = FromText("LINESTRING Z EMPTY");
-    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromPoints(
-                  GeodeticType::Geodesic, RequiredInterface<IPoint>(from).Get(), RequiredInterface<IPoint>(to).Get(),
-                  nullptr, GeodeticDensifyMethod::Length, 150000),
-              S_OK);
-    const auto view = ViewOf(*line);
-    ASSERT_EQ(view.zs.size(), 3u);
-    EXPECT_NEAR(view.zs[1], 200, 1e-9);
+TEST(GeodeticMeasures, HeightsGrowAlongTheWay) {
+    const struct {
+        const char *name, *from, *to;
+        double step;
+        size_t vertices, middle;
+    } cases[] = {
+        {"along the equator", "POINT Z (15 0 100)", "POINT Z (17 0 300)", 150000, 3, 1},
+        {"over a pole between two steps", "POINT Z (0 80 100)", "POINT Z (180 80 300)", 1e6, 7, 2},
+    };
+    for (const auto& c : cases) {
+        const auto from = FromText(c.from, Reference(4326).Get()), to = FromText(c.to, Reference(4326).Get()),
+                   line = FromText("LINESTRING Z EMPTY");
+        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(line)->ConstructGeodeticLineFromPoints(
+                      GeodeticType::Geodesic, RequiredInterface<IPoint>(from).Get(),
+                      RequiredInterface<IPoint>(to).Get(), nullptr, GeodeticDensifyMethod::Length, c.step),
+                  S_OK);
+        const auto view = ViewOf(*line);
+        ASSERT_EQ(view.zs.size(), c.vertices) << c.name;
+        EXPECT_NEAR(view.zs[c.middle], 200, 1e-6) << c.name;
+    }
 }
 
 }  // namespace ZEPH
