@@ -341,6 +341,9 @@ TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
         const auto bad = CopyOf(*good);
         Check(bad->PutSpatialReference(CreateObject<ISpatialReference>(CLSID_ProjectedCoordinateSystem).Get()));
         const auto sketch = FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"), ringOfSketch = PartOf(sketch);
+        const auto home = NewGeometry(classId, globe.Get());
+        const auto partsOfHome = RequiredInterface<IGeometryCollection>(home);
+        Check(partsOfHome->AddGeometry(good.Get(), nullptr, nullptr));
         IGeometry* const parts[] = {good.Get(), ringOfSketch.Get(), bad.Get()};
         const auto collection = RequiredInterface<IGeometryCollection>(whole);
         EXPECT_TRUE(Failed(collection->AddGeometries(3, parts)));
@@ -351,6 +354,9 @@ TEST(MixedReferences, OfPartsThatCannotAllComeNoneIsProjected) {
         EXPECT_EQ(ExtentOf(good.Get()), (WKSEnvelope{15, 45, 16, 46}));
         Check(RequiredInterface<ITransform2D>(ringOfSketch)->Move(5, 0));
         EXPECT_EQ(ExtentOf(sketch.Get()).xMin, 5);
+        Check(RequiredInterface<ITransform2D>(good)->Move(5, 0));
+        Check(partsOfHome->GeometriesChanged());
+        EXPECT_EQ(ExtentOf(home.Get()).xMin, 20);
     }
 }
 
@@ -503,7 +509,9 @@ TEST(MixedReferences, WholesWithoutMemoryForTheWayStayWhereTheyAre) {
         for (const char* const text : {"MULTIPOINT (500000 0)", "LINESTRING (500000 0, 500100 50)",
                                        "POLYGON ((500000 0, 500000 9, 500100 50, 500000 0))"}) {
             SCOPED_TRACE(testing::Message() << name << " of " << text);
-            Check(go(*FromText(text, zone.Get())));  // what the library makes once and keeps is made now
+            // What the library makes once and keeps is made now.
+            Check(go(*FromText(text, zone.Get())));
+            EXPECT_FALSE(SpatialReferencesEqual(zone.Get(), nextZone.Get()));
             size_t allowed = 0;
             for (bool hasFailed = true; hasFailed; ++allowed) {
                 const auto whole = FromText(text, zone.Get()), other = CopyOf(*whole);

@@ -40,10 +40,10 @@ CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, do
 // both, the circle would swing round its gap: its far side would move by much more than they did.
 CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
                                  bool isCounterClockwise, bool isMinor);
-// Those of such a circle may.
+// Whether the ends lie beside the circle, as they may after that.
 bool EndsMissCircle(const CircularArcCore& arc);
-// Through the images of its ends and its interior point. Ends that miss their circle do not tell it: such an arc goes by the
-// image of its centre, unless the mapping distorts.
+// What a mapping makes of an arc: the one through the images of its ends and its interior point. Ends that lie beside their
+// circle do not tell it. Then the image of the centre does, unless the mapping distorts.
 CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& interior,
                             const WKSPoint& to, const WKSPoint& center, const Tolerances& tolerances = {});
 

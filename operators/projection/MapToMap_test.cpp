@@ -394,21 +394,41 @@ TEST(ShapePreservingProject, WhatAnEdgeCutsStillFitsItsNeighbour) {
     EXPECT_FALSE(std::ranges::search(cut, side).empty());
 }
 
-// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude.
+// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude, and presses circles flat.
 TEST(ShapePreservingProject, CirclesBesideAPoleStayRound) {
-    const WKSPoint center{23748.127827, 23854.182541};
-    double areas[2];
-    for (const bool isPreserving : {false, true}) {
-        PolycurveData circle{.areas = true};
-        circle.StartPart();
-        circle.Add(center + WKSPoint{345.4, 0});
-        circle.AddCurve(FullCircle(center, circle.points[0], false));
-        bool isSimple = true;
-        ProjectPolycurve(circle, isSimple, *Reference(3413), *Reference(8857), {}, {},
-                         isPreserving ? std::optional(ShapePreservation{}) : std::nullopt);
-        areas[isPreserving] = Area(circle.View());
+    const struct {
+        const char* name;
+        WKSPoint center;
+    } cases[] = {{"far wider than high", {23748.127827, 23854.182541}}, {"less than a metre high", {952.2, 2417.3}}};
+    for (const auto& c : cases) {
+        double areas[2];
+        for (const bool isPreserving : {false, true}) {
+            PolycurveData circle{.areas = true};
+            circle.StartPart();
+            circle.Add(c.center + WKSPoint{345.4, 0});
+            circle.AddCurve(FullCircle(c.center, circle.points[0], false));
+            bool isSimple = true;
+            ProjectPolycurve(circle, isSimple, *Reference(3413), *Reference(8857), {}, {},
+                             isPreserving ? std::optional(ShapePreservation{}) : std::nullopt);
+            areas[isPreserving] = Area(circle.View());
+        }
+        EXPECT_NEAR(areas[true] / areas[false], 1, 2e-3) << c.name;
     }
-    EXPECT_NEAR(areas[true] / areas[false], 1, 2e-2);
+}
+
+// On this map, all meridians leave a pole in one direction. Beside the edge of the map, too, they get the same vertices.
+TEST(ShapePreservingProject, ZonesFromPoleToPoleDoNotOverlap) {
+    const auto globe = Reference(4326), map = WorldMap("Mollweide", "\"Central_Meridian\",0.0");
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(globe.Get(), map.Get()), S_OK);
+    const char* const zones[] = {"POLYGON ((-180 -90, -180 90, -165 90, -165 -90, -180 -90))",
+                                 "POLYGON ((-165 -90, -165 90, -150 90, -150 -90, -165 -90))"};
+    ComPtr<IGeometry> projected[2];
+    for (const int i : {0, 1}) {
+        ASSERT_EQ(projector->Project(FromText(zones[i], globe.Get()).Get(), projected[i].Receive()), S_OK);
+    }
+    VARIANT_BOOL overlap = VARIANT_TRUE;
+    EXPECT_EQ(Query<IRelationalOperator>(projected[0])->Overlaps(projected[1].Get(), &overlap), S_FALSE);
 }
 
 // Neighbours share their boundaries: a vertex comes to the same place in each of them, and a ring ends where it begins.

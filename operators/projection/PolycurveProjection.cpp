@@ -210,6 +210,8 @@ private:
 
     // Keeping shapes. Every stage refines the lines that it bends.
 
+    static constexpr double kAcrossEdge = 1.5e-4;  // radians: a kilometre on the Earth
+
     // In units of the source, of the globe and of the target. What the stages add up to stays within the whole deviation.
     struct Fineness {
         double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
@@ -217,9 +219,13 @@ private:
         double largeCurve;  // see Refinement
     };
 
-    void GoWholeWay(std::span<WKSPoint> points) const {
+    void GoToTargetsGlobe(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
+    }
+
+    void GoWholeWay(std::span<WKSPoint> points) const {
+        GoToTargetsGlobe(points);
         if (!target_) return;
         if (IsRectangle(target_->Shape().geographic)) {  // beyond it, some maps lead to infinity
             const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
@@ -230,24 +236,42 @@ private:
         Forward(target_->System(), points);
     }
 
+    // Whether the edge of the target's map cuts the short line between two positions, and leaves pieces that hardly bend. Near
+    // a pole, where a line meets many longitudes, it must be shorter for that.
+    bool IsCutByEdge(const WKSPoint& from, const WKSPoint& to) const {
+        WKSPoint ends[] = {from, to};
+        GoToTargetsGlobe(ends);
+        const double turn = 2 * targetAngles_.half, radians = pi / targetAngles_.half;
+        const double parallel = std::cos((ends[0].y + ends[1].y) / 2 * radians);
+        const WKSPoint way{std::remainder(ends[1].x - ends[0].x, turn) * parallel, ends[1].y - ends[0].y};
+        if (SquaredLength(radians * way) > 4 * parallel * kAcrossEdge * kAcrossEdge) return false;
+        for (WKSPoint& p : ends) p.x -= turn * std::floor((p.x - targetLeft_) / turn);
+        const auto [west, east] = std::minmax(ends[0].x, ends[1].x);
+        return east - west > targetAngles_.half ||
+               std::ranges::any_of(target_->Seams(), [&](double seam) { return west < seam && seam < east; });
+    }
+
     PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
                                    std::vector<bool> keepsCurves = {}) const {
-        constexpr double kAcrossEdge = 1.5e-4;  // radians: a kilometre on the Earth
+        constexpr double kPressedFlat = 8;  // where an image is so much shorter than its curve, the curve itself counts
         const double minLength = source_ ? fineness_->sourceLength : fineness_->angle;
         const double acrossEdge =
             source_ ? kAcrossEdge * systems_.from->datum->spheroid->semiMajor / source_->System().unit->factor
                     : kAcrossEdge / pi * sourceAngles_.half;
-        return Refine(view, {.minLength = minLength,
-                             .maxDeviation = maxDeviation,
-                             .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
-                             .period = !target_             ? 2 * targetAngles_.half
-                                       : target_->Repeats() ? Width(target_->Rectangle())
-                                                            : 0,
-                             .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
-                             .keepsCurves = std::move(keepsCurves),
-                             .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0,
-                             .largeCurve = fineness_->largeCurve,
-                             .minLengthAcrossEdge = target_ && target_->IsTorn() ? acrossEdge : 0});
+        return Refine(view,
+                      {.minLength = minLength,
+                       .maxDeviation = maxDeviation,
+                       .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
+                       .period = !target_             ? 2 * targetAngles_.half
+                                 : target_->Repeats() ? Width(target_->Rectangle())
+                                                      : 0,
+                       .images = target_ ? Refinement::Images::OnMap : Refinement::Images::OnGlobe,
+                       .keepsCurves = std::move(keepsCurves),
+                       .minLengthOnCurves = fineness_->limitsCurves ? minLength : 0,
+                       .largeCurve = fineness_->largeCurve,
+                       .maxSourceDeviation = kPressedFlat * std::max(BendingStages(), 1) * MostSourceDeviation(),
+                       .minLengthAcrossEdge = target_ && target_->IsTorn() ? acrossEdge : 0,
+                       .isCutByEdge = [&](const WKSPoint& from, const WKSPoint& to) { return IsCutByEdge(from, to); }});
     }
 
     // On a map, or on a globe that has a turn. Where that is only the way to a map, lengths on the ground count.
@@ -552,10 +576,11 @@ private:
             for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle. Sides that a cut has made there need more vertices
-        // than those that came with their own. Where shapes are kept, all lines get them later.
+        // than those that came with their own. Where shapes are kept, all lines get them later, and all meridians the same ones:
+        // those of some maps leave a pole side by side, and would cross there.
         const bool showsPoleInside = target_->ShowsPoleInside();
-        const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn) && !fineness_;
-        if (!target_->Repeats()) {
+        const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn);
+        if (!target_->Repeats() && !fineness_) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
             if (windows.empty()) windows.push_back(rim);

@@ -22,7 +22,7 @@ struct Line {
     bool isReversed;
     double length;
     WKSPoint from, to;
-    double maxDeviation = 0;
+    double maxDeviation = 0, maxSourceDeviation = 0;
 };
 
 struct Stretch {
@@ -66,8 +66,8 @@ private:
     void Open(const PolySegment& segment) {
         const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
         Line line{segment.vertex, -1, isReversed, Distance(segment.from, segment.to), segment.from, segment.to};
-        line.maxDeviation = refinement_.maxDeviation;
         if (isReversed) std::swap(line.from, line.to);
+        double share = 1;
         if (!segment.IsLine()) {
             line.curve = static_cast<int32_t>(curves_.size());
             curves_.push_back(CoreOf(segment, {}));
@@ -79,9 +79,11 @@ private:
                 curves_.back());
             constexpr double kLeastShare = 1e-3;
             if (line.length < refinement_.largeCurve) {
-                line.maxDeviation *= std::max(line.length / refinement_.largeCurve, kLeastShare);
+                share = std::max(line.length / refinement_.largeCurve, kLeastShare);
             }
         }
+        line.maxDeviation = share * refinement_.maxDeviation;
+        line.maxSourceDeviation = share * refinement_.maxSourceDeviation;
         if (line.length > MinLengthOn(line)) lines_.push_back(line);
     }
 
@@ -114,7 +116,7 @@ private:
                 for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, s.middleImage},
                                             Stretch{s.line, middle, s.end, s.middleImage, s.endImage}}) {
                     const double length = (half.end - half.start) * lines_[s.line].length;
-                    if (length < refinement_.minLengthAcrossEdge && CrossesEdge(half, s)) continue;
+                    if (length < refinement_.minLengthAcrossEdge && IsCutByEdge(half, s)) continue;
                     if (length > MinLengthOn(lines_[s.line]) && half.end - half.start > 1e-12) open.push_back(half);
                 }
             }
@@ -122,19 +124,16 @@ private:
         }
     }
 
-    // One half of a stretch: seen from the other half, its image is much too long, or there is none. Near a pole, a map can also
-    // stretch one direction that much more than the other, but then both halves of this half are alike.
-    bool CrossesEdge(const Stretch& half, const Stretch& whole) const {
-        const auto isAsLong = [](double length, double other) {
-            constexpr double kMuchTooLong = 100;
-            return length <= kMuchTooLong * other;
-        };
+    // One half of a stretch: seen from the other half, its image is much too long, or there is none.
+    bool IsCutByEdge(const Stretch& half, const Stretch& whole) const {
+        if (IsEmpty(half.startImage) || IsEmpty(half.endImage)) return true;
+        constexpr double kMuchTooLong = 100;
         const double length = Distance(half.startImage, half.endImage);
         const double both = Distance(whole.startImage, whole.middleImage) + Distance(whole.middleImage, whole.endImage);
-        if (isAsLong(length, both - length)) return false;
-        const WKSPoint middle = ImagesAt(0.5, {&half, 1})[0];
-        const double first = Distance(half.startImage, middle), second = Distance(middle, half.endImage);
-        return !(isAsLong(first, second) && isAsLong(second, first));
+        if (length <= kMuchTooLong * (both - length)) return false;
+        // Near a pole, a map can also stretch one direction that much more than the other.
+        const Line& line = lines_[half.line];
+        return refinement_.isCutByEdge(PositionOn(line, half.start), PositionOn(line, half.end));
     }
 
     std::vector<WKSPoint> ImagesAt(double part, std::span<const Stretch> stretches) const {
@@ -156,9 +155,7 @@ private:
                 Stretch& s = open[i];
                 if (part == 0.5) s.middleImage = images[i];
                 s.deviation = std::max(s.deviation, DeviationOf(s, images[i]));
-                // The chord of a whole curve can pass through all samples and tell nothing.
-                const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
-                if (isWholeCurve || s.deviation > lines_[s.line].maxDeviation) bent.push_back(s);
+                if (s.deviation > lines_[s.line].maxDeviation || (part == 0.5 && BendsAtSource(s))) bent.push_back(s);
                 else open[count++] = s;
             }
             open.resize(count);
@@ -166,6 +163,19 @@ private:
         for (const double part : {1. / 2, 1. / 6, 5. / 6}) tryAt(part);
         std::erase_if(open, [&](const Stretch& s) { return BendsEvenly(s); });
         for (const double part : {1. / 3, 2. / 3}) tryAt(part);
+    }
+
+    // Then a curve is divided whatever its image says: the chord of a whole one can pass through all samples, and beside a pole,
+    // some maps press circles flat.
+    bool BendsAtSource(const Stretch& s) const {
+        const Line& line = lines_[s.line];
+        if (line.curve < 0) return false;
+        if (s.end - s.start == 1) return true;
+        const double length = (s.end - s.start) * line.length;
+        const double curvature =
+            std::visit([&](const auto& core) { return core.CurvatureAt(core.ParameterAt(s.Ratio(0.5))); },
+                       curves_[static_cast<size_t>(line.curve)]);
+        return std::abs(curvature) * length * length / 8 > line.maxSourceDeviation;
     }
 
     // Both halves are equally long on the map: then nothing between the samples lies much farther off than these.

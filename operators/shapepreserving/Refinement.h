@@ -21,10 +21,12 @@ struct Refinement {
     enum class Images : uint8_t { OnMap, OnGlobe, OnGround } images = Images::OnMap;
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
-    double minLengthOnCurves = 0;  // the chord of a small arc is no image of it
-    double largeCurve = 0;         // images of shorter ones stray by less, in proportion
-    // Of stretches that cross the edge of the map, whose images lie far apart. What is shorter bends too little to matter.
+    double minLengthOnCurves = 0;          // the chord of a small arc is no image of it
+    double largeCurve = 0;                 // images of shorter ones stray by less, in proportion
+    double maxSourceDeviation = HUGE_VAL;  // of a curve from its chords, before it is projected
+    // Of stretches that the edge of the map cuts, as the function tells of their ends. What is shorter bends too little to matter.
     double minLengthAcrossEdge = 0;
+    std::function<bool(const WKSPoint&, const WKSPoint&)> isCutByEdge{};
     // Which segments are divided, by their ends; all where it is left out.
     std::function<bool(const WKSPoint&, const WKSPoint&)> concerns{};
 };

@@ -148,6 +148,25 @@ TEST(CurvedOverlays, AreasThatJustTouchHaveASimpleUnion) {
     }
 }
 
+// By the same circle but for the noise of computing, about as much as the tolerance.
+TEST(CurvedOverlays, ACraterFilledAgainLosesNoLand) {
+    const auto circle = [](double x, double y, double radius) {
+        const auto disc = FromText("POLYGON EMPTY");
+        Check(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(WKSPoint{x, y}).Get(), radius));
+        return disc;
+    };
+    const auto land = FromText("POLYGON ((0 0, 0 1000, 1000 1000, 1000 0, 0 0))");
+    const auto crater = circle(99.263911674612757, 668.20736913468932, 198.17482712549969),
+               earth = circle(99.263913752057235, 668.20737050793309, 198.17482100562952);
+    for (const auto& operand : {land, crater, earth})
+        Check(RequiredInterface<ITopologicalOperator>(operand)->Simplify());
+    ComPtr<IGeometry> rest, filled, all;
+    Check(RequiredInterface<ITopologicalOperator>(land)->Difference(crater.Get(), rest.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(rest)->Union(earth.Get(), filled.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(land)->Union(earth.Get(), all.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*filled)), Area(ViewOf(*all)), 0.01);  // the noise, all round the circle
+}
+
 // The borders part so slowly that the ends of what lies between them are snapped from one to the other.
 TEST(CurvedOverlays, BetweenABorderAndItsRevisionNothingIsLost) {
     const struct {

@@ -268,12 +268,14 @@ private:
     // Of each curve that has contacts, only the stretches between them will be restored. Whether that changes anything.
     bool KeepLinesAt(std::span<const topology::CurveContact> contacts) {
         if (contacts.empty()) return false;
-        DivideLinesAt(contacts);
+        // Of curves that run beside each other at just the tolerance, one contact after the other comes to light.
+        const double room = kLeastRoom * tolerance_ * std::exp2(rounds_++);
+        DivideLinesAt(contacts, room);
         std::vector<topology::CurvePiece> pieces;
         for (size_t i = 0; i < restored_.size(); ++i) {
             const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
             AddStretchesBetween(std::ranges::equal_range(contacts, vertex, {}, &topology::CurveContact::vertex),
-                                shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), pieces);
+                                shape_.curves[restored_[i]], SegmentFrom(result_.View(), vertex), room, pieces);
         }
         const auto linesOf = [](std::span<const topology::CurvePiece> own) {
             size_t lines = 0;
@@ -287,8 +289,7 @@ private:
 
     // A line can be long beside its contact, and stray far from its curve. So it gets vertices on that, before the contact
     // and behind it, and so many between that it follows the curve within a part of the tolerance.
-    void DivideLinesAt(std::span<const topology::CurveContact> contacts) {
-        const double room = 4 * tolerance_ * std::exp2(rounds_++);
+    void DivideLinesAt(std::span<const topology::CurveContact> contacts, double room) {
         std::vector<NewPoint> points;
         for (size_t i = 0; i < restored_.size(); ++i) {
             const auto vertex = static_cast<uint32_t>(result_.curves[i].start);
@@ -308,14 +309,20 @@ private:
     void AddPointsAt(std::span<const topology::CurveContact> contacts, const topology::CurvePiece& piece,
                      const PolySegment& curve, double room, std::vector<NewPoint>& points) const {
         VisitCore(curve, Tolerances{}, [&](const auto& core) {
-            const double margin = room / core.Length();
+            const double margin = room / core.Length(), closest = kLeastRoom * tolerance_ / core.Length();
+            double apart = margin;  // nearer to a vertex, there is no need for another one
+            double covered = 0;
             std::vector<double> cuts;
             for (const topology::CurveContact& contact : contacts) {
                 constexpr double kOfTolerance = 0.25;
-                const double from = contact.from - margin, to = contact.to + margin, length = to - from;
+                const double from = std::max(contact.from - margin, covered), to = std::min(contact.to + margin, 1.0),
+                             length = to - from;
+                if (length <= closest) continue;
+                covered = to;
                 const double stray = topology::StrayOf(core, {from, core.PointAt(from)}, {to, core.PointAt(to)});
                 const double needed = std::sqrt(stray / (kOfTolerance * tolerance_));
-                const double lines = std::ceil(std::clamp(needed, 1.0, length / margin));
+                const double lines = std::ceil(std::clamp(needed, 1.0, length / closest));
+                apart = std::max(closest, std::min(apart, length / lines / 2));
                 for (double i = 0; i < lines; ++i) cuts.push_back(from + i / lines * length);
                 cuts.push_back(to);
             }
@@ -324,8 +331,8 @@ private:
             double last = 0;
             for (uint32_t line = 0; line < piece.count; ++line) {
                 const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, core) : 1;
-                for (; cut != cuts.end() && *cut <= end - margin; ++cut) {
-                    if (*cut < last + margin) continue;
+                for (; cut != cuts.end() && *cut <= end - apart; ++cut) {
+                    if (*cut < last + apart) continue;
                     points.push_back({piece.first + line, (*cut - start) / (end - start), core.PointAt(*cut)});
                     last = *cut;
                 }
@@ -367,7 +374,7 @@ private:
     }
 
     void AddStretchesBetween(std::span<const topology::CurveContact> contacts, const topology::CurvePiece& whole,
-                             const PolySegment& curve, std::vector<topology::CurvePiece>& pieces) const {
+                             const PolySegment& curve, double room, std::vector<topology::CurvePiece>& pieces) const {
         if (contacts.empty()) {
             pieces.push_back(whole);
             return;
@@ -385,12 +392,13 @@ private:
                               whole.from + end.parameter * length});
         };
         VisitCore(curve, Tolerances{}, [&](const auto& core) {
+            const double beside = (room - kLeastRoom * tolerance_) / core.Length();
             Stop start, here;
             while (here.line < whole.count) {
                 const uint32_t line = here.line + 1;
                 const Stop next{line, line < whole.count ? ParameterOf(whole, line, core) : 1};
                 const auto touches = [&](const topology::CurveContact& contact) {
-                    return contact.from <= next.parameter && contact.to >= here.parameter;
+                    return contact.from - beside <= next.parameter && contact.to + beside >= here.parameter;
                 };
                 if (std::ranges::any_of(contacts, touches)) {
                     add(start, here);
@@ -406,6 +414,8 @@ private:
     double ParameterOf(const topology::CurvePiece& piece, uint32_t line, const Curve& curve) const {
         return curve.Nearest(shape_.points[piece.first + line], ExtendNowhere, Tolerances{}).parameter;
     }
+
+    static constexpr double kLeastRoom = 4;  // beside a contact, in tolerances
 
     topology::Shape& shape_;
     const TopologyCurves& curves_;
