@@ -5,6 +5,7 @@
 #include <map>
 
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "platform/os/ThreadEnd.h"
 #include "runtime/ThreadSettings.h"
@@ -91,7 +92,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         bool isKnownSimple = simplicity != Simplicity::Unknown;
         if (isTrial) {
             constexpr HRESULT kTrialAnswers = 628;
-            PolycurveData trial = CopyOf(View());
+            PolycurveData trial = CopyOf(WithoutGaps(*this).View());
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
         }
@@ -110,6 +111,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             });
             reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
         };
+        BridgeGaps(*this);  // rings may be cut on the way
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.
@@ -175,6 +177,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
             }
             data = std::move(folded);
         };
+        BridgeGaps(*this);
         store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
         return S_OK;
     });

@@ -5,6 +5,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/segments/SegmentTransform.h"
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
@@ -186,6 +187,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
                 shift(data);
                 reference_ = Query<ISpatialReference2>(end);  // segments that callers hold need its tolerance
             };
+            BridgeGaps(*this);  // on the way to the globe, rings may be cut
             store_.EditData(PolycurveChange::Anything, shiftAll, shift);
             return PutSpatialReference(end.Get());
         }
@@ -237,7 +239,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
-        const double area = isPolygon_ ? ZEPH::Area(View()) : 0;
+        const double area = isPolygon_ ? MeasuredArea().area : 0;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -246,7 +248,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
             }
         });
         // Seen from below, or in a mirror, its rings run the other way.
-        if (isPolygon_ && area * ZEPH::Area(View()) < 0) store_.ReverseParts([](size_t) { return true; }, {});
+        if (isPolygon_ && area * MeasuredArea().area < 0) store_.ReverseParts([](size_t) { return true; }, {});
         return S_OK;
     });
 }

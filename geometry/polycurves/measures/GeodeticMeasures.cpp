@@ -8,6 +8,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/base/Envelopes.h"
 #include "math/base/KahanSum.h"
@@ -355,7 +356,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
     return AtBoundary([&] {
         const auto globe = GlobeOf(Reference());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
-        const double held = MeasureWithCurves(View(), *Reference(), [&](const PolycurveView& view) {
+        const double held = MeasureWithCurves(WithoutGaps(*this).View(), *Reference(), [&](const PolycurveView& view) {
             return GeodeticAreaOf(view, *Reference(), *globe, CurveOf(type));
         });
         const double meters = MetersIn(unit, Reference());
