@@ -96,6 +96,12 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
         }
+        if (&WithoutGaps(*this) != this) {  // rings may be cut on the way
+            return EditWholeCopy(*this, [&](PolyBase& whole) {
+                return whole.ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
+                                       hint);
+            });
+        }
         bool keepsForm = !View().HasCurves();
         std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
         // Shorter lines bend by less than a millimetre: coordinates grow with the Earth. This can fail, and so comes first.
@@ -111,7 +117,6 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             });
             reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
         };
-        BridgeGaps(*this);  // rings may be cut on the way
         store_.EditData(PolycurveChange::Anything, project,
                         [&](PolycurveData& ends) { ProjectPath(ends, *source, *target); });
         // Lines and curves whose images bend otherwise may have come across their neighbours: whoever asks has to look.

@@ -176,6 +176,10 @@ static bool Shrinks(IAffineTransformation2D& transformation, TransformDirection 
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            if (&WithoutGaps(*this) != this) {            // on the way to the globe, rings may be cut
+                return EditWholeCopy(*this,
+                                     [&](PolyBase& whole) { return whole.Transform(direction, transformation); });
+            }
             ComPtr<ISpatialReference> end;
             const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
@@ -187,7 +191,6 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
                 shift(data);
                 reference_ = Query<ISpatialReference2>(end);  // segments that callers hold need its tolerance
             };
-            BridgeGaps(*this);  // on the way to the globe, rings may be cut
             store_.EditData(PolycurveChange::Anything, shiftAll, shift);
             return PutSpatialReference(end.Get());
         }

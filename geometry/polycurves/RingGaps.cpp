@@ -43,4 +43,13 @@ void BridgeGaps(PolyBase& polycurve) {
     polycurve.Parts().PutAwareness(awareness);
 }
 
+HRESULT EditWholeCopy(PolyBase& polygon, const std::function<HRESULT(PolyBase& whole)>& edit) {
+    ComPtr<IClone> clone;
+    Check(polygon.Clone(clone.Receive()));
+    PolyBase& whole = *OwnPolycurve(clone.Get());
+    BridgeGaps(whole);
+    const HRESULT result = edit(whole);
+    return Failed(result) ? result : polygon.Assign(clone.Get());
+}
+
 }  // namespace ZEPH

@@ -4,6 +4,8 @@
 
 #pragma once
 
+#include <functional>
+
 #include "geometry/polycurves/ViewOf.h"
 
 namespace ZEPH {
@@ -20,5 +22,7 @@ PolycurveData WholeRings(PolyBase& polygon);
 
 // For edits that leave no gaps: the lines become segments of the polygon.
 void BridgeGaps(PolyBase& polycurve);
+// For those that may fail, too: a copy takes them, and the polygon becomes what that has become.
+HRESULT EditWholeCopy(PolyBase& polygon, const std::function<HRESULT(PolyBase& whole)>& edit);
 
 }  // namespace ZEPH
