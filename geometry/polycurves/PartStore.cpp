@@ -765,8 +765,11 @@ static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, st
     cut(data.zs);
     cut(data.ms);
     cut(data.ids);
-    std::erase_if(data.curves, [=](const CurveRecord& curve) { return curve.start >= from && curve.start < to; });
-    for (CurveRecord& curve : data.curves) curve.start -= curve.start >= to ? to - from : 0;
+    const auto firstCurve = std::ranges::lower_bound(data.curves, from, {}, &CurveRecord::start);
+    const auto endOfCurves = std::ranges::lower_bound(firstCurve, data.curves.end(), to, {}, &CurveRecord::start);
+    for (auto curve = data.curves.erase(firstCurve, endOfCurves); curve != data.curves.end(); ++curve) {
+        curve->start -= to - from;
+    }
     for (size_t part = first + added; part < data.partStarts.size(); ++part) data.partStarts[part] -= to - from;
 }
 

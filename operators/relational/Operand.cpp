@@ -145,7 +145,10 @@ double CommonReference::XYTolerance() const {
     double tolerance = kNoValue;
     if (const auto stated = Query<ISpatialReferenceTolerance>(reference_)) stated->GetXYTolerance(&tolerance);
     const WKSEnvelope extent = Union(first_.Extent(), second_.Extent());
-    return std::max(HasValue(tolerance) ? tolerance : DefaultXYTolerance(extent), LeastToleranceFor(extent));
+    if (!HasValue(tolerance)) tolerance = DefaultXYTolerance(extent);
+    // In whole millimetres, many things are one tolerance apart. Then the last digits of their coordinates must not decide.
+    const double lastDigits = LeastToleranceFor(extent);
+    return HasValue(lastDigits) ? tolerance + lastDigits : tolerance;
 }
 
 }  // namespace ZEPH::operators

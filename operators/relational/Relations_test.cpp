@@ -317,6 +317,21 @@ TEST(Relations, NeighboursFromTwoSurveysTouchAlongTheirSide) {
     }
 }
 
+// The difference of such coordinates is a millimetre, but for a last digit on this side or that.
+TEST(Relations, WhatIsOneToleranceApartIsNear) {
+    const auto map = Reference(25832);
+    for (int millimetres = 467038860; millimetres < 467038870; ++millimetres) {
+        const auto lot = [&](double from, double to) {
+            PolycurveData sides{.areas = true};
+            sides.StartPart();
+            for (const WKSPoint& p : {WKSPoint{from, 0}, {from, 9}, {to, 9}, {to, 0}, {from, 0}}) sides.Add(p);
+            return ComPtr<IGeometry>(NewPolycurve(std::move(sides), map.Get(), PolyBase::Simplicity::Known)->This());
+        };
+        const double side = millimetres / 1000.0, next = (millimetres + 1) / 1000.0;
+        EXPECT_EQ(RelationsOf(*lot(side - 9, side), *lot(next, next + 9)), "T") << side;
+    }
+}
+
 // The corners of a square, the first one not repeated, whichever side that leaves out.
 TEST(Relations, OpenRingsHaveAllTheirSides) {
     std::vector<WKSPoint> corners{{0, 0}, {0, 10}, {10, 10}, {10, 0}};
