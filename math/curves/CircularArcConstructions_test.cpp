@@ -83,4 +83,16 @@ TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {
     }
 }
 
+// Far from the origin, rounding moves the ends of a short one off its circle, too.
+TEST(CircularArcConstructions, AFlatKerbStaysFlatWhenItTurns) {
+    const Tolerances tolerances{.xy = 0.001, .xyInForce = true};
+    for (double angle = 0; angle < 6; angle += 0.1) {
+        const CircularArcCore kerb = ArcOfAngles({500010.37, 5500020.41}, 0.3, angle, -0.12);
+        const auto turned = [](const WKSPoint& p) { return LeftNormal(p); };
+        const CircularArcCore image = ArcOfImages(kerb, turned(kerb.from), turned(kerb.InteriorPoint()),
+                                                  turned(kerb.to), turned(kerb.center), tolerances);
+        EXPECT_NEAR(image.Length(), kerb.Length(), 1e-4) << angle;
+    }
+}
+
 }  // namespace ZEPH

@@ -201,7 +201,7 @@ CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const
 }
 
 bool EndsMissCircle(const CircularArcCore& arc) {
-    return arc.form == Form::Arc && std::abs(arc.DistanceFromCircle(arc.from)) > 1e-9 * arc.radius;
+    return arc.form == Form::Arc && !arc.IsMinor() && std::abs(arc.DistanceFromCircle(arc.from)) > 1e-9 * arc.radius;
 }
 
 CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& interior,
