@@ -357,8 +357,9 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
         const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
         const WKSPointZ sum = o + u + n;
         if (!HasValue(sum.x + sum.y + sum.z)) return Report<ITransform3D>(kPlaneOfNaN);
+        // Directions have no unit that a tolerance could be told in.
+        if (!(Length(u) > 0) || !(Length(n) > 0)) return Report<ITransform3D>(kZeroVector);
         const ToleranceScope tolerances(This());
-        if (tolerances.xy >= Length(u) || tolerances.xy >= Length(n)) return Report<ITransform3D>(kZeroVector);
         const WKSPointZ x = Unit(u), z = Unit(n), y = Cross(z, x);
         if (!(tolerances.xy >= std::abs(Dot(x, z)))) return Report<ITransform3D>(kUnsuitableParameters);
         const auto flatten = [&](const WKSPointZ& p) { return WKSPoint{Dot(p - o, x), Dot(p - o, y)}; };

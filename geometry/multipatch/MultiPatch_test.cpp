@@ -488,6 +488,21 @@ TEST(MultiPatch, WhatItsMapCannotShowStaysItsCallers) {
     }
 }
 
+// Unit vectors are longer than nothing, whatever the tolerance.
+TEST(MultiPatch, PlansInMillimetresHaveElevations) {
+    const auto plan = Reference(25832);
+    Check(Query<ISpatialReferenceTolerance>(plan)->PutXYTolerance(1));
+    const auto wall = SurfaceOf({{Kind::Ring, {{0, 0, 0}, {0, 0, 2500}, {4000, 0, 2500}, {4000, 0, 0}, {0, 0, 0}}}});
+    Check(wall->PutSpatialReference(plan.Get()));
+    const auto along = Create<Vector3D>(), towards = Create<Vector3D>();
+    along->PutComponents(1, 0, 0);
+    towards->PutComponents(0, -1, 0);
+    ComPtr<IGeometry> front;
+    const auto corner = Query<IPoint>(FromText("POINT Z (0 0 0)", plan.Get()));
+    ASSERT_EQ(wall->ProjectToPlane(corner.Get(), along.Get(), towards.Get(), front.Receive()), S_OK);
+    EXPECT_NEAR(std::abs(Area(ViewOf(*front))), 4000 * 2500, 1);
+}
+
 TEST(MultiPatch, PlanesMayLieOnAnotherMap) {
     const auto house = SurfaceOf({{Kind::Ring, {{500000, 0, 1}, {500000, 9, 1}, {500009, 9, 1}, {500000, 0, 1}}}});
     ASSERT_EQ(house->PutSpatialReference(Reference(25832).Get()), S_OK);

@@ -154,10 +154,9 @@ HRESULT Point::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* norma
         const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(xAxis), v = ComponentsOf(normal);
         const double sum = o.x + o.y + o.z + u.x + u.y + u.z + v.x + v.y + v.z;
         if (!HasValue(sum)) return Report<ITransform3D>(kArgumentWithoutValue);
+        // Directions have no unit that a tolerance could be told in.
+        if (!(Length(u) > 0) || !(Length(v) > 0)) return Report<ITransform3D>(kVectorWithoutLength);
         const ToleranceScope tolerances(This());
-        if (!(SquaredLength(u) > tolerances.xy) || !(SquaredLength(v) > tolerances.xy)) {
-            return Report<ITransform3D>(kVectorWithoutLength);
-        }
         const WKSPointZ up = Unit(v), y = Cross(up, Unit(u));
         if (std::abs(Dot(Unit(u), up)) > tolerances.xy) return Report<ITransform3D>(kUnsuitableParameters);
         const WKSPointZ x = Cross(y, up);  // in the plane, also where the axis stands out of it within the tolerance

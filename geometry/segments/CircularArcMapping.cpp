@@ -70,7 +70,9 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else if (from == to) {
         core_ = PointArc(from, core_.FromAngle(), core_.sweep);
     } else {
-        core_ = ArcOfImages(core_, from, middle, to, center, CurrentTolerances());
+        Tolerances fine = CurrentTolerances();
+        fine.xy *= 0.01;  // a flat arc stays one, as the next transformation may make it larger
+        core_ = ArcOfImages(core_, from, middle, to, center, fine);
     }
     return S_OK;
 }

@@ -125,6 +125,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     static constexpr GUID Id = Uuid("B3FE6B20-4FC2-11D1-834E-0000F8775BE9");
 
     virtual HRESULT SegmentCount(int32_t* count) = 0;
+    // Where the end of a segment in hand moves, its neighbour follows. Who moves several takes all of them in hand first.
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;

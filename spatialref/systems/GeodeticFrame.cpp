@@ -359,7 +359,7 @@ GeodesicOutline Finish(const GeodeticFrame& frame, const GeodesicEllipse& ellips
                        std::vector<WKSPoint> ring) {
     GeodesicOutline outline;
     if (!ellipse.isLine && (holdsBothPoles || RunsRoundPole(ring))) {
-        outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring);
+        outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring) && holdsBothPoles;
     } else {
         for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
     }

@@ -299,17 +299,19 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
 }
 
 TEST(GeodeticMeasures, ACircleThroughAPoleIsNotTheWorld) {
-    for (const WKSPoint& p : {WKSPoint{0, -82}, WKSPoint{180, 60}, WKSPoint{33.3, 70}}) {
+    for (const WKSPoint& p : {WKSPoint{0, -82}, WKSPoint{180, 60}, WKSPoint{33.3, 70}, WKSPoint{50, -55}}) {
         const auto center = Create<Point>(p, Reference(4326).Get()),
                    pole = Create<Point>(WKSPoint{0, std::copysign(90, p.y)}, Reference(4326).Get());
         double radius = 0;
         Check(center->GeodeticDistance(pole.Get(), GeodeticType::Geodesic, &radius, nullptr, nullptr));
-        const auto circle = FromText("POLYGON EMPTY", Reference(4326).Get());
-        ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
-                      center.Get(), nullptr, radius, GeodeticDensifyMethod::Angle, 1),
-                  S_OK);
         const double earth = 6371, height = earth * (1 - std::cos(radius / 1000 / earth));
-        EXPECT_NEAR(GeodeticAreaOf(circle) / (2 * std::numbers::pi * earth * height), 1, 0.01) << p.x;
+        for (const double step : {1.0, 2.4}) {
+            const auto circle = FromText("POLYGON EMPTY", Reference(4326).Get());
+            ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                          center.Get(), nullptr, radius, GeodeticDensifyMethod::Angle, step),
+                      S_OK);
+            EXPECT_NEAR(GeodeticAreaOf(circle) / (2 * std::numbers::pi * earth * height), 1, 0.01) << p.x;
+        }
     }
 }
 
