@@ -125,6 +125,9 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     if (heights != HeightsFrom::Surfaces)
         Check(RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isSimple));
     Check(RequiredInterface<ISegmentCollection>(geometry)->HasNonLinearSegments(&hasCurves));
+    const GeometryView outline = ViewOf(*geometry);
+    if (outline.areas && !AllPartsClosed(outline))
+        isSimple = VARIANT_FALSE;  // as some files have them: a wall would be missing
     if (isSimple && !hasCurves && !isElsewhere) return {geometry, false};
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(geometry)->Clone(copy.Receive()));

@@ -131,6 +131,7 @@ TEST(MultiPatch, ExtrudedPolygonsAreClosedBodies) {
         {"a hole after another exterior ring than its own",
          "MULTIPOLYGON (((0 0, 0 4, 4 4, 4 0, 0 0)), ((9 0, 9 1, 10 1, 9 0), (1 1, 2 1, 2 2, 1 2, 1 1)))", 0, 3,
          "232232000"},
+        {"a ring that a file has left open", "POLYGON ((0 0, 0 4, 4 4, 4 0))", 1, 11, "220"},
         {"downwards", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 5, 2, "220"},
         {"flat", "POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 5, 5, "2"},
     };

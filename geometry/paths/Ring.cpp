@@ -4,6 +4,7 @@
 
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/ClassTable.h"
@@ -30,14 +31,14 @@ void Ring::Forget(PathChange change) {
 
 double Ring::Area() {
     NoticeChanges();
-    if (!area_) area_ = ZEPH::Area(View(), CurrentTolerances());
+    if (!area_) area_ = ZEPH::Area(ViewWithoutGaps(*this), CurrentTolerances());
     return *area_;
 }
 
 WKSPoint Ring::Centroid() {
     NoticeChanges();
     if (!centroid_) {
-        const PolycurveView view = View();
+        const GeometryView view = ViewWithoutGaps(*this);
         centroid_ = view.points.size() == 1 ? view.points[0] : MeasureArea(view, CurrentTolerances()).centroid;
     }
     return *centroid_;
@@ -144,8 +145,12 @@ HRESULT Ring::GetSubcurveEx(double from, double to, VARIANT_BOOL asRatio, VARIAN
             distances_.Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
         if (!(to > from)) {
             const PolycurveData rest = distances_.Subcurve(view, 0, to, Measure::Plane, tolerance, tolerances);
-            if (piece.IsEmpty()) piece = rest;
-            else if (!rest.IsEmpty()) ContinueWith(piece, rest.View());
+            if (piece.IsEmpty()) {
+                piece = rest;
+            } else if (!rest.IsEmpty()) {
+                ContinueWith(piece, rest.View());
+                piece.AppendParts(rest.View(), 1, rest.partStarts.size());  // what comes after a gap
+            }
         }
         if (goesAgainst && !keepOrientation) piece = Reversed(piece.View(), tolerances);
         *subcurve = ComPtr<ICurve>(NewPart(std::move(piece), Reference(), Awareness())->AsPath()).Detach();

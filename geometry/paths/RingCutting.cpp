@@ -4,6 +4,7 @@
 #include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/PolycurveEditing.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -45,7 +46,7 @@ HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
     *first = *second = nullptr;
     if (!SpatialReferencesMatch(AsGeometry(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
-        PolycurveData ring = CopyOf(View());
+        PolycurveData ring = CopyOf(ViewWithoutGaps(*this));
         ring.areas = true;
         if (!ring.IsEmpty()) ring.ClosePart();
         PolycurveData path = CopyOf(ViewOf(*cutter));

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <functional>
 
+#include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/Path.h"
 #include "geometry/paths/Ring.h"
@@ -98,6 +99,63 @@ TEST(Joints, SidesMayBeDrawnInAnyOrderAndDirection) {
         Check(square->GetArea(&area));
         EXPECT_NEAR(area, 100, 0.01);
     }
+}
+
+// Whoever measures each side by itself has corners that differ by more than the tolerance.
+TEST(Joints, RingsGoOnOverGaps) {
+    const auto line = [](double fromX, double fromY, double toX, double toY) {
+        return LineFrom({5e5 + fromX, 5e6 + fromY}, {5e5 + toX, 5e6 + toY});
+    };
+    const auto bottom = line(10, 0.01, 0, 0), left = line(0.01, 0, 0, 10), top = line(0, 10.01, 10, 10),
+               right = line(10, 9.99, 10, 0);
+    const struct {
+        const char* name;
+        std::initializer_list<ComPtr<ISegment>> sides;
+        double area = 100;
+    } drawings[] = {
+        {"each side misses the next", {left, top, right, bottom}},
+        {"two meet, and come in another order", {left, line(10, 10, 10, 0), top, bottom}},
+        {"a hole beside them", {left, top, right, bottom, line(2, 2, 4, 2), line(4, 2, 2, 4), line(2, 4, 2, 2)}, 98},
+        {"two areas that lack their last side",
+         {line(0, 0, 0, 10), line(0, 10, 10, 10), line(90, 0, 90, 10), line(90, 10, 100, 10)}},
+    };
+    const struct {
+        const char* name;
+        std::function<HRESULT(Polygon&)> change;
+    } changes[] = {
+        {"as it is", [](Polygon&) { return S_OK; }},
+        {"simplified", [](Polygon& p) { return p.Simplify(); }},
+        {"on another map", [](Polygon& p) { return p.Project(Reference(25833).Get()); }},
+        {"split",
+         [](Polygon& p) {
+             VARIANT_BOOL isSplit;
+             int32_t part, vertex;
+             return p.SplitAtDistance(5, VARIANT_FALSE, VARIANT_FALSE, &isSplit, &part, &vertex);
+         }},
+        {"saved", [](Polygon& p) { return ReadShapeOf(p, ShapeOf(p)); }},
+    };
+    for (const auto& [name, sides, area] : drawings) {
+        SCOPED_TRACE(name);
+        EXPECT_NEAR(Drawn<Ring>(sides)->Area(), area, 0.3);
+        for (const auto& c : changes) {
+            const auto polygon = Drawn<Polygon>(sides);
+            ASSERT_EQ(c.change(*polygon), S_OK) << c.name;
+            double found = 0;
+            Check(polygon->GetArea(&found));
+            EXPECT_NEAR(found, area, 0.3) << c.name;
+        }
+    }
+    const auto stairs = Drawn<Ring>(
+        {LineFrom({0, 0}, {0, 10}, 1, 2), LineFrom({0.1, 10}, {10, 0}, 3, 4), LineFrom({10, 0}, {0, 0}, 4, 5)}, 32633,
+        kVertexZ);
+    const GeometryView view = ViewOf(*stairs->AsGeometry());
+    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 3, 4, 5}));
+    ComPtr<ICurve> stretch;
+    ASSERT_EQ(stairs->GetSubcurveEx(0.9, 0.8, VARIANT_TRUE, VARIANT_FALSE, VARIANT_TRUE, stretch.Receive()), S_OK);
+    double length = 0, ofStretch = 0;
+    Check(stairs->Length(&length));
+    Check(stretch->Length(&ofStretch));
+    EXPECT_NEAR(ofStretch, 0.9 * length, 1e-6) << "across the start and a gap";
 }
 
 // Whoever reads a simple ring segment by segment comes back to its start, bit for bit.

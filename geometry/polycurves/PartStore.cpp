@@ -748,7 +748,7 @@ HRESULT PartStore::EditNewPart(const std::function<HRESULT(PathBase&)>& edit) {
     return result;
 }
 
-// Empty parts take the place of some. Their starts come along, as there is no memory to ask for here.
+// Empty parts take the place of some. The caller brings the memory for their starts: nothing may fail here.
 static void ReplaceByEmpty(PolycurveData& data, size_t first, size_t removed, std::vector<int32_t> starts) {
     const auto startOf = [&](size_t part) {
         return part < data.partStarts.size() ? data.partStarts[part] : static_cast<int32_t>(data.points.size());
@@ -900,10 +900,7 @@ const AttributeSummary& PartStore::Summary() {
 
 Simplicity PartStore::GetSimplicity() {
     View();
-    if (PointCount() == 0) return Simplicity::Known;
-    // What a file says of its areas does not hold where it has left rings open.
-    const bool isOpen = firstRuns_ || (areas_ && simplicity_ == Simplicity::Assumed && !AreRingsClosed());
-    return isOpen ? Simplicity::Unknown : simplicity_;
+    return PointCount() == 0 ? Simplicity::Known : firstRuns_ ? Simplicity::Unknown : simplicity_;
 }
 bool PartStore::IsMarkedSimple() { return GetSimplicity() != Simplicity::Unknown; }
 

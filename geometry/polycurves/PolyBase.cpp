@@ -139,10 +139,11 @@ HRESULT PolyBase::IsEqual(IClone* other, VARIANT_BOOL* equal) {
         GeometryTypeCode type{};
         Check(GeometryType(&type));
         if (!geometry || GeometryTypeOf(*geometry) != type) return S_FALSE;
-        if (OwnPolycurve(other) == this) return Answer(equal, true);
+        PolyBase* const own = OwnPolycurve(other);
+        if (own == this) return Answer(equal, true);
         if (!SpatialReferencesEqual(Reference(), SpatialReferenceOf(*geometry).Get())) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness(), Enclosing::Replace);
-        return Answer(equal, AreEqual(View(), ViewOf(*geometry), tolerances));
+        return Answer(equal, AreEqual(View(), own ? GeometryView(own->View()) : ViewOf(*geometry), tolerances));
     });
 }
 

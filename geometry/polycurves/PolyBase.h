@@ -156,8 +156,8 @@ public:
     const WKSEnvelope& Extent() { return store_.Extent(); }
     PartStore& Parts() { return store_; }
 
-    // Itself, or where callers have left out the last vertex of a ring, a copy with closed rings: areas end there all the same.
-    // It lives until the polycurve is changed.
+    // Itself, or where callers have left out the last vertex of a ring, or its sides miss each other, a copy with whole rings:
+    // areas end there all the same. It lives until the polycurve is changed.
     PolyBase& AsArea();
     // Itself, or its simple form in the plane, also where it is aware of measures. It lives as long.
     PolyBase& AsSimple();

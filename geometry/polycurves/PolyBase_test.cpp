@@ -378,19 +378,6 @@ TEST(PolyBase, WellKnownBinaryIsLookedAtOnce) {
     EXPECT_EQ(Made("LINESTRING EMPTY")->ReadWkb(&size, buffer), E_INVALIDARG);  // coordinates are no counts
 }
 
-// What is built on it then has all its sides.
-TEST(PolyBase, ARingThatAFileLeavesOpenIsNotTakenForSimple) {
-    const auto square = Made("POLYGON ((0 0, 0 2, 2 2, 2 0, 0 0))"), read = Made("POLYGON EMPTY");
-    square->PutIsKnownSimple(VARIANT_TRUE);
-    uint8_t buffer[200];
-    uint32_t size = 0;
-    ASSERT_EQ(square->WriteWkb(&size, buffer), S_OK);
-    buffer[9] = 4;  // without the last corner
-    ASSERT_EQ(read->ReadWkb(&size, buffer), S_OK);
-    VARIANT_BOOL answer = VARIANT_FALSE;
-    EXPECT_EQ(read->IsKnownSimple(&answer), S_FALSE);
-}
-
 TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {
     const auto polyline = Create<Polyline>();
     const auto point = At(0, 0);

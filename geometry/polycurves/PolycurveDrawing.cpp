@@ -3,6 +3,7 @@
 #include "geometry/drawing/DrawingRecords.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -75,10 +76,10 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL fill, ITransformation* disp
     if (dice) *dice = VARIANT_FALSE;
     return AtBoundary([&] {
         const ToleranceScope tolerances(This());
-        ComPtr<PolyBase> shown(this);
+        ComPtr<PolyBase> shown(&WithoutGaps(*this));
         const bool cutsItself = ThreadSettings::Current().useOwnPolygonSplit;
         if (dices && cutsItself && View().HasCurves() && View().points.size() > MostUndiced()) {
-            shown = NewPolycurve(CopyOf(View()), Reference());
+            shown = NewPolycurve(CopyOf(shown->View()), Reference());
             Check(shown->Densify(0, HalfPixel(display)));
         }
         shown = Visible(*shown, clip);

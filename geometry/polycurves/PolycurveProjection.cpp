@@ -5,6 +5,7 @@
 #include <map>
 
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "platform/os/ThreadEnd.h"
 #include "runtime/ThreadSettings.h"
@@ -91,9 +92,15 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         bool isKnownSimple = simplicity != Simplicity::Unknown;
         if (isTrial) {
             constexpr HRESULT kTrialAnswers = 628;
-            PolycurveData trial = CopyOf(View());
+            PolycurveData trial = CopyOf(WithoutGaps(*this).View());
             const ProjectionReport report = ProjectPolycurve(trial, isKnownSimple, *source, *target, choices);
             return report == ProjectionReport::Whole ? S_OK : kTrialAnswers + static_cast<HRESULT>(report);
+        }
+        if (&WithoutGaps(*this) != this) {  // rings may be cut on the way
+            return EditWholeCopy(*this, [&](PolyBase& whole) {
+                return whole.ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
+                                       hint);
+            });
         }
         bool keepsForm = !View().HasCurves();
         std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
@@ -175,6 +182,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
             }
             data = std::move(folded);
         };
+        BridgeGaps(*this);
         store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
         return S_OK;
     });

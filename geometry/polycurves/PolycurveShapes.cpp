@@ -1,6 +1,7 @@
 // Polylines and polygons as shape buffers and in streams.
 
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/formats/PolycurveBytes.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveRelations.h"
@@ -24,8 +25,12 @@ ShapeSections PolyBase::PutShape(ByteWriter& writer, uint32_t sections, uint32_t
 }
 
 // What an export with these flags writes in the place of this polycurve: lines for its curves, and no part that readers
-// would refuse. Null when it can go as it is.
+// would refuse; rings have no gaps. Null when it can go as it is.
 ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
+    if (PolyBase& whole = WithoutGaps(*this); &whole != this) {
+        const auto copy = whole.ExportedCopy(exportFlags);
+        return copy ? copy : ComPtr<PolyBase>(&whole);
+    }
     const PolycurveView& view = View();
     const bool withoutCurves = exportFlags & kAnyLinesForCurves && view.HasCurves();
     const bool withoutShortParts = !(exportFlags & kWithShortParts) && HasShortPart(view);

@@ -9,11 +9,11 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
-#include "math/polycurves/JoinedParts.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
@@ -66,7 +66,7 @@ static void SimplifyPlanar(PolyBase& polycurve) {
     PolycurveView view = parts.ViewOfAll();
     if (view.areas && parts.HasGaps()) {
         // Segments of a ring may have been drawn one by one, whichever way they run.
-        joined = WithPartsJoined(view, ToleranceScope(polycurve.This()));
+        joined = WholeRings(polycurve);
         view = joined.View();
     }
     std::optional<PolycurveData> simple = operators::SimpleFormOf(view, polycurve.Reference());
@@ -171,7 +171,7 @@ namespace {
 // A polygon that is not known to be simple is buffered as a simple copy.
 class SimpleView {
 public:
-    explicit SimpleView(PolyBase& polycurve) : view_(polycurve.View()) {
+    explicit SimpleView(PolyBase& polycurve) : view_(WithoutGaps(polycurve).View()) {
         VARIANT_BOOL isSimple = VARIANT_FALSE;
         if (!polycurve.IsPolygon() || polycurve.IsSimpleEx(nullptr, &isSimple) == S_OK) return;
         simple_ = operators::SimpleFormOf(view_, polycurve.Reference());
@@ -265,7 +265,7 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
     *boundary = nullptr;
     return GiveMade(boundary, [&]() -> ComPtr<IGeometry> {
         if (!isPolygon_ && !store_.IsMarkedSimple()) throw FailedCall{Report<IPolygon>(kNotSimple)};
-        const PolycurveView& view = View();
+        const PolycurveView& view = WithoutGaps(*this).View();
         if (isPolygon_) {
             PolycurveData lines = CopyOf(view);
             lines.areas = false;
@@ -295,7 +295,7 @@ HRESULT PolyBase::Boundary(IGeometry** boundary) {
 static std::optional<PolycurveData> Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
                                             bool keepsBoundary) {
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
-    const PolycurveView view = polycurve.Parts().ViewOfAll();
+    const PolycurveView view = WithoutGaps(polycurve).Parts().ViewOfAll();
     const WKSEnvelope& extent = polycurve.Extent();
     const double boundary = view.areas || keepsBoundary ? 0 : std::max(tolerances.xy, 0.0);
     if (Contains(Expanded(window, -boundary), extent)) return std::nullopt;
@@ -400,7 +400,7 @@ HRESULT PolyBase::Equals(IGeometry* other, VARIANT_BOOL* equal) {
         const bool areBothEmpty = IsEmptyGeometry(*This()) && IsEmptyGeometry(*other);
         if (!areBothEmpty && !(ZEPH::Contains(grown, theirs) && ZEPH::Contains(Expanded(theirs, 2 * reach), grown)))
             return S_FALSE;
-        return Answer(equal, areBothEmpty || operators::CoverTheSame(View(), ViewOf(*other), reference.Get()));
+        return Answer(equal, areBothEmpty || operators::CoverTheSame(ViewOf(*This()), ViewOf(*other), reference.Get()));
     });
 }
 

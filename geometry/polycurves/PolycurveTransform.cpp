@@ -5,6 +5,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/segments/SegmentTransform.h"
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
@@ -175,6 +176,10 @@ static bool Shrinks(IAffineTransformation2D& transformation, TransformDirection 
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            if (&WithoutGaps(*this) != this) {            // on the way to the globe, rings may be cut
+                return EditWholeCopy(*this,
+                                     [&](PolyBase& whole) { return whole.Transform(direction, transformation); });
+            }
             ComPtr<ISpatialReference> end;
             const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
@@ -237,7 +242,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
-        const double area = isPolygon_ ? ZEPH::Area(View()) : 0;
+        const double area = isPolygon_ ? MeasuredArea().area : 0;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -246,7 +251,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
             }
         });
         // Seen from below, or in a mirror, its rings run the other way.
-        if (isPolygon_ && area * ZEPH::Area(View()) < 0) store_.ReverseParts([](size_t) { return true; }, {});
+        if (isPolygon_ && area * MeasuredArea().area < 0) store_.ReverseParts([](size_t) { return true; }, {});
         return S_OK;
     });
 }

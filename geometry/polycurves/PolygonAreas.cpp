@@ -2,6 +2,7 @@
 
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "math/polycurves/InnerPoint.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -17,6 +18,7 @@ static void PutPosition(IPoint& point, const WKSPoint& position, ISpatialReferen
 
 // Curves need the tolerances of their polygon, which cost more than the area of a parcel.
 const AreaAndCentroid& PolyBase::MeasuredArea() {
+    if (PolyBase& whole = WithoutGaps(*this); &whole != this) return whole.MeasuredArea();
     if (!View().HasCurves()) return store_.MeasuredArea();
     const ToleranceScope tolerances(This());
     return store_.MeasuredArea();
@@ -32,11 +34,12 @@ struct ClosedCopy final : PartStore::Companion {
 }  // namespace
 
 PolyBase& PolyBase::AsArea() {
-    if (!isPolygon_ || store_.AreRingsClosed()) return *this;
+    if (!isPolygon_ || (store_.AreRingsClosed() && !store_.HasGaps())) return *this;
     std::unique_ptr<const PartStore::Companion>& closed = store_.Closed();
     if (!closed) {
-        closed = std::make_unique<const ClosedCopy>(
-            NewPolycurve(WithRingsClosed(View()), Reference(), store_.GetSimplicity()));
+        const auto whole = NewPolycurve(WholeRings(*this), Reference(), store_.GetSimplicity());
+        whole->store_.PutAwareness(Awareness());
+        closed = std::make_unique<const ClosedCopy>(whole);
     }
     return *static_cast<const ClosedCopy&>(*closed).polygon;
 }

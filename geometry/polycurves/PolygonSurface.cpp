@@ -5,6 +5,7 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/SurfaceOf.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/surfaces/TriangleMeasures.h"
@@ -23,9 +24,10 @@ static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
 }
 
 static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
-    if (!polygon.View().HasCurves()) return TrianglesOf(polygon.View());
+    const PolycurveView& view = WithoutGaps(polygon).View();
+    if (!view.HasCurves()) return TrianglesOf(view);
     const ToleranceScope tolerances(polygon.This());
-    const PolycurveData lines = LinesForSurface(polygon.View(), tolerances);
+    const PolycurveData lines = LinesForSurface(view, tolerances);
     return TrianglesOf(lines.View());
 }
 
@@ -88,7 +90,8 @@ std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const
 HRESULT PolyBase::QueryTrianglesSize(uint32_t* size) {
     if (!size) return S_OK;
     return AtBoundary([&] {
-        const size_t count = View().points.size() + View().PartCount();
+        const PolycurveView& view = WithoutGaps(*this).View();
+        const size_t count = view.points.size() + view.PartCount();
         return Give(size, static_cast<uint32_t>(count < 4 ? 0 : (count - 4) * sizeof(TriangleZ)));
     });
 }

@@ -3,6 +3,7 @@
 #include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/formats/PolycurveBytes.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
@@ -58,8 +59,8 @@ static PolycurveData DataOf(IZEPHShape3& shape) {
 }
 
 GeometryView ViewOf(IGeometry& geometry) {
-    if (PolyBase* const own = OwnPolycurve(&geometry)) return GeometryView(own->View());
-    if (PathBase* const own = OwnPath(&geometry)) return GeometryView(own->View());
+    if (PolyBase* const own = OwnPolycurve(&geometry)) return GeometryView(WithoutGaps(*own).View());
+    if (PathBase* const own = OwnPath(&geometry)) return ViewWithoutGaps(*own);
     if (const auto path = Query<IPath>(&geometry)) return GeometryView(DataOf(*path));
     if (const auto segment = Query<ISegment>(&geometry)) return GeometryView(DataOf(*segment));
     if (const auto envelope = Query<IEnvelope>(&geometry)) return GeometryView(DataOf(*envelope));

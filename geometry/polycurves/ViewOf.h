@@ -24,8 +24,9 @@ private:
     PolycurveData storage_;
 };
 
-// Of a polyline, polygon, path, ring, segment or envelope, of any implementation. Those of the library's own classes are
-// not copied: the view lives until the geometry is asked or changed again. Throws FailedCall for other geometries.
+// Of a polyline, polygon, path, ring, segment or envelope, of any implementation. Over gaps in
+// rings, lines lead. Whatever else is the library's own is not copied: the view lives until the geometry is asked or changed
+// again. Throws FailedCall for other geometries.
 GeometryView ViewOf(IGeometry& geometry);
 
 }  // namespace ZEPH

@@ -128,7 +128,7 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
-    // Ends within the XY tolerance meet, with the height and measure of the later one, if any. Simplify makes parts at gaps.
+    // Ends within the XY tolerance meet, with the height and measure of the later one, if any. Simplify divides lines at gaps.
     virtual HRESULT AddSegments(int32_t count, ISegment* const* segments) = 0;
     virtual HRESULT AddSegmentCollection(ISegmentCollection* segments) = 0;
     virtual HRESULT InsertSegments(int32_t index, int32_t count, ISegment* const* segments) = 0;

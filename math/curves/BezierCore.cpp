@@ -150,7 +150,8 @@ NearestPosition BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const
             // A loop may come by the end without ending there.
             if (!(tolerance >= Distance(position, endPoint) && tolerance >= std::abs(Length(end, parameter)))) continue;
             parameter = end;
-            position = endPoint;  // the distance stays that from the curve itself
+            position = endPoint;
+            squared = std::min(squared, SquaredDistance(p, position));  // the curve itself can be nearer
         }
     }
     const bool right = Cross(DirectionAt(parameter), p - position) < 0;

@@ -42,8 +42,8 @@ CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, c
                                  bool isCounterClockwise, bool isMinor);
 // Whether the ends lie beside the circle, as they may after that.
 bool EndsMissCircle(const CircularArcCore& arc);
-// What a mapping makes of an arc: the one through the images of its ends and its interior point. Ends that lie beside their
-// circle do not tell it. Then the image of the centre does, unless the mapping distorts.
+// What a mapping makes of an arc: the one through the images of its ends and its interior point. Where the ends lie beside the
+// circle, these three would give another one. Then the image of the centre tells it, unless the mapping distorts.
 CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& interior,
                             const WKSPoint& to, const WKSPoint& center, const Tolerances& tolerances = {});
 

@@ -183,10 +183,11 @@ NearestPosition CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t ext
                             distance != 0 && (distance > 0) == IsCounterClockwise()};
     const double end = parameter < 0.5 || from == to ? 0 : 1;
     const WKSPoint& endPoint = end == 0 ? from : to;
-    // The distance stays: an end within the tolerance can lie farther from p than the tolerance, though the arc does not.
+    // An end within the tolerance can lie farther from p than the tolerance, though the arc does not.
     if (tolerance * tolerance >= SquaredDistance(position, endPoint)) {
         nearest.point = endPoint;
         nearest.parameter = end;
+        nearest.distance = std::min(nearest.distance, Distance(p, endPoint));
     }
     return nearest;
 }

@@ -128,7 +128,8 @@ NearestPosition EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, 
     for (const double end : {0.0, 1.0}) {
         const WKSPoint& endPoint = end == 0 ? from : to;
         if (std::abs(nearest.parameter - end) < 0.5 && tolerance >= Distance(nearest.point, endPoint)) {
-            nearest = {endPoint, end, nearest.distance, false};  // the distance stays that from the arc itself
+            // The arc itself can be nearer than its end.
+            nearest = {endPoint, end, std::min(nearest.distance, Distance(p, endPoint)), false};
         }
     }
     nearest.right = Cross(DirectionAt(nearest.parameter), p - nearest.point) < 0;

@@ -182,4 +182,65 @@ PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& toler
     return PartJoiner(view, tolerances).Run();
 }
 
+static double GapBetween(const PolycurveView& view, size_t part, size_t next) {
+    return Distance(view.Part(part).back(), view.Part(next).front());
+}
+
+// One ring of all these parts. Two sides that end a little beyond their corner cross there, and a line from one to the other
+// would leave a tiny loop. So a long line ends where the next side starts, or starts where the last one ends.
+static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::span<const size_t> parts) {
+    constexpr double kShortGap = 0.1;  // of the line that turns a little
+    struct Stretch {
+        size_t first, end;
+    };
+    std::vector<Stretch> stretches;
+    for (const size_t part : parts) stretches.push_back({view.PartStart(part), view.PartEnd(part)});
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const size_t next = (i + 1) % parts.size();
+        const double gap = GapBetween(view, parts[i], parts[next]);
+        if (next == 0 && gap == 0) break;  // the last vertex may have another measure than the first
+        const auto mayTurn = [&](size_t vertex) {
+            return !view.CurveAt(vertex) && kShortGap * Distance(view.points[vertex], view.points[vertex + 1]) >= gap;
+        };
+        if (mayTurn(view.PartEnd(parts[i]) - 2)) --stretches[i].end;
+        else if (next > 0 && mayTurn(view.PartStart(parts[next]))) ++stretches[next].first;
+    }
+    ring.StartPart();
+    for (const auto& [first, end] : stretches) {
+        if (first == end) continue;
+        ring.Append(RunOf(view, first, end).View());
+        ring.partStarts.pop_back();
+    }
+    ring.ClosePart();
+}
+
+PolycurveData RingOfRuns(const PolycurveView& runs, const Tolerances& tolerances) {
+    const double reach = std::fmax(tolerances.xy, 0);
+    PolycurveData joined = WithPartsJoined(runs, tolerances);
+    // A ring that only comes back to its start still begins there.
+    const size_t atStart = reach >= GapBetween(runs, runs.PartCount() - 1, 0) ? 1 : 0;
+    if (joined.partStarts.size() + atStart >= runs.PartCount()) joined = CopyOf(runs);
+
+    const PolycurveView parts = joined.View();
+    std::vector<size_t> open, whole;
+    for (size_t part = 0; part < parts.PartCount(); ++part) {
+        if (IsEmpty(parts.Part(part).front())) continue;  // a segment without a position
+        (reach >= GapBetween(parts, part, part) ? whole : open).push_back(part);
+    }
+    // Several rings may each lack their last side. Then it takes shorter lines to close each than to join them.
+    double around = 0, alone = 0;
+    for (size_t i = 0; i < open.size(); ++i) {
+        around += GapBetween(parts, open[i], open[(i + 1) % open.size()]);
+        alone += GapBetween(parts, open[i], open[i]);
+    }
+    PolycurveData rings{.attributes = runs.Attributes(), .areas = true};
+    if (alone < around) whole.insert(whole.begin(), open.begin(), open.end());
+    else if (!open.empty()) AppendBridged(rings, parts, open);
+    for (const size_t part : whole) {
+        rings.AppendParts(parts, part, part + 1);
+        rings.ClosePart();
+    }
+    return rings;
+}
+
 }  // namespace ZEPH

@@ -394,7 +394,7 @@ TEST(ShapePreservingProject, WhatAnEdgeCutsStillFitsItsNeighbour) {
     EXPECT_FALSE(std::ranges::search(cut, side).empty());
 }
 
-// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude, and presses circles flat.
+// Beside the pole, the map stretches degrees of longitude a hundred times more than those of latitude: circles become flat.
 TEST(ShapePreservingProject, CirclesBesideAPoleStayRound) {
     const struct {
         const char* name;

@@ -576,8 +576,8 @@ private:
             for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle. Sides that a cut has made there need more vertices
-        // than those that came with their own. Where shapes are kept, all lines get them later, and all meridians the same ones:
-        // those of some maps leave a pole side by side, and would cross there.
+        // than those that came with their own. Where shapes are kept, all lines get them later, and all meridians the same
+        // ones: those of some maps leave a pole side by side, and would cross there.
         const bool showsPoleInside = target_->ShowsPoleInside();
         const bool hasNewSides = job.data.areas && (job.isCut || job.isWholeTurn);
         if (!target_->Repeats() && !fineness_) {

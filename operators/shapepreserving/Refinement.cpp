@@ -165,8 +165,8 @@ private:
         for (const double part : {1. / 3, 2. / 3}) tryAt(part);
     }
 
-    // Then a curve is divided whatever its image says: the chord of a whole one can pass through all samples, and beside a pole,
-    // some maps press circles flat.
+    // Then a curve is divided whatever its image says: the chord of a whole one can pass through all samples, and beside a
+    // pole, some maps press circles flat.
     bool BendsAtSource(const Stretch& s) const {
         const Line& line = lines_[s.line];
         if (line.curve < 0) return false;

@@ -24,7 +24,8 @@ struct Refinement {
     double minLengthOnCurves = 0;          // the chord of a small arc is no image of it
     double largeCurve = 0;                 // images of shorter ones stray by less, in proportion
     double maxSourceDeviation = HUGE_VAL;  // of a curve from its chords, before it is projected
-    // Of stretches that the edge of the map cuts, as the function tells of their ends. What is shorter bends too little to matter.
+    // A stretch that the edge of the map cuts is not divided below this length: it bends too little to matter. The function is
+    // asked with its two ends.
     double minLengthAcrossEdge = 0;
     std::function<bool(const WKSPoint&, const WKSPoint&)> isCutByEdge{};
     // Which segments are divided, by their ends; all where it is left out.

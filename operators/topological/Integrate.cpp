@@ -5,6 +5,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -210,7 +211,7 @@ static double DeviationForNeighbours(ISpatialReference* reference, ISpatialRefer
 static std::deque<IntegratedOperand> Straightened(std::span<PolyBase* const> members, double deviation) {
     std::deque<IntegratedOperand> straight;
     for (size_t i = 0; i < members.size(); ++i) {
-        const PolycurveView& view = members[i]->View();
+        const PolycurveView& view = WithoutGaps(*members[i]).View();
         if (view.HasCurves()) straight.push_back({i, CurvesAsLines(view, {.maxDeviation = deviation}, {})});
     }
     return straight;
@@ -239,7 +240,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             if (!densifyOnly) {
                 std::vector<topology::Operand> operands;
                 operands.reserve(members.size());
-                for (PolyBase* member : members) operands.emplace_back(member->View());
+                for (PolyBase* member : members) operands.emplace_back(WithoutGaps(*member).View());
                 for (const IntegratedOperand& one : straight) operands[one.operand].view = one.data.View();
                 changed = Integrated(std::move(operands), reference.Get());
             }

@@ -322,8 +322,9 @@ private:
 
 // A ring round a pole, clockwise from above, crosses the edge of the turn westwards round the north pole and eastwards
 // round the south pole. There it goes along the edge to the pole's latitude, and back on the other side.
-void LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
+bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
     std::vector<WKSPoint> led;
+    bool crosses = false;
     for (size_t i = 0; i < ring.size(); ++i) {
         const WKSPoint& point = ring[i];
         led.push_back(point);
@@ -331,6 +332,7 @@ void LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>
         const WKSPoint& next = ring[i + 1];
         const double jump = next.x - point.x;
         if (std::abs(jump) <= kClearlyAcross || point.x * next.x >= 0) continue;
+        crosses = true;
         const double side = std::copysign(1, jump), edge = pi * side, pole = pi / 2 * side;
         const bool startsOnEdge = std::abs(point.x + edge) <= kSmallAngle;
         const bool endsOnEdge = std::abs(next.x - edge) <= kSmallAngle;
@@ -343,6 +345,7 @@ void LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>
         if (!endsOnEdge) led.push_back({edge, latitude});
     }
     ring = std::move(led);
+    return crosses;
 }
 
 // Asked of the ring, as it alone tells on which side it passes a pole that lies on the ellipse.
@@ -355,10 +358,8 @@ bool RunsRoundPole(std::span<const WKSPoint> ring) {
 GeodesicOutline Finish(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, bool holdsBothPoles,
                        std::vector<WKSPoint> ring) {
     GeodesicOutline outline;
-    if (!ellipse.isLine && RunsRoundPole(ring)) {
-        LeadOverPoles(frame.Ellipsoid(), ring);
-    } else if (!ellipse.isLine && holdsBothPoles) {
-        outline.isOutside = true;
+    if (!ellipse.isLine && (holdsBothPoles || RunsRoundPole(ring))) {
+        outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring);
     } else {
         for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
     }

@@ -9,6 +9,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/editing/Generalize.h"
 #include "geometry/polycurves/editing/StrayHoles.h"
@@ -73,6 +74,7 @@ HRESULT PolyBase::GiveSources(double maxSegmentLength, double maxDeviation, bool
         if (!block) throw std::bad_alloc();
     };
     const HRESULT result = AtBoundary([&] {
+        BridgeGaps(*this);
         store_.MakeRunsParts();
         return DensifyBy(maxSegmentLength, maxDeviation, byAngle, Measure::Plane, report);
     });
@@ -105,6 +107,7 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
     isEditForm_ = true;
     return Done([&] {
         const ToleranceScope tolerances(This(), Awareness());
+        BridgeGaps(*this);
         const PolycurveView view = store_.ViewOfAll();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
         reshaped.points.reserve(view.points.size());
@@ -187,6 +190,7 @@ HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL cr
         if (asRatio) distance *= length;
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
+        BridgeGaps(*this);
         // Where two parts meet in a distance, it is the end of the first.
         const auto position = store_.Distances().PositionAt(View(), distance - tolerance, measure, tolerances);
         const double along = std::clamp(position.distance + tolerance, 0.0, position.length);
@@ -259,6 +263,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
         if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
+        BridgeGaps(*this);
         std::vector<SplitRequest> requests;
         std::vector<SplitPoint> positions;
         Check(points->Reset());
@@ -319,6 +324,7 @@ HRESULT PolyBase::SplitAtDistances(int32_t count, const double* distances, VARIA
         }
         std::ranges::sort(sorted);
 
+        BridgeGaps(*this);
         // One walk finds all of them.
         std::vector<SplitRequest> requests;
         const PolycurveView& view = View();

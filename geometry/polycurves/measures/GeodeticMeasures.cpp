@@ -8,6 +8,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/base/Envelopes.h"
 #include "math/base/KahanSum.h"
@@ -355,7 +356,7 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
     return AtBoundary([&] {
         const auto globe = GlobeOf(Reference());
         if (!globe) return Report<IAreaGeodetic>(kUnknownSystem);
-        const double held = MeasureWithCurves(View(), *Reference(), [&](const PolycurveView& view) {
+        const double held = MeasureWithCurves(WithoutGaps(*this).View(), *Reference(), [&](const PolycurveView& view) {
             return GeodeticAreaOf(view, *Reference(), *globe, CurveOf(type));
         });
         const double meters = MetersIn(unit, Reference());
@@ -431,18 +432,18 @@ public:
         const WKSPoint end = path_.At(to);
         if (ZEPH::IsEmpty(end) || line.points.size() > kMost) return false;
         const double middle = (from + to) / 2;
-        if (!IsWayBetween(path_.At(from), path_.At(middle), end))
+        if (!IsWayBetween(path_.At(from), path_.At(middle), end, std::abs(to - from)))
             return Add(from, middle, line) && Add(middle, to, line);
         line.Add(frame_.FromRadians(end));
         return true;
     }
 
 private:
-    bool IsWayBetween(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to) const {
+    bool IsWayBetween(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to, double length) const {
         const auto way = GeodeticInverse(frame_.Ellipsoid(), from, to, type_);
         const WKSPoint found = GeodeticDirect(frame_.Ellipsoid(), from, way.length / 2, way.azimuth, type_);
         const double apart = GeodeticInverse(frame_.Ellipsoid(), middle, found, projection::CurveType::Geodesic).length;
-        return apart <= 1e-3 + 1e-6 * way.length;
+        return apart + std::abs(way.length - length) <= 1e-3 + 1e-6 * length;
     }
 
     const GeodeticFrame& frame_;

@@ -241,6 +241,7 @@ TEST(GeodeticMeasures, LinesByDistanceLeaveWhereTheyAreSent) {
     } cases[] = {
         {"along a parallel, more than half round", GeodeticType::RhumbLine, -60, 12000, 20000},
         {"a geodesic, more than half round", GeodeticType::Geodesic, 35, 25000, 20000},
+        {"a geodesic, more than once round", GeodeticType::Geodesic, 35, 64000, 20000},
         {"in steps without limit", GeodeticType::Geodesic, 35, 5000, HUGE_VAL},
     };
     for (const auto& c : cases) {
@@ -310,6 +311,18 @@ TEST(GeodeticMeasures, ACircleThroughAPoleIsNotTheWorld) {
         const double earth = 6371, height = earth * (1 - std::cos(radius / 1000 / earth));
         EXPECT_NEAR(GeodeticAreaOf(circle) / (2 * std::numbers::pi * earth * height), 1, 0.01) << p.x;
     }
+}
+
+// All of the world, but for a lake in the Pacific across the antimeridian.
+TEST(GeodeticMeasures, ACircleWithBothPolesFitsTheWorld) {
+    const auto center = Create<Point>(WKSPoint{3.32, 6.58}, Reference(4326).Get());
+    const auto circle = FromText("POLYGON EMPTY", Reference(4326).Get());
+    ASSERT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(center.Get(), nullptr, 13e6,
+                                                                                     GeodeticDensifyMethod::Angle, 1),
+              S_OK);
+    const double world = 360 * 180, area = Area(ViewOf(*circle));
+    EXPECT_GT(area, world * 0.7);
+    EXPECT_LT(area, world);
 }
 
 TEST(GeodeticMeasures, EmptyRingsDoNotCountWhereAMapIsCut) {

@@ -2,6 +2,7 @@
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/measures/OnGlobe.h"
 #include "math/polycurves/Longitudes.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -72,6 +73,7 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         frame.DrawOn(MapOf(SystemsOf(home)));
         const double half = HalfCircle(frame.RadiansPerUnit());
+        BridgeGaps(*this);
         PolycurveData line = WithOutlineOfWorld(store_.ViewOfAll(), *Reference(), *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(Reference()));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
