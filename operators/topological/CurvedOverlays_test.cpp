@@ -148,6 +148,17 @@ TEST(CurvedOverlays, AreasThatJustTouchHaveASimpleUnion) {
     }
 }
 
+// One has an arc there, and the other a side of four millimetres that ends beside it.
+TEST(CurvedOverlays, CellsMeetInTheirCommonCorner) {
+    const auto bend = FromJson(R"({"curveRings":[[[0,0],{"c":[[100,0],[50,5]]},[100,-10],[0,0]]]})"),
+               other = FromJson(R"({"rings":[[[0,0],[-100,30],[0.002,0.0035],[0,0]]]})");
+    for (const auto& cell : {bend, other}) Check(RequiredInterface<ITopologicalOperator>(cell)->Simplify());
+    ComPtr<IGeometry> common;
+    Check(RequiredInterface<ITopologicalOperator>(bend)->Intersect(other.Get(), GeometryDimension::Points,
+                                                                   common.Receive()));
+    EXPECT_EQ(ToText(common), "MULTIPOINT (0 0)");
+}
+
 // By the same circle but for the noise of computing, about as much as the tolerance.
 TEST(CurvedOverlays, ACraterFilledAgainLosesNoLand) {
     const auto circle = [](double x, double y, double radius) {

@@ -241,10 +241,15 @@ std::optional<SegmentPosition> CurveDivision::CutBeside(uint32_t number, const W
         if (fromLine <= Tolerance() / 2) return std::nullopt;
         return SegmentPosition{nearest.parameter, nearest.point};
     }
-    // Nearer to the line, p would draw it to itself when that is bent a little elsewhere.
-    const double room = std::clamp(nearest.distance / 2, Tolerance(), kClear * Tolerance());
+    // Nearer to the line, p would draw it to itself when both are rounded, or the line is bent a little elsewhere.
+    const double leastRoom = 2 * Tolerance() - reach_;
+    const double room = std::clamp(nearest.distance / 2, leastRoom, kClear * Tolerance());
     const bool isSeenRight = fromLine > room && (toLeft < 0) == nearest.right;
-    const bool isMuchNearer = std::max(piece.stray, fromLine) > kMuch * nearest.distance;
+    // Beside an end, the line is near to its curve in any case. A vertex there could come within the tolerance of the
+    // next side, and the corner would be lost.
+    const double fromEnd =
+        std::min(Distance(nearest.point, piece.start.point), Distance(nearest.point, piece.end.point));
+    const bool isMuchNearer = std::min(std::max(piece.stray, fromLine), fromEnd) > kMuch * nearest.distance;
     if (isSeenRight && !isMuchNearer) return std::nullopt;
     if (isMuchNearer && segment.verticesBeside++ < kMostBeside)
         return SegmentPosition{nearest.parameter, nearest.point};
