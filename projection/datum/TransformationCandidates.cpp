@@ -20,10 +20,19 @@ constexpr double kUnknownAccuracy = 1e3;  // metres
 
 double AccuracyIn(const Row& row) { return row.Text(kAccuracy).empty() ? kUnknownAccuracy : row.Number(kAccuracy); }
 
+// How often a better one has taken its place. The latest can need a file that is not there: then the one before is best.
+int TimesSuperseded(int code) {
+    int times = 0;
+    for (const Supersession& supersession : SupersessionsOf(code)) {
+        if (!supersession.isOfSystem) times = std::max(times, 1 + TimesSuperseded(supersession.latest));
+    }
+    return times;
+}
+
 struct Entry {
     int code;      // 0: saved by a user
     int from, to;  // geographic systems
-    bool isSuperseded;
+    int timesSuperseded;
     double accuracy;
     Region region;
     std::shared_ptr<const GeogTran> custom;
@@ -71,7 +80,8 @@ private:
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
             const Region area = AreaByCode(row.Integer(kArea));
-            entries_.push_back({t->code, t->from->code, t->to->code, IsSuperseded(*t), AccuracyIn(row), area, {}});
+            entries_.push_back(
+                {t->code, t->from->code, t->to->code, TimesSuperseded(t->code), AccuracyIn(row), area, {}});
         }
         for (size_t i = 0; i < entries_.size(); ++i) {
             bySystem_.push_back({entries_[i].from, i});
@@ -86,12 +96,12 @@ private:
 
 struct Ranked {
     double lost;  // what is not covered, in hundredths
-    bool isSuperseded;
+    int timesSuperseded;
     double accuracy;
     int firstCode, secondCode;
     Chain chain;
 
-    auto Key() const { return std::tuple(chain.size(), lost, isSuperseded, accuracy, firstCode, secondCode); }
+    auto Key() const { return std::tuple(chain.size(), lost, timesSuperseded, accuracy, firstCode, secondCode); }
 };
 
 }  // namespace
@@ -271,7 +281,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
         if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
             if (end.Is(*t->from) || end.Is(*t->to)) {
-                use(Entry{0, t->from->code, t->to->code, false, kUnknownAccuracy, {}, t});
+                use(Entry{0, t->from->code, t->to->code, 0, kUnknownAccuracy, {}, t});
             }
         }
     };
@@ -279,11 +289,11 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
     const Region region = query.region.value_or(Intersection(start, AreaOfSystem(to.Code())).value_or(start));
 
     std::vector<Ranked> found;
-    const auto rank = [&](const Region& covered, bool isSuperseded, double accuracy, int first, int second,
+    const auto rank = [&](const Region& covered, int timesSuperseded, double accuracy, int first, int second,
                           Chain chain) {
         const double coverage = Coverage(region, covered);
         if (coverage == 0) return;
-        found.push_back({std::round(100 * (1 - coverage)), isSuperseded, accuracy, first, second, std::move(chain)});
+        found.push_back({std::round(100 * (1 - coverage)), timesSuperseded, accuracy, first, second, std::move(chain)});
     };
     const auto leadsFrom = [](const Entry& entry, const End& end) {
         return entry.custom ? end.Is(*entry.custom->from) : entry.from == end.Code();
@@ -296,7 +306,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
         const GeogCS& middle = forward ? *t->to : *t->from;
         const Step first{t, forward ? Direction::Forward : Direction::Reverse};
         if (to.Is(middle)) {
-            rank(entry.region, entry.isSuperseded, entry.accuracy, entry.code, 0, {first});
+            rank(entry.region, entry.timesSuperseded, entry.accuracy, entry.code, 0, {first});
             return;
         }
         for (const Entry& next : last) {
@@ -304,8 +314,8 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
             if ((onwards ? next.from : next.to) != middle.code || !middle.code) continue;
             const auto common = Intersection(entry.region, next.region);
             if (!common) continue;
-            rank(*common, entry.isSuperseded || next.isSuperseded, entry.accuracy + next.accuracy, entry.code,
-                 next.code, {first, {next.Get(), onwards ? Direction::Forward : Direction::Reverse}});
+            rank(*common, std::max(entry.timesSuperseded, next.timesSuperseded), entry.accuracy + next.accuracy,
+                 entry.code, next.code, {first, {next.Get(), onwards ? Direction::Forward : Direction::Reverse}});
         }
     });
     std::ranges::stable_sort(found, {}, &Ranked::Key);
