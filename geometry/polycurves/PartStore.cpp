@@ -537,10 +537,11 @@ void PartStore::LeaveFor(ISpatialReference* target) {
     ForEachAlone([=](HeldPart& part) { part.object->LeaveOthersFor(target); });
 }
 
-// By another tolerance, segments may meet that did not, or the other way round.
+// By another tolerance, segments may meet that did not, or the other way round, and small curves hold an area or none.
 void PartStore::ShareReference() {
     TakeNotice();
     ForgetCompanions();
+    area_.reset();
     ForEachAlone([this](HeldPart& part) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();
