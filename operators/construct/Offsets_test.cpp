@@ -167,11 +167,14 @@ TEST(Offset, RoundsCornersAboutThem) {
     EXPECT_NEAR(area, 100 + 4 * 20 + 4 * std::numbers::pi, 1e-9);
 }
 
-TEST(Offset, OfAClosedLineAsAnAreaLiesOnItsRight) {
-    const auto line = Made("LINESTRING (0 0, 10 0, 10 10, 0 10, 0 0)"), area = Made("POLYGON EMPTY");
-    const VARIANT how = Variant(OffsetWithoutLoops);
-    ASSERT_EQ(area->ConstructOffset(Query<IPolycurve>(line).Get(), 1, &how, nullptr), S_OK);
-    EXPECT_EQ(ToText(area), "POLYGON ((11 -1, -1 -1, -1 11, 11 11, 11 -1))");
+TEST(Offset, OfAnOutlineAsAnAreaLiesOnItsRight) {
+    for (const char* const outline :
+         {"LINESTRING (0 0, 10 0, 10 10, 0 10, 0 0)", "POLYGON ((0 0, 10 0, 10 10, 0 10, 0 0))"}) {
+        const auto source = Made(outline), area = Made("POLYGON EMPTY");
+        const VARIANT how = Variant(OffsetWithoutLoops);
+        ASSERT_EQ(area->ConstructOffset(Query<IPolycurve>(source).Get(), 1, &how, nullptr), S_OK);
+        EXPECT_EQ(ToText(area), "POLYGON ((11 -1, -1 -1, -1 11, 11 11, 11 -1))") << outline;
+    }
 }
 
 TEST(Offset, AsLinesAlone) {

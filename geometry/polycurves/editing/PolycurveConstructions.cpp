@@ -53,11 +53,11 @@ ComPtr<ISpatialReference> ReferenceFor(IGeometry& source) {
 // The source as areas or as lines, whichever the result is to be.
 PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, OffsetStyle style,
                             const Tolerances& tolerances, ISpatialReference* reference) {
-    const bool wasLine = !std::exchange(source.areas, areas);
+    source.areas = areas;
     if (!withoutLoops) return OffsetOf(source, style, tolerances);
     std::optional<PolycurveData> simple;
-    // The simple area runs clockwise, also where the line round it has its right on the outside.
-    if (areas && wasLine && Area(source, tolerances) < 0) style.distance = -style.distance;
+    // The simple area runs clockwise, also where its outline had its right on the outside.
+    if (areas && Area(source, tolerances) < 0) style.distance = -style.distance;
     if (areas) simple = operators::SimpleFormOf(source, reference);
     else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
     return operators::OffsetWithoutLoopsOf(simple ? simple->View() : source, style, tolerances, reference);
