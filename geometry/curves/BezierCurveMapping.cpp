@@ -34,15 +34,17 @@ HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
     return result;
 }
 
-// ITransform2D
+// ITransform2D. The images may be in another unit than the tolerance: in metres, a millimetre plan's would swallow a room.
 
 HRESULT BezierCurve::Scale(IPoint* origin, double sx, double sy) {
+    const ToleranceScope exact(0.0, Enclosing::Replace);
     const HRESULT result = SegmentObject::Scale(origin, sx, sy);
     if (Succeeded(result)) Take(core_);
     return result;
 }
 
 HRESULT BezierCurve::Rotate(IPoint* origin, double angle) {
+    const ToleranceScope exact(0.0, Enclosing::Replace);
     const HRESULT result = SegmentObject::Rotate(origin, angle);
     if (Succeeded(result) && angle != 0) Take(core_);
     return result;
@@ -51,6 +53,7 @@ HRESULT BezierCurve::Rotate(IPoint* origin, double angle) {
 HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return S_OK;
+    const ToleranceScope exact(0.0, Enclosing::Replace);
     const WKSPoint points[] = {core_.from, core_.to, core_.fromControl, core_.toControl};
     WKSPoint images[4];
     const HRESULT result = TransformVertices(direction, transformation, points, images);

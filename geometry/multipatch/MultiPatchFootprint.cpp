@@ -357,11 +357,12 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
         const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
         const WKSPointZ sum = o + u + n;
         if (!HasValue(sum.x + sum.y + sum.z)) return Report<ITransform3D>(kPlaneOfNaN);
-        // Directions have no unit that a tolerance could be told in.
+        // Directions have no unit that a tolerance could be told in. No more than a thousandth off a right angle passes.
         if (!(Length(u) > 0) || !(Length(n) > 0)) return Report<ITransform3D>(kZeroVector);
         const ToleranceScope tolerances(This());
         const WKSPointZ x = Unit(u), z = Unit(n), y = Cross(z, x);
-        if (!(tolerances.xy >= std::abs(Dot(x, z)))) return Report<ITransform3D>(kUnsuitableParameters);
+        if (!(std::min(tolerances.xy, 0.001) >= std::abs(Dot(x, z))))
+            return Report<ITransform3D>(kUnsuitableParameters);
         const auto flatten = [&](const WKSPointZ& p) { return WKSPoint{Dot(p - o, x), Dot(p - o, y)}; };
         std::vector<WKSPoint> shadows;
         for (size_t i = 0; i < store_.Count(); ++i) shadows.push_back(flatten(Vertices().PositionZ(i)));

@@ -154,11 +154,12 @@ HRESULT Point::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* norma
         const WKSPointZ o = PositionZOf(origin, reference_.Get()), u = ComponentsOf(xAxis), v = ComponentsOf(normal);
         const double sum = o.x + o.y + o.z + u.x + u.y + u.z + v.x + v.y + v.z;
         if (!HasValue(sum)) return Report<ITransform3D>(kArgumentWithoutValue);
-        // Directions have no unit that a tolerance could be told in.
+        // Directions have no unit that a tolerance could be told in. No more than a thousandth off a right angle passes.
         if (!(Length(u) > 0) || !(Length(v) > 0)) return Report<ITransform3D>(kVectorWithoutLength);
         const ToleranceScope tolerances(This());
         const WKSPointZ up = Unit(v), y = Cross(up, Unit(u));
-        if (std::abs(Dot(Unit(u), up)) > tolerances.xy) return Report<ITransform3D>(kUnsuitableParameters);
+        if (std::abs(Dot(Unit(u), up)) > std::min(tolerances.xy, 0.001))
+            return Report<ITransform3D>(kUnsuitableParameters);
         const WKSPointZ x = Cross(y, up);  // in the plane, also where the axis stands out of it within the tolerance
         const WKSPointZ way = PositionZ() - o;
         const bool isGround = o == WKSPointZ{0, 0, 0} && Unit(u) == WKSPointZ{1, 0, 0} && up == WKSPointZ{0, 0, 1};

@@ -61,20 +61,26 @@ TEST(CurveTransform, PassesTheImagesOfItsPoints) {
     }
 }
 
-// A plan in millimetres becomes one in metres: a round column rises by less than the tolerance then.
+// A plan in millimetres becomes one in metres: a round column is smaller than the tolerance then.
 TEST(CurveTransform, RoundWallsStayRoundInAnotherUnit) {
     const auto plan = Reference(25832);
     Check(Query<ISpatialReferenceTolerance>(plan)->PutXYTolerance(1));
-    PolycurveData column{.areas = true};
-    column.StartPart();
-    column.Add({25, 0});
-    column.AddCurve(ArcOfAngles({0, 0}, 25, 0, -std::numbers::pi));
-    column.Add({25, 0});
-    const auto polygon = NewPolycurve(std::move(column), plan.Get());
-    Check(polygon->Scale(Create<Point>(WKSPoint{0, 0}, plan.Get()).Get(), 0.001, 0.001));
-    double area = 0;
-    Check(polygon->GetArea(&area));
-    EXPECT_NEAR(area, std::numbers::pi * 0.025 * 0.025 / 2, 1e-9);
+    const AnySegment walls[] = {ArcOfAngles({0, 0}, 25, 0, -std::numbers::pi),
+                                BezierCore{{25, 0}, {25, -30}, {-25, -30}, {-25, 0}}};
+    for (const AnySegment& wall : walls) {
+        PolycurveData column{.areas = true};
+        column.StartPart();
+        column.Add({25, 0});
+        column.AddCurve(wall);
+        column.Add({25, 0});
+        const auto polygon = NewPolycurve(std::move(column), plan.Get());
+        double before = 0, after = 0;
+        Check(polygon->GetArea(&before));
+        Check(polygon->Scale(Create<Point>(WKSPoint{0, 0}, plan.Get()).Get(), 0.001, 0.001));
+        Check(polygon->PutSpatialReference(Reference(25832).Get()));
+        Check(polygon->GetArea(&after));
+        EXPECT_NEAR(after / before, 1e-6, 1e-9) << wall.index();
+    }
 }
 
 }  // namespace ZEPH
