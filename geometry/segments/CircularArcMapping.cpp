@@ -73,7 +73,7 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
         // In the unit of the images, which may be another one. A flat arc stays one: the next transformation may make it
         // larger.
         Tolerances fine = CurrentTolerances();
-        fine.xy *= 0.01 * Distance(from, to) / Distance(core_.from, core_.to);
+        fine.xy *= 0.01 * std::min(1.0, Distance(from, to) / Distance(core_.from, core_.to));
         core_ = ArcOfImages(core_, from, middle, to, center, fine);
     }
     return S_OK;

@@ -91,11 +91,13 @@ TEST(SegmentProjection, ArcsStayArcs) {
 
 // In degrees the circle through the same three points is quite another one.
 TEST(SegmentProjection, ArcsComeBackFromTheGlobe) {
-    const CircularArcCore before = ArcOverChord({500e3, 5600e3}, {502e3, 5601e3}, 2);
-    const auto arc = Create<CircularArc>(before, Reference(32632).Get());
-    EXPECT_EQ(arc->Project(Reference(4326).Get()), S_OK);
-    EXPECT_EQ(arc->Project(Reference(32632).Get()), S_OK);
-    EXPECT_TRUE(arc->Core().Equals(before, {.xy = 1e-6}));
+    for (const CircularArcCore& before :
+         {ArcOverChord({500e3, 5600e3}, {502e3, 5601e3}, 2), ArcOverChord({500e3, 5600e3}, {500010, 5600e3}, 0.4)}) {
+        const auto arc = Create<CircularArc>(before, Reference(32632).Get());
+        EXPECT_EQ(arc->Project(Reference(4326).Get()), S_OK);
+        EXPECT_EQ(arc->Project(Reference(32632).Get()), S_OK);
+        EXPECT_TRUE(arc->Core().Equals(before, {.xy = 1e-6})) << before.Length();
+    }
 }
 
 // Two segments that work together do so on one map.

@@ -39,6 +39,9 @@ private:
         const WKSEnvelope extent = core.Envelope();
         if (IsEmpty(extent) || !Intersects(extent, rectangle_)) return Leave();
         if (Contains(Expanded(rectangle_, -margin_), extent)) return Follow(segment, core, 0, 1, margin_);
+        if (extent.xMin == extent.xMax && extent.yMin == extent.yMax) {
+            return Follow(segment, core, 0, 1, 0);  // straight down: it goes where the path goes
+        }
         BoundaryCrossings crossings = core.CrossBoundary(rectangle_, true, tolerances_);
         std::sort(crossings.ratios, crossings.ratios + crossings.count);
         double ratios[BoundaryCrossings::kMost + 2] = {0};

@@ -180,7 +180,9 @@ struct EllipticArcXml {
                            isMinor = ReadBoolean(data, u"IsMinor");
         Check(
             arc->PutCoords(relativeToAxis, center.Get(), from, to, rotation, ratio, OrientationOf(isCounterClockwise)));
-        arc->PutIsMinor(isMinor);
+        // The direction tells which part of the ellipse it is, unless the ends are one place.
+        const double reach = Distance(PositionOf(center.Get()), PositionOf(from));
+        if (1e-6 * reach >= Distance(PositionOf(from), PositionOf(to))) arc->PutIsMinor(isMinor);
     }
 };
 

@@ -348,20 +348,17 @@ bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>
     return crosses;
 }
 
-// Asked of the ring, as it alone tells on which side it passes a pole that lies on the ellipse.
-bool RunsRoundPole(std::span<const WKSPoint> ring) {
-    double turned = 0;
-    for (size_t i = 1; i < ring.size(); ++i) turned += std::remainder(ring[i].x - ring[i - 1].x, 2 * pi);
-    return std::abs(turned) > pi;
-}
-
 GeodesicOutline Finish(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, bool holdsBothPoles,
                        std::vector<WKSPoint> ring) {
     GeodesicOutline outline;
-    if (!ellipse.isLine && (holdsBothPoles || RunsRoundPole(ring))) {
+    std::vector<WKSPoint> runningOn = ring;
+    for (size_t i = 1; i < ring.size(); ++i) runningOn[i].x = Unwrap(ring[i].x, runningOn[i - 1].x, kClearlyAcross);
+    // The ring alone tells on which side it passes a pole that lies on the ellipse.
+    const bool runsRoundPole = std::abs(runningOn.back().x - runningOn.front().x) > pi;
+    if (!ellipse.isLine && (holdsBothPoles || runsRoundPole)) {
         outline.isOutside = !LeadOverPoles(frame.Ellipsoid(), ring) && holdsBothPoles;
     } else {
-        for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
+        ring = std::move(runningOn);
     }
     for (WKSPoint& point : ring) point = frame.FromRadians(point);
     outline.ring = std::move(ring);
