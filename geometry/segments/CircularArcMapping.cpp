@@ -73,7 +73,8 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
         // In the unit of the images, which may be another one. A flat arc stays one: the next transformation may make it
         // larger.
         Tolerances fine = CurrentTolerances();
-        fine.xy *= 0.01 * std::min(1.0, Distance(from, to) / Distance(core_.from, core_.to));
+        fine.xy *= 1e-4 * std::min(1.0, Distance(from, to) / Distance(core_.from, core_.to));
+        fine.xy = std::max(fine.xy, 1e-14 * (ZEPH::Length(from) + ZEPH::Length(to)));  // less is rounding
         core_ = ArcOfImages(core_, from, middle, to, center, fine);
     }
     return S_OK;

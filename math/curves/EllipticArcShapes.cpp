@@ -327,8 +327,11 @@ EllipticArcCore EllipticArcCore::FromRecord(const WKSPoint& from, const WKSPoint
 
     const bool isCounterClockwise = bits & kCounterClockwise;
     if (!(bits & (kEmpty | kEndAtCenter | kLine))) {
+        // It was one when it was stored, and can be in another unit than the tolerance since.
+        Tolerances own = tolerances;
+        own.xy = std::min(own.xy, 0.01 * stored.semiMajor);
         return ArcOfGivenEllipse({{stored.x, stored.y}, stored.semiMajor, stored.ratio, stored.rotation}, from, to,
-                                 isCounterClockwise, bits & kMinor, tolerances);
+                                 isCounterClockwise, bits & kMinor, own);
     }
     const double tolerance = tolerances.XYInForceOr(2 * stored.semiMajor / 2147483645);
     const bool isFinite = std::isfinite(stored.x + stored.y + stored.rotation + stored.semiMajor + stored.ratio);
