@@ -125,6 +125,13 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
          {170.9970012, 52.8982955},
          1e-6},
         {"Romania on a map of it, not Poland", 3844, 4326, {500000, 500000}, {24.9984458, 45.9997182}, 1e-6},
+        {"Turkey, not Europe, on one zone of it",
+         2320,
+         4326,
+         {631219.559, 4241933.197},
+         {31.4996401, 38.2989801},
+         1e-6},
+        {"and on the next", 2321, 4326, {368780.441, 4241933.197}, {31.4996401, 38.2989801}, 1e-6},
     };
     for (const auto& c : cases) {
         WKSPoint position = c.position;
