@@ -3,6 +3,7 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "spatialref/systems/TestReferences.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/ProjectiveTransformation2D.h"
 
@@ -58,6 +59,22 @@ TEST(CurveTransform, PassesTheImagesOfItsPoints) {
             }
         }
     }
+}
+
+// A plan in millimetres becomes one in metres: a round column rises by less than the tolerance then.
+TEST(CurveTransform, RoundWallsStayRoundInAnotherUnit) {
+    const auto plan = Reference(25832);
+    Check(Query<ISpatialReferenceTolerance>(plan)->PutXYTolerance(1));
+    PolycurveData column{.areas = true};
+    column.StartPart();
+    column.Add({25, 0});
+    column.AddCurve(ArcOfAngles({0, 0}, 25, 0, -std::numbers::pi));
+    column.Add({25, 0});
+    const auto polygon = NewPolycurve(std::move(column), plan.Get());
+    Check(polygon->Scale(Create<Point>(WKSPoint{0, 0}, plan.Get()).Get(), 0.001, 0.001));
+    double area = 0;
+    Check(polygon->GetArea(&area));
+    EXPECT_NEAR(area, std::numbers::pi * 0.025 * 0.025 / 2, 1e-9);
 }
 
 }  // namespace ZEPH

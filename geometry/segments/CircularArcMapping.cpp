@@ -70,8 +70,10 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else if (from == to) {
         core_ = PointArc(from, core_.FromAngle(), core_.sweep);
     } else {
+        // In the unit of the images, which may be another one. A flat arc stays one: the next transformation may make it
+        // larger.
         Tolerances fine = CurrentTolerances();
-        fine.xy *= 0.01;  // a flat arc stays one, as the next transformation may make it larger
+        fine.xy *= 0.01 * Distance(from, to) / Distance(core_.from, core_.to);
         core_ = ArcOfImages(core_, from, middle, to, center, fine);
     }
     return S_OK;

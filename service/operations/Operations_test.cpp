@@ -36,6 +36,10 @@ TEST(Operations, AnswerRest) {
          R"({"sr":4326,"geodesic":true,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPolyline","geometry":{"paths":[]}}})",
          R"(.*"code":400.*empty geometry.*)"},
 
+        {u"densify",
+         R"({"sr":3857,"maxSegmentLength":10,"lengthUnit":9002,"geometries":{"geometryType":"zephGeometryPolyline","geometries":[{"paths":[[[0,0],[6,0]]]}]}})",
+         R"(.*\[0,0\],\[3,0\],\[6,0\].*)"},
+
         // A small circle on the globe, which once became a square
         {u"areasAndLengths", R"({"sr":4326,"polygons":[{"curveRings":[[[0.001,0],{"a":[[0.001,0],[0,0],0,1]}]]}]})",
          R"(\{"areas":\[3\.1415[0-9]*e-06\].*)"},

@@ -107,7 +107,8 @@ void RestDensify(RestRequest& request) {
             Fail(E_INVALIDARG, u"The parameter maxSegmentLength must be given, and not be negative.",
                  IRESTRequestHandler::Id);
         }
-        Densify(geometries, reference.Get(), maxSegmentLength, byDeviation, parameter);
+        const double length = maxSegmentLength * UnitsPerUnit(unit.Get(), reference.Get());
+        Densify(geometries, reference.Get(), length, byDeviation, parameter);
     }
     request.WriteTyped(geometries);
 }
