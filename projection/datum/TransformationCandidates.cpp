@@ -119,15 +119,18 @@ Region RegionOf(const GeogCS& system, const WKSEnvelope& box) {
     return {west, box.yMin * degrees, west + width > 180 ? west + width - 360 : west + width, box.yMax * degrees};
 }
 
+constexpr size_t kMapArea = 7;
+
+static Row RowOf(const ProjCS& map) {
+    return Table::Of(TableFile::ProjectedSystems).Find(map.code ? map.code : ValueOf(MapOfSamePlace(map)).code);
+}
+
 Region AreaOfUse(const CoordSys& system) {
     if (system.kinds & kGeographicSystem) {
         return AreaOfSystem(ValueOf(RegisteredSystem(static_cast<const GeogCS&>(system))).code);
     }
-    constexpr size_t kMapArea = 7;
-    const auto& map = static_cast<const ProjCS&>(system);
-    const int code = map.code ? map.code : ValueOf(MapOfSamePlace(map)).code;
-    const Row row = Table::Of(TableFile::ProjectedSystems).Find(code);
-    return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*map.geographic);
+    const Row row = RowOf(static_cast<const ProjCS&>(system));
+    return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*static_cast<const ProjCS&>(system).geographic);
 }
 
 Region AreaOfUse(const VertCS& heights) {
@@ -139,10 +142,24 @@ Region AreaOfUse(const Transformation& t) {
 }
 
 // Names of areas begin with it: "Germany - onshore".
-std::string_view CountryOf(const Transformation& t) {
-    const int area = Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea);
-    const std::string_view name = Table::Of(TableFile::Areas).Find(area).Text(1);
+static std::string_view CountryOfArea(int code) {
+    const std::string_view name = Table::Of(TableFile::Areas).Find(code).Text(1);
     return name.substr(0, name.find(" - "));
+}
+
+std::string_view CountryOf(const Transformation& t) {
+    return CountryOfArea(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
+}
+
+std::optional<Region> CountryAround(const ProjCS& map) {
+    const std::string_view country = CountryOfArea(RowOf(map).Integer(kMapArea));
+    const Table& areas = Table::Of(TableFile::Areas);
+    for (size_t i = 0; i < areas.Size() && !country.empty(); ++i) {
+        if (areas.At(i).Text(1) != country) continue;
+        const Region region = AreaByCode(areas.Codes()[i]);
+        return WidthOf(region) < 360 ? std::optional(region) : std::nullopt;  // "World - N hemisphere" is none
+    }
+    return std::nullopt;
 }
 
 bool IsSuperseded(const Transformation& t) {

@@ -125,17 +125,29 @@ static double AccuracyOf(const Chain& chain) {
     return meters;
 }
 
+// The registry tells areas as rectangles. That of Canada's north and Saskatchewan holds Labrador, Alberta and the Pacific
+// coast as well, up to 25 m from what is made for them.
+static bool IsMadeForElsewhere(const Chain& chain) {
+    constexpr int32_t kNorthAndSaskatchewan = 1182;
+    return std::ranges::any_of(
+        chain, [](const projection::Step& step) { return step.transformation->code == kNorthAndSaskatchewan; });
+}
+
+constexpr double kBulk = 0.5;
+
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
 // small part that it does not reach takes another one, but no much coarser detour as long as it reaches some of the map.
 // Maps of islands are mostly sea, and theirs reaches little of them, which must do. But where the choice itself reaches little
-// of the continent, it is what all maps there have in common.
-static Chain FindFor(const DatumEnds& systems) {
-    constexpr double kMost = 0.5, kLittle = 0.1, kNothing = 0.01, kMuchCoarser = 5;
+// of the continent, it is what all maps there have in common. Zones across a border, of which it reaches a third, keep it like
+// their neighbours, unless another one reaches nearly all.
+static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection::Region>& place) {
+    constexpr double kThird = 1. / 3, kNearlyAll = 0.9, kLittle = 0.1, kNothing = 0.01, kMuchCoarser = 5;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
-    const auto place = chain.empty() ? std::nullopt : PlaceOf(systems), reach = ReachOf(chain);
-    if (!place || !reach || Coverage(*reach, *place) >= kMost) return chain;
+    const auto reach = chain.empty() || !place ? std::nullopt : ReachOf(chain);
+    if (!reach || Coverage(*reach, *place) >= kBulk) return chain;
     const double covered = Coverage(*place, *reach);
-    if (covered >= kMost) return chain;
+    if (covered >= kBulk) return chain;
+    const double enough = covered >= kThird ? kNearlyAll : kBulk;
     const auto continent = Intersection(AreaOfUse(*systems.from), AreaOfUse(*systems.to));
     const bool takesLittle = covered < kNothing && continent && Coverage(*continent, *reach) >= kLittle;
     const auto isCoarseDetour = [&](const Chain& other) {
@@ -143,11 +155,34 @@ static Chain FindFor(const DatumEnds& systems) {
     };
     for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
         const auto itsReach = ReachOf(other);
-        if (!itsReach || NeedsFile(other) || (covered >= kNothing && isCoarseDetour(other))) continue;
+        if (!itsReach || NeedsFile(other) || IsMadeForElsewhere(other)) continue;
+        if (covered >= kNothing && isCoarseDetour(other)) continue;
         const double coverage = Coverage(*place, *itsReach);
-        if (coverage >= kMost || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
+        if (coverage >= enough || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
     return chain;
+}
+
+// Of two countries the smaller one. Nothing where both maps show several.
+static std::optional<projection::Region> CountryShownBy(const DatumEnds& systems) {
+    std::optional<projection::Region> smallest;
+    for (const auto& map : {systems.fromMap, systems.toMap}) {
+        const auto country = map ? CountryAround(*map) : std::nullopt;
+        if (country && (!smallest || SizeOf(*country) < SizeOf(*smallest))) smallest = country;
+    }
+    return smallest;
+}
+
+// Neighbouring zones of a country have corners in common, which must stay one point. So they all take what suits the whole
+// country, unless it misses the map or is coarser than the map's own.
+static Chain FindFor(const DatumEnds& systems) {
+    const auto place = PlaceOf(systems), country = CountryShownBy(systems);
+    Chain own = ChoiceFor(systems, place);
+    if (own.empty() || !country) return own;
+    Chain common = ChoiceFor(systems, country);
+    const auto reach = ReachOf(common);
+    const bool suits = reach && Coverage(*place, *reach) >= kBulk && AccuracyOf(common) <= AccuracyOf(own);
+    return suits ? common : own;
 }
 
 Chain DefaultTransformation(const DatumEnds& systems) {
