@@ -34,6 +34,7 @@ TEST(DefaultTables, RowsLeadFromEndToEnd) {
         };
         EXPECT_TRUE(ChainFits(above(row[0]), above(row[1]), chain)) << row[0] << ' ' << row[1];
         EXPECT_NE(row[2], 1588) << "it is made for the sea north of Norway, not for all Europe";
+        EXPECT_TRUE(row[2] != 1812 && row[4] != 1812) << "it leads Thailand 188 m astray";
         EXPECT_NE(row[2], 1753) << "a better one has taken its place, and only the one after that needs a file";
         EXPECT_TRUE(pairs.insert({row[0], row[1]}).second);
     }
