@@ -138,16 +138,14 @@ constexpr double kBulk = 0.5;
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
 // small part that it does not reach takes another one, but no much coarser detour as long as it reaches some of the map.
 // Maps of islands are mostly sea, and theirs reaches little of them, which must do. But where the choice itself reaches little
-// of the continent, it is what all maps there have in common. Zones across a border, of which it reaches a third, keep it like
-// their neighbours, unless another one reaches nearly all.
+// of the continent, it is what all maps there have in common.
 static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection::Region>& place) {
-    constexpr double kThird = 1. / 3, kNearlyAll = 0.9, kLittle = 0.1, kNothing = 0.01, kMuchCoarser = 5;
+    constexpr double kLittle = 0.1, kNothing = 0.01, kMuchCoarser = 5;
     Chain chain = DefaultTransformation(*systems.from, *systems.to);
     const auto reach = chain.empty() || !place ? std::nullopt : ReachOf(chain);
     if (!reach || Coverage(*reach, *place) >= kBulk) return chain;
     const double covered = Coverage(*place, *reach);
     if (covered >= kBulk) return chain;
-    const double enough = covered >= kThird ? kNearlyAll : kBulk;
     const auto continent = Intersection(AreaOfUse(*systems.from), AreaOfUse(*systems.to));
     const bool takesLittle = covered < kNothing && continent && Coverage(*continent, *reach) >= kLittle;
     const auto isCoarseDetour = [&](const Chain& other) {
@@ -158,7 +156,7 @@ static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection:
         if (!itsReach || NeedsFile(other) || IsMadeForElsewhere(other)) continue;
         if (covered >= kNothing && isCoarseDetour(other)) continue;
         const double coverage = Coverage(*place, *itsReach);
-        if (coverage >= enough || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
+        if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
     return chain;
 }
