@@ -125,14 +125,6 @@ static double AccuracyOf(const Chain& chain) {
     return meters;
 }
 
-// The registry tells areas as rectangles. That of Canada's north and Saskatchewan holds Labrador, Alberta and the Pacific
-// coast as well, up to 25 m from what is made for them.
-static bool IsMadeForElsewhere(const Chain& chain) {
-    constexpr int32_t kNorthAndSaskatchewan = 1182;
-    return std::ranges::any_of(
-        chain, [](const projection::Step& step) { return step.transformation->code == kNorthAndSaskatchewan; });
-}
-
 constexpr double kBulk = 0.5;
 
 // The table's choice is good for most of the place that two systems have in common, which can be a continent. A map of a
@@ -153,7 +145,7 @@ static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection:
     };
     for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
         const auto itsReach = ReachOf(other);
-        if (!itsReach || NeedsFile(other) || IsMadeForElsewhere(other)) continue;
+        if (!itsReach || NeedsFile(other)) continue;
         if (covered >= kNothing && isCoarseDetour(other)) continue;
         const double coverage = Coverage(*place, *itsReach);
         if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;

@@ -132,7 +132,6 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
          {31.4996401, 38.2989801},
          1e-6},
         {"and on the next", 2321, 4326, {368780.441, 4241933.197}, {31.4996401, 38.2989801}, 1e-6},
-        {"Labrador, not Saskatchewan", 32085, 4326, {337585.637, 5985216.658}, {-63.9992319, 54.0000837}, 1e-6},
     };
     for (const auto& c : cases) {
         WKSPoint position = c.position;
