@@ -813,6 +813,24 @@ TEST(MultiPatch, ComputedNormalsLookOutwards) {
     }
 }
 
+// Its middle lies in the cavity, whose faces look into it.
+TEST(MultiPatch, AHollowBoxHasNoVolumeInItsCavity) {
+    constexpr int kFaces[][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+    std::vector<TestPart> parts;
+    for (const bool isCavity : {false, true}) {
+        const double low = isCavity ? 1 : 0, high = isCavity ? 9 : 10;
+        for (const auto& face : kFaces) {
+            TestPart part{Kind::Ring, {}};
+            for (int i = 0; i < 5; ++i) {
+                const int corner = face[(isCavity ? 4 - i : i) % 4];
+                part.vertices.push_back({corner & 1 ? high : low, corner & 2 ? high : low, corner & 4 ? high : low});
+            }
+            parts.push_back(part);
+        }
+    }
+    EXPECT_NEAR(VolumeOf(*SurfaceOf(parts)), 1000 - 512, 1e-9);
+}
+
 // Rings come back as outer and inner ones, or a courtyard would be built over.
 TEST(MultiPatch, ReadsBackFromXml) {
     const auto body = Create<MultiPatch>();

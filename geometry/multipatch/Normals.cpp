@@ -254,25 +254,28 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     if (!turn[0] || !turn[1]) return areHollows;
 
     std::vector<WKSEnvelopeZ> boxes(surfaces.size(), kEmptyEnvelopeZ);
+    std::vector<WKSPointZ> places(
+        surfaces.size());  // on a face of each: the middle of a body may lie in its own hollow
     for (size_t body = 0; body < surfaces.size(); ++body) {
         for (const size_t part : partsOf[body]) {
             forEachTriangle(part, [&](const auto&... corners) {
                 boxes[body] = Union(boxes[body], EnvelopeOf(std::array{corners...}));
+                places[body] = 1. / 3 * (corners + ...);
             });
         }
     }
     const BoxTreeZ tree(boxes);
     for (size_t body = 0; body < surfaces.size(); ++body) {
         if (partsOf[body].empty()) continue;
-        const WKSPointZ middle = 0.5 * (Corner(boxes[body], 0) + Corner(boxes[body], 6));
-        const WKSEnvelopeZ there = EnvelopeOf(std::span(&middle, 1));
+        const WKSPointZ place = places[body];
+        const WKSEnvelopeZ there = EnvelopeOf(std::span(&place, 1));
         // From outside of the others, their triangles cancel out. From inside, they are seen all round.
         double angle = 0;
         const auto isAround = [&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; };
         tree.ForEach(isAround, [&](uint32_t other) {
             if (other == body) return;
             for (const size_t part : partsOf[other]) {
-                forEachTriangle(part, [&](const auto&... corners) { angle += SolidAngle((corners - middle)...); });
+                forEachTriangle(part, [&](const auto&... corners) { angle += SolidAngle((corners - place)...); });
             }
         });
         areHollows[body] = std::copysign(angle, angle * surfaces[body].volume) < -2 * std::numbers::pi;

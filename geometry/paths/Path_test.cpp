@@ -9,6 +9,7 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
+#include "math/curves/EllipticArcFitting.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -522,8 +523,12 @@ TEST(Path, XmlKeepsPointsOrSegments) {
     const auto fillet = CreateObject<ICircularArc>(CLSID_CircularArc);  // had nothing to round, and is no whole circle
     const auto end = Create<Point>(WKSPoint{5.98, -1});
     Check(fillet->PutCoordsOfArc(Create<Point>(WKSPoint{9, 0}).Get(), end.Get(), end.Get(), ArcOrientation::Minor));
-    ISegment* const segments[] = {arc.Get(), bezier.Get(), line.Get(), pondOnGrid.Get(), Query<ISegment>(fillet).Get()};
-    ASSERT_EQ(curved->AddSegments(5, segments), S_OK);
+    const Ellipse oval{{6.13, -1}, 0.15, 0.6, 0};  // whose end lies on a grid, half a millimetre beside it
+    const auto ovalOnGrid = NewSegment(
+        ArcOfGivenEllipse(oval, {5.98, -1}, {6.211, -0.924}, false, false, {.xy = 0.001, .xyInForce = true}), nullptr);
+    ISegment* const segments[] = {
+        arc.Get(), bezier.Get(), line.Get(), pondOnGrid.Get(), Query<ISegment>(fillet).Get(), ovalOnGrid.Get()};
+    ASSERT_EQ(curved->AddSegments(6, segments), S_OK);
     Check(curved->PutMAware(VARIANT_TRUE));
     Check(curved->PutVertexAttributeAt(1, kVertexM, 7));
     for (PathBase* const source : {path.Get(), static_cast<PathBase*>(curved.Get())}) {

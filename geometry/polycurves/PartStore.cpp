@@ -537,11 +537,12 @@ void PartStore::LeaveFor(ISpatialReference* target) {
     ForEachAlone([=](HeldPart& part) { part.object->LeaveOthersFor(target); });
 }
 
-// By another tolerance, segments may meet that did not, or the other way round, and small curves hold an area or none.
+// By another tolerance, segments may meet that did not, or the other way round, and small curves count or not.
 void PartStore::ShareReference() {
     TakeNotice();
     ForgetCompanions();
     area_.reset();
+    if (View().HasCurves()) distances_.Forget(Measure::Plane);
     ForEachAlone([this](HeldPart& part) {
         SegmentStore& segments = part.object->Store();
         const bool hadGaps = segments.HasGaps();

@@ -125,12 +125,12 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
     // A line that was recorded in steps shorter than that keeps them, or it would lose its bends.
     const double middle = start + length / 2;
+    // What jumps has no length in the plane, or one of rounding, but stays: with the piece that leads there.
+    const bool isJump =
+        !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
     const bool isStep =
-        length > 0 && length <= tolerance_ && middle >= from_ && middle <= to_ && to_ - from_ > tolerance_;
+        !isJump && length > 0 && length <= tolerance_ && middle >= from_ && middle <= to_ && to_ - from_ > tolerance_;
     if (!isStep && !(last - first > tolerance_)) {
-        // What jumps has no length in the plane but stays.
-        const bool isJump =
-            !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
         const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_) || openPart_ == part;
         if (!isJump || !comesAfterStart) return true;
     }

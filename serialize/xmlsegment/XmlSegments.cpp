@@ -9,6 +9,7 @@
 #include "math/curves/CircularArcConstructions.h"
 #include "runtime/ClassTable.h"
 #include "runtime/Creation.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -178,10 +179,12 @@ struct EllipticArcXml {
         const double rotation = ReadDouble(data, u"Rotation"), ratio = ReadDouble(data, u"MinorMajorRatio");
         const VARIANT_BOOL isCounterClockwise = ReadBoolean(data, u"IsCounterClockwise"),
                            isMinor = ReadBoolean(data, u"IsMinor");
+        // A grid may have moved the ends off the ellipse. It still is the one that was written.
+        const double reach = Distance(PositionOf(center.Get()), PositionOf(from));
+        const ToleranceScope rounding(0.01 * reach, Enclosing::Replace);
         Check(
             arc->PutCoords(relativeToAxis, center.Get(), from, to, rotation, ratio, OrientationOf(isCounterClockwise)));
         // The direction tells which part of the ellipse it is, unless the ends are one place.
-        const double reach = Distance(PositionOf(center.Get()), PositionOf(from));
         if (1e-6 * reach >= Distance(PositionOf(from), PositionOf(to))) arc->PutIsMinor(isMinor);
     }
 };

@@ -284,6 +284,20 @@ TEST(Polycurve, PositionsAndHits) {
     EXPECT_EQ(ToText(piece), "MULTILINESTRING ((25 0, 20 0), (10 0, 5 0))");
 }
 
+// As sums of shots by their angles have it: the foot lies a last digit beside the head.
+TEST(Polycurve, AShaftBelongsToOnePiece) {
+    const auto line = Polycurve("LINESTRING Z (-10 0 0, 0 0 0, 1e-15 0 -40, 10 0 -40)");
+    double length = 0;
+    for (const double start : {0, 10}) {
+        ComPtr<ICurve> piece;
+        Check(line->GetSubcurve(start, start + 10, VARIANT_FALSE, piece.Receive()));
+        double own = 0;
+        Check(Query<ICurve3D>(piece)->Length3D(&own));
+        length += own;
+    }
+    EXPECT_EQ(length, 60);
+}
+
 // An enumerator goes on where it was when the polycurve has got segment objects in the meantime.
 TEST(Polycurve, EnumeratorsFollowTheForm) {
     const auto line = Polycurve("LINESTRING (0 0, 1 0, 2 0, 3 0)");
