@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
+#include "spatialref/systems/TestReferences.h"
 #include "zeph/Containers.h"
 #include "zeph/JsonConverter.h"
 #include "zeph/SpatialReferenceEnvironment.h"
@@ -157,6 +158,23 @@ TEST(CurvedOverlays, CellsMeetInTheirCommonCorner) {
     Check(RequiredInterface<ITopologicalOperator>(bend)->Intersect(other.Get(), GeometryDimension::Points,
                                                                    common.Receive()));
     EXPECT_EQ(ToText(common), "MULTIPOINT (0 0)");
+}
+
+// Their common corner lies a quarter of a millimetre beside both, and near where the outline of one begins.
+TEST(CurvedOverlays, OvalsThatTouchStayWhereTheyAre) {
+    const auto oval = [](const Ellipse& ellipse) {
+        PolycurveData outline{.areas = true};
+        outline.StartPart();
+        const EllipticArcCore whole = ArcOfEllipse(ellipse, 0, -2 * std::numbers::pi);
+        outline.Add(whole.from);
+        outline.AddCurve(whole);
+        return ComPtr<IGeometry>(NewPolycurve(std::move(outline), Reference(25832).Get())->This());
+    };
+    const auto light = oval({{4.3, 3.1}, 3.9, 1.7 / 3.9, std::numbers::pi / 2}),
+               other = oval({{4.109, 8.695}, 2.1, 1.7 / 2.1, 0});
+    ComPtr<IGeometry> both;
+    Check(RequiredInterface<ITopologicalOperator>(light)->Union(other.Get(), both.Receive()));
+    EXPECT_NEAR(Area(ViewOf(*both)), std::numbers::pi * 1.7 * (3.9 + 2.1), 0.002);
 }
 
 // By the same circle but for the noise of computing, about as much as the tolerance.

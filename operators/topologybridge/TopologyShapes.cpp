@@ -164,21 +164,33 @@ private:
     void HalveLongArcs() {
         std::vector<topology::CurvePiece> pieces;
         for (const topology::CurvePiece& piece : shape_.curves) {
-            const auto* const arc = std::get_if<CircularArcCore>(&curves_[static_cast<size_t>(piece.curve)]);
+            const AnySegment& curve = curves_[static_cast<size_t>(piece.curve)];
             const WKSPoint* const points = &shape_.points[piece.first];
             const uint32_t half = piece.count / 2;
+            const SegmentPosition start{piece.from, points[0]}, end{piece.to, points[piece.count]};
             pieces.push_back(piece);
-            if (!arc || half == 0 ||
-                !topology::IsBetterHalved(*arc, {piece.from, points[0]}, {piece.to, points[piece.count]}, tolerance_)) {
-                continue;
-            }
-            const double turn = 2 * std::numbers::pi / std::fabs(arc->sweep), middle = (piece.from + piece.to) / 2;
-            const double position = middle + std::remainder(arc->ParameterTowards(points[half]) - middle, turn);
-            pieces.back().count = half;
-            pieces.back().to = position;
-            pieces.push_back({piece.first + half, piece.count - half, piece.curve, position, piece.to});
+            if (half == 0) continue;
+            const auto halve = [&](const auto& arc) {
+                const double turn = 2 * std::numbers::pi / std::fabs(arc.sweep), middle = (piece.from + piece.to) / 2;
+                const double position = middle + std::remainder(arc.ParameterTowards(points[half]) - middle, turn);
+                pieces.back().count = half;
+                pieces.back().to = position;
+                pieces.push_back({piece.first + half, piece.count - half, piece.curve, position, piece.to});
+            };
+            const auto* const arc = std::get_if<CircularArcCore>(&curve);
+            const auto* const oval = std::get_if<EllipticArcCore>(&curve);
+            if (arc && topology::IsBetterHalved(*arc, start, end, tolerance_)) halve(*arc);
+            else if (oval && MissesLongOval(*oval, start, end)) halve(*oval);
         }
         shape_.curves = std::move(pieces);
+    }
+    // Then its ellipse would have to move for its ends, and its far side by much more than they.
+    static bool MissesLongOval(const EllipticArcCore& arc, const SegmentPosition& start, const SegmentPosition& end) {
+        const auto misses = [&](const WKSPoint& p) {
+            return DistanceFromEllipse(arc.ellipse, p) > RoundingOf(arc.ellipse);
+        };
+        const bool isLong = std::fabs((end.parameter - start.parameter) * arc.sweep) > std::numbers::pi;
+        return isLong && start.point != end.point && (misses(start.point) || misses(end.point));
     }
 
     void Restore() {
