@@ -168,7 +168,9 @@ TEST(CurvedOverlays, OvalsThatTouchStayWhereTheyAre) {
         const EllipticArcCore whole = ArcOfEllipse(ellipse, 0, -2 * std::numbers::pi);
         outline.Add(whole.from);
         outline.AddCurve(whole);
-        return ComPtr<IGeometry>(NewPolycurve(std::move(outline), Reference(25832).Get())->This());
+        const auto made = NewPolycurve(std::move(outline), Reference(25832).Get());
+        Check(made->Simplify());
+        return ComPtr<IGeometry>(made->This());
     };
     const auto light = oval({{4.3, 3.1}, 3.9, 1.7 / 3.9, std::numbers::pi / 2}),
                other = oval({{4.109, 8.695}, 2.1, 1.7 / 2.1, 0});
