@@ -34,7 +34,7 @@ HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
     return result;
 }
 
-// ITransform2D. The images may be in another unit than the tolerance: in metres, a millimetre plan's would swallow a room.
+// ITransform2D. A plan in millimetres has a tolerance of 1. Scaled to metres, every curve below a metre would be lost to it.
 
 HRESULT BezierCurve::Scale(IPoint* origin, double sx, double sy) {
     const ToleranceScope exact(0.0, Enclosing::Replace);

@@ -254,15 +254,23 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     if (!turn[0] || !turn[1]) return areHollows;
 
     std::vector<WKSEnvelopeZ> boxes(surfaces.size(), kEmptyEnvelopeZ);
-    std::vector<WKSPointZ> places(
-        surfaces.size());  // on a face of each: the middle of a body may lie in its own hollow
+    // Inside of each, just behind its largest triangle: the middle of a body may lie in its own hollow, and a face itself on
+    // that of a neighbour.
+    std::vector<WKSPointZ> places(surfaces.size());
     for (size_t body = 0; body < surfaces.size(); ++body) {
+        WKSPointZ middle{0, 0, 0}, outwards{0, 0, 0};
         for (const size_t part : partsOf[body]) {
-            forEachTriangle(part, [&](const auto&... corners) {
-                boxes[body] = Union(boxes[body], EnvelopeOf(std::array{corners...}));
-                places[body] = 1. / 3 * (corners + ...);
+            forEachTriangle(part, [&](const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
+                boxes[body] = Union(boxes[body], EnvelopeOf(std::array{a, b, c}));
+                const WKSPointZ normal = Cross(b - a, c - a);
+                if (!(SquaredLength(normal) > SquaredLength(outwards))) return;
+                middle = 1. / 3 * (a + b + c);
+                outwards = normal;
             });
         }
+        if (partsOf[body].empty()) continue;
+        const double depth = 1e-6 * Length(Corner(boxes[body], 6) - Corner(boxes[body], 0));
+        places[body] = middle - std::copysign(depth, surfaces[body].volume) * Unit(outwards);
     }
     const BoxTreeZ tree(boxes);
     for (size_t body = 0; body < surfaces.size(); ++body) {

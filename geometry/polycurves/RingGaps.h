@@ -22,7 +22,7 @@ PolycurveData WholeRings(PolyBase& polygon);
 
 // For edits that leave no gaps: the lines become segments of the polygon.
 void BridgeGaps(PolyBase& polycurve);
-// For those that may fail, too: a copy takes them, and the polygon becomes what that has become.
+// For edits that can fail: they are made on a copy, which replaces the polygon when they succeed.
 HRESULT EditWholeCopy(PolyBase& polygon, const std::function<HRESULT(PolyBase& whole)>& edit);
 
 }  // namespace ZEPH

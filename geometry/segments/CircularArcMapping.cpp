@@ -70,8 +70,8 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else if (from == to) {
         core_ = PointArc(from, core_.FromAngle(), core_.sweep);
     } else {
-        // In the unit of the images, which may be another one. A flat arc stays one: the next transformation may make it
-        // larger.
+        // The tolerance may be in the unit before or after: a projection sets the target's, others keep the source's. So only
+        // what is far below both counts as straight.
         Tolerances fine = CurrentTolerances();
         fine.xy *= 1e-4 * std::min(1.0, Distance(from, to) / Distance(core_.from, core_.to));
         fine.xy = std::max(fine.xy, 1e-14 * (ZEPH::Length(from) + ZEPH::Length(to)));  // less is rounding

@@ -40,7 +40,7 @@ CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, do
 // both, the circle would swing round its gap: its far side would move by much more than they did.
 CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
                                  bool isCounterClockwise, bool isMinor);
-// Whether the ends lie beside the circle, as they may after that.
+// Whether it is a nearly closed circle whose ends lie beside it, as they may after that.
 bool EndsMissCircle(const CircularArcCore& arc);
 // What a mapping makes of an arc: the one through the images of its ends and its interior point. Where the ends lie beside the
 // circle, these three would give another one. Then the image of the centre tells it, unless the mapping distorts.

@@ -123,16 +123,15 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     // A piece begins and ends at vertices that are near.
     const double first = from_ - start > tolerance_ ? from_ - start : 0,
                  last = length - (to_ - start) > tolerance_ ? to_ - start : length;
-    // A line that was recorded in steps shorter than that keeps them, or it would lose its bends.
-    const double middle = start + length / 2;
-    // What jumps has no length in the plane, or one of rounding, but stays: with the piece that leads there.
-    const bool isJump =
-        !(length > tolerance_) && JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
-    const bool isStep =
-        !isJump && length > 0 && length <= tolerance_ && middle >= from_ && middle <= to_ && to_ - from_ > tolerance_;
-    if (!isStep && !(last - first > tolerance_)) {
-        const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_) || openPart_ == part;
-        if (!isJump || !comesAfterStart) return true;
+    if (length <= tolerance_) {
+        // A line that was recorded in such steps keeps them, or it would lose its bends, and what jumps has no length in the
+        // plane but stays. Each belongs as a whole to the one piece that reaches its middle.
+        const double middle = start + length / 2;
+        const bool isReached = (middle > from_ || !(from_ > tolerance_)) && middle <= to_;
+        const bool isJump = JumpsBetween(attributes.from, attributes.to, tolerances) & result_.attributes;
+        if (!isReached || !(isJump || (length > 0 && to_ - from_ > tolerance_))) return true;
+    } else if (!(last - first > tolerance_)) {
+        return true;
     }
     const auto valuesAt = [&](double ratio) {
         return ratio == 0   ? attributes.from

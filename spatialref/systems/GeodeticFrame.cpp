@@ -322,6 +322,7 @@ private:
 
 // A ring round a pole, clockwise from above, crosses the edge of the turn westwards round the north pole and eastwards
 // round the south pole. There it goes along the edge to the pole's latitude, and back on the other side.
+// Answers whether it crosses the edge.
 bool LeadOverPoles(const projection::Ellipsoid& ellipsoid, std::vector<WKSPoint>& ring) {
     std::vector<WKSPoint> led;
     bool crosses = false;
