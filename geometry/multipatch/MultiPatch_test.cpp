@@ -813,22 +813,37 @@ TEST(MultiPatch, ComputedNormalsLookOutwards) {
     }
 }
 
-// Its middle lies in the cavity, whose faces look into it.
-TEST(MultiPatch, AHollowBoxHasNoVolumeInItsCavity) {
+// The faces of the second box look into it. Only in the first one does that make it a hollow.
+TEST(MultiPatch, VolumesOfTwoBoxes) {
     constexpr int kFaces[][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
-    std::vector<TestPart> parts;
-    for (const bool isCavity : {false, true}) {
-        const double low = isCavity ? 1 : 0, high = isCavity ? 9 : 10;
-        for (const auto& face : kFaces) {
-            TestPart part{Kind::Ring, {}};
-            for (int i = 0; i < 5; ++i) {
-                const int corner = face[(isCavity ? 4 - i : i) % 4];
-                part.vertices.push_back({corner & 1 ? high : low, corner & 2 ? high : low, corner & 4 ? high : low});
+    const struct {
+        const char* name;
+        WKSPointZ low, high;
+        double volume;
+    } cases[] = {
+        {"a cavity in the middle", {1, 1, 1}, {9, 9, 9}, 1000 - 512},
+        {"an annex in the east", {10, 2, 0}, {14, 8, 3}, 1000 + 72},
+        {"in the west", {-4, 2, 0}, {0, 8, 3}, 1000 + 72},
+        {"on the roof", {2, 2, 10}, {4, 4, 12}, 1000 + 8},
+        {"below", {2, 2, -2}, {4, 4, 0}, 1000 + 8},
+    };
+    for (const auto& c : cases) {
+        std::vector<TestPart> parts;
+        for (const bool isSecond : {false, true}) {
+            const WKSPointZ low = isSecond ? c.low : WKSPointZ{0, 0, 0},
+                            high = isSecond ? c.high : WKSPointZ{10, 10, 10};
+            for (const auto& face : kFaces) {
+                TestPart part{Kind::Ring, {}};
+                for (int i = 0; i < 5; ++i) {
+                    const int corner = face[(isSecond ? 4 - i : i) % 4];
+                    part.vertices.push_back(
+                        {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
+                }
+                parts.push_back(part);
             }
-            parts.push_back(part);
         }
+        EXPECT_NEAR(VolumeOf(*SurfaceOf(parts)), c.volume, 1e-9) << c.name;
     }
-    EXPECT_NEAR(VolumeOf(*SurfaceOf(parts)), 1000 - 512, 1e-9);
 }
 
 // Rings come back as outer and inner ones, or a courtyard would be built over.

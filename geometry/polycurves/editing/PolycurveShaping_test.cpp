@@ -284,18 +284,30 @@ TEST(Polycurve, PositionsAndHits) {
     EXPECT_EQ(ToText(piece), "MULTILINESTRING ((25 0, 20 0), (10 0, 5 0))");
 }
 
-// As sums of shots by their angles have it: the foot lies a last digit beside the head.
-TEST(Polycurve, AShaftBelongsToOnePiece) {
-    const auto line = Polycurve("LINESTRING Z (-10 0 0, 0 0 0, 1e-15 0 -40, 10 0 -40)");
-    double length = 0;
-    for (const double start : {0, 10}) {
-        ComPtr<ICurve> piece;
-        Check(line->GetSubcurve(start, start + 10, VARIANT_FALSE, piece.Receive()));
-        double own = 0;
-        Check(Query<ICurve3D>(piece)->Length3D(&own));
-        length += own;
+// Steps shorter than the tolerance, with heights of their own.
+TEST(Polycurve, PiecesShareItsSteps) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"a shaft, whose foot lies a last digit beside its head",
+         "LINESTRING Z (-10 0 0, 0 0 0, 1e-15 0 -40, 10 0 -40)"},
+        {"a steep borehole",
+         "LINESTRING Z (0 0 0, 9.9998 0 0, 10.0001 0 -1, 10.0004 0 -2, 10.0007 0 -3, 10.001 0 -4, 20 0 -4)"},
+    };
+    for (const auto& [name, text] : cases) {
+        const auto line = Polycurve(text);
+        Check(line->PutSpatialReference(Reference(25832).Get()));
+        const auto lengthOf = [](IGeometry* curve) {
+            double length = 0;
+            Check(RequiredInterface<ICurve3D>(curve)->Length3D(&length));
+            return length;
+        };
+        double sum = 0;
+        for (const double start : {0, 10}) {
+            ComPtr<ICurve> piece;
+            Check(line->GetSubcurve(start, start + 10, VARIANT_FALSE, piece.Receive()));
+            sum += lengthOf(piece.Get());
+        }
+        EXPECT_NEAR(sum, lengthOf(line->This()), 0.002) << name;
     }
-    EXPECT_EQ(length, 60);
 }
 
 // An enumerator goes on where it was when the polycurve has got segment objects in the meantime.
