@@ -48,11 +48,13 @@ bool IsAtPole(const WKSPoint& p, double halfCircle) {
     return std::abs(p.y) >= halfCircle / 2 * (1 - kRounding);
 }
 
-// Of the side that ends at the vertex `end` and is as long as a whole turn.
+// Of the side that ends at the vertex `end` and is as long as a whole turn. Those that do come from an edge of the map, or go on
+// along one.
 static bool LeadsRoundWorld(std::span<const WKSPoint> part, size_t end) {
     const WKSPoint &from = part[end - 1], &to = part[end];
     const bool isClosed = part.front() == part.back(), isFirst = end == 1, isLast = end + 1 == part.size();
-    if (!isClosed && (isFirst || isLast)) return true;
+    if (!isClosed && (isFirst || isLast))
+        return (isFirst || part[end - 2].x == from.x) && (isLast || part[end + 1].x == to.x);
     const WKSPoint &before = part[isFirst ? part.size() - 2 : end - 2], &after = part[isLast ? 1 : end + 1];
     return before.x == from.x && after.x == to.x && (before.y - from.y) * (after.y - to.y) > 0;
 }

@@ -913,6 +913,11 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
          "((-180 80, -180 90, 180 90, 180 80, 120 80, 0 80, -120 80, -180 80)))"},
         {"a track with a last position from 0 to 360", "LINESTRING (-164 -10, -165 -10, 194.5 -10)",
          "LINESTRING (-164 -10, -165 -10, -165.5 -10)"},
+        {"a track that starts on the antimeridian", "LINESTRING (180 10, -180 11, -179 12)",
+         "LINESTRING (-180 10, -180 11, -179 12)"},
+        {"one that ends there", "LINESTRING (179 10, 180 11, -180 12)", "LINESTRING (179 10, 180 11, 180 12)"},
+        {"a frame of the world, without its western side", "LINESTRING (-180 -90, 180 -90, 180 90, -180 90)",
+         "LINESTRING (-180 -90, 180 -90, 180 90, -180 90)"},
         {"turned round by a reader", "POLYGON ((90 60, 180 60, -90 60, 0 60, 90 60))",
          "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
     };
