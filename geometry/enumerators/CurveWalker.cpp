@@ -208,11 +208,20 @@ private:
 
     // The walker is left on the last segment that the stretch touches.
     PolycurveData Cut(double from, double to, const Tolerances& tolerances) {
+        if (to > totalLength_ - tolerance_) to = HUGE_VAL;
         StretchCutter cutter(from, to, tolerance_, awareness_);
         const uint32_t options = std::exchange(options_, 0);
         GoTo(from);
         options_ = options;
         if (!hasSegment_ || isPastEnd_) return cutter.Result();
+        // The last stretch has led past short steps that belong to this one.
+        while (start_ >= from - tolerance_ && StepBack()) {
+            if (segmentLength_ > tolerance_) {
+                Advance();
+                break;
+            }
+            start_ -= segmentLength_;
+        }
         while (cutter.Add(value_.shape, value_.attributes, static_cast<size_t>(part_), start_, segmentLength_,
                           tolerances)) {
             const double end = start_ + segmentLength_;

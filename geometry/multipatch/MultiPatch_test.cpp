@@ -822,6 +822,8 @@ TEST(MultiPatch, VolumesOfTwoBoxes) {
         double volume;
     } cases[] = {
         {"a cavity in the middle", {1, 1, 1}, {9, 9, 9}, 1000 - 512},
+        {"one that reaches the bottom", {2, 2, 0}, {8, 8, 5}, 1000 - 180},
+        {"a yard right through", {2, 2, 0}, {8, 8, 10}, 1000 - 360},
         {"an annex in the east", {10, 2, 0}, {14, 8, 3}, 1000 + 72},
         {"in the west", {-4, 2, 0}, {0, 8, 3}, 1000 + 72},
         {"on the roof", {2, 2, 10}, {4, 4, 12}, 1000 + 8},

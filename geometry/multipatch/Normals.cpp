@@ -239,7 +239,7 @@ double SolidAngle(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
     return 2 * std::atan2(Dot(a, Cross(b, c)), cosines);
 }
 
-// Which surfaces are those of hollows: bodies that turn against the one around them.
+// Which surfaces are those of hollows: bodies that turn against the one in which they lie.
 std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<const size_t> surfaceOf,
                               auto&& forEachTriangle) {
     std::vector<bool> areHollows(surfaces.size());
@@ -254,39 +254,44 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     if (!turn[0] || !turn[1]) return areHollows;
 
     std::vector<WKSEnvelopeZ> boxes(surfaces.size(), kEmptyEnvelopeZ);
-    // Inside of each, just behind its largest triangle: the middle of a body may lie in its own hollow, and a face itself on
-    // that of a neighbour.
-    std::vector<WKSPointZ> places(surfaces.size());
+    const auto forEachOf = [&](size_t body, auto&& visit) {
+        for (const size_t part : partsOf[body]) forEachTriangle(part, visit);
+    };
     for (size_t body = 0; body < surfaces.size(); ++body) {
-        WKSPointZ middle{0, 0, 0}, outwards{0, 0, 0};
-        for (const size_t part : partsOf[body]) {
-            forEachTriangle(part, [&](const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
-                boxes[body] = Union(boxes[body], EnvelopeOf(std::array{a, b, c}));
-                const WKSPointZ normal = Cross(b - a, c - a);
-                if (!(SquaredLength(normal) > SquaredLength(outwards))) return;
-                middle = 1. / 3 * (a + b + c);
-                outwards = normal;
-            });
-        }
-        if (partsOf[body].empty()) continue;
-        const double depth = 1e-6 * Length(Corner(boxes[body], 6) - Corner(boxes[body], 0));
-        places[body] = middle - std::copysign(depth, surfaces[body].volume) * Unit(outwards);
+        forEachOf(body, [&](const auto&... corners) {
+            boxes[body] = Union(boxes[body], EnvelopeOf(std::array{corners...}));
+        });
     }
     const BoxTreeZ tree(boxes);
-    for (size_t body = 0; body < surfaces.size(); ++body) {
-        if (partsOf[body].empty()) continue;
-        const WKSPointZ place = places[body];
-        const WKSEnvelopeZ there = EnvelopeOf(std::span(&place, 1));
-        // From outside of the others, their triangles cancel out. From inside, they are seen all round.
+    // From outside of a body, its triangles cancel out. From inside, they are seen all round.
+    const auto angleOf = [&](size_t body, const WKSPointZ& place) {
         double angle = 0;
-        const auto isAround = [&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; };
-        tree.ForEach(isAround, [&](uint32_t other) {
-            if (other == body) return;
-            for (const size_t part : partsOf[other]) {
-                forEachTriangle(part, [&](const auto&... corners) { angle += SolidAngle((corners - place)...); });
-            }
+        forEachOf(body, [&](const auto&... corners) { angle += SolidAngle((corners - place)...); });
+        return angle;
+    };
+    // Just behind its faces it is asked whether a body lies in another one: its faces may lie on those of a neighbour, and its
+    // middle in a yard.
+    constexpr size_t kMostPlaces = 64;
+    for (size_t body = 0; body < surfaces.size(); ++body) {
+        const double sign = std::copysign(1, surfaces[body].volume);
+        const double depth = 1e-6 * Length(Corner(boxes[body], 6) - Corner(boxes[body], 0));
+        std::vector<WKSPointZ> places;
+        forEachOf(body, [&](const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
+            const WKSPointZ outwards = sign * Cross(b - a, c - a);
+            if (SquaredLength(outwards) > 0) places.push_back(1. / 3 * (a + b + c) - depth * Unit(outwards));
         });
-        areHollows[body] = std::copysign(angle, angle * surfaces[body].volume) < -2 * std::numbers::pi;
+        const size_t step = places.size() / kMostPlaces + 1;
+        for (size_t i = 0; i < places.size(); i += step) {
+            const WKSPointZ place = places[i];
+            // Beside a notch in its face, the triangle can lie outside.
+            if (!(sign * angleOf(body, place) > 2 * std::numbers::pi)) continue;
+            const WKSEnvelopeZ there = EnvelopeOf(std::span(&place, 1));
+            double angle = 0;
+            tree.ForEach([&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; },
+                         [&](uint32_t other) { angle += other == body ? 0 : angleOf(other, place); });
+            areHollows[body] = sign * angle < -2 * std::numbers::pi;
+            if (!areHollows[body]) break;
+        }
     }
     return areHollows;
 }
@@ -307,6 +312,7 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
     SurfaceMap map{std::vector<WKSPointZ>(vertices.Count(), WKSPointZ{0, 0, 0}), {}, {}, {}};
     map.surfaces.resize(partCount);
     std::vector<SurfaceSums> parts(partCount);
+    std::vector<bool> areTurned(partCount);  // holes that run as the ring around them
     Seams seams(vertices, partCount);
     for (size_t part = 0; part < partCount; ++part) {
         const size_t start = columns.Start(part, 0);
@@ -331,6 +337,7 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
             for (size_t i = first + 2; i < end; ++i) ring.AddTriangle(at(first), at(i - 1), at(i));
             // Holes run against the ring around them, or are taken so.
             const bool isTurned = part > beginning && Dot(ring.area, parts[beginning].area) > 0;
+            areTurned[part] = isTurned;
             if (isTurned) ring.Turn();
             for (size_t i = first; i < end; ++i) {
                 const size_t next = i + 1 < end ? i + 1 : first;
@@ -352,8 +359,9 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
         const MultiPatchPartType kind =
             IsRing(columns.Kind(part)) ? MultiPatchPartType::TriangleFan : columns.Kind(part);
         const size_t first = columns.Start(part, 0);
-        ForEachTriangle(kind, first, endOf(part) - first,
-                        [&](size_t a, size_t b, size_t c) { visit(at(a), at(b), at(c)); });
+        ForEachTriangle(kind, first, endOf(part) - first, [&](size_t a, size_t b, size_t c) {
+            visit(at(a), at(areTurned[part] ? c : b), at(areTurned[part] ? b : c));
+        });
     });
     return map;
 }

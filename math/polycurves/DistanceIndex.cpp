@@ -1,6 +1,7 @@
 #include "math/polycurves/DistanceIndex.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "math/base/KahanSum.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -99,6 +100,8 @@ PositionOnSegment DistancesAlong::PositionAt(const PolycurveView& view, double d
 
 PolycurveData DistancesAlong::Subcurve(const PolycurveView& view, double from, double to, Measure measure,
                                        double tolerance, const Tolerances& tolerances) {
+    // The sum of all segments can differ in its last digit from the length that the caller knows.
+    if (to > Length(view, measure, tolerances) - tolerance) to = HUGE_VAL;
     const DistanceIndex* const index = Index(view, measure, tolerances);
     return index ? index->Subcurve(view, from, to, tolerance, tolerances)
                  : ZEPH::Subcurve(view, from, to, measure, tolerance, tolerances);

@@ -291,6 +291,8 @@ TEST(Polycurve, PiecesShareItsSteps) {
          "LINESTRING Z (-10 0 0, 0 0 0, 1e-15 0 -40, 10 0 -40)"},
         {"a steep borehole",
          "LINESTRING Z (0 0 0, 9.9998 0 0, 10.0001 0 -1, 10.0004 0 -2, 10.0007 0 -3, 10.001 0 -4, 20 0 -4)"},
+        {"a shaft at its end, where lengths add up to a last digit more",
+         "LINESTRING Z (0 0 0, 0.3 0 0, 0.9 0 0, 1.7 0 0, 1.7 0 -40)"},
     };
     for (const auto& [name, text] : cases) {
         const auto line = Polycurve(text);
@@ -300,13 +302,18 @@ TEST(Polycurve, PiecesShareItsSteps) {
             Check(RequiredInterface<ICurve3D>(curve)->Length3D(&length));
             return length;
         };
-        double sum = 0;
-        for (const double start : {0, 10}) {
+        ComPtr<IEnumCurve> walker;
+        Check(line->GetEnumCurve(walker.Receive()));
+        double sum = 0, walked = 0;
+        for (const double start : {0.0, 0.5}) {
             ComPtr<ICurve> piece;
-            Check(line->GetSubcurve(start, start + 10, VARIANT_FALSE, piece.Receive()));
+            Check(line->GetSubcurve(start, start + 0.5, VARIANT_TRUE, piece.Receive()));
             sum += lengthOf(piece.Get());
+            Check(walker->GetSubcurve(start, start + 0.5, VARIANT_TRUE, piece.Receive()));
+            walked += lengthOf(piece.Get());
         }
         EXPECT_NEAR(sum, lengthOf(line->This()), 0.002) << name;
+        EXPECT_NEAR(walked, sum, 1e-9) << name;
     }
 }
 
