@@ -175,6 +175,11 @@ TEST(EllipticArcCore, MeetsLines) {
             EXPECT_EQ(intersection.touches, expected.touches);
         }
     }
+    for (const double semiMajor : {5, 10}) {
+        const EllipticArcCore right = ArcOfEllipse({{0, 0}, semiMajor, 3 / semiMajor, 0}, pi / 2, -pi);
+        const LineCore leftTangent{{-semiMajor, -5}, {-semiMajor, 5}};
+        EXPECT_EQ(Intersect(leftTangent, ExtendNowhere, right, ExtendNowhere, InForce(0.001)).Count(), 0);
+    }
     const EllipticArcCore flat = ArcOfEllipse({{0, 0}, 10, 1e-5, 0}, 0.1, 3);
     EXPECT_TRUE(Intersect(LineCore{{-20, 0}, {20, 0}}, ExtendNowhere, flat, ExtendNowhere, InForce(0.001)).overlap);
 }

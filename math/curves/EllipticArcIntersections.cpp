@@ -73,10 +73,16 @@ LineCrossings MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKS
     const double square = on * on - start * (start - 2 * out),
                  depth = square / (std::abs(center) + std::hypot(out, on));
     if (tolerance >= std::abs(depth)) {
-        positions.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
+        const double towards = center > 0 ? std::atan2(-on, -out) : std::atan2(on, out);
+        positions.Add(arc.Reach(towards, extension));
         positions.touch = positions.count > 0;
+        if (positions.touch || !(square >= 0)) return positions;
+        // It ends before it touches, but may have crossed the line by then.
+        const double aside = std::acos(std::min(std::abs(center) / std::hypot(out, on), 1.0));
+        for (const double angle : {towards - aside, towards + aside}) positions.Add(arc.Reach(angle, extension));
+        return positions;
     }
-    if (positions.touch || !(square >= 0)) return positions;
+    if (!(square >= 0)) return positions;
     const double sum = -(on + std::copysign(std::sqrt(square), on));
     positions.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
     positions.Add(arc.Reach(2 * std::atan2(start, sum), extension));

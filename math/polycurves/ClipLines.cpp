@@ -60,17 +60,18 @@ private:
         }
     }
 
-    // Between two crossings, a stretch lies on one side of the boundary, but may touch it: of two points on it, the one that
-    // is farther from the boundary tells.
+    // Between two crossings, a stretch lies on one side of the boundary. As a whole circle, it can touch each side of the
+    // rectangle once: of five points, the one that is farthest from the boundary tells.
     template <class Core>
     double DepthOf(const Core& core, double from, double to) const {
-        const auto depthAt = [&](double share) {
+        double depth = 0;
+        for (const double share : {0.5, 0.1, 0.3, 0.7, 0.9}) {
             const WKSPoint p = core.PointAt(core.ParameterAt(std::lerp(from, to, share)));
-            return std::min(
-                {p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
-        };
-        const double middle = depthAt(0.5), quarter = depthAt(0.25);
-        return std::fabs(quarter) > std::fabs(middle) ? quarter : middle;
+            const double here =
+                std::min({p.x - rectangle_.xMin, rectangle_.xMax - p.x, p.y - rectangle_.yMin, rectangle_.yMax - p.y});
+            if (std::fabs(here) > std::fabs(depth)) depth = here;
+        }
+        return depth;
     }
 
     // A path that stays within the margin from one crossing to the next only runs along the boundary, and is outside. One that

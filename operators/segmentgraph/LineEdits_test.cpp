@@ -340,6 +340,8 @@ TEST(LineEdits, SimplifiesRoutes) {
         {"with measures whose last digits differ",
          "MULTILINESTRING M ((0 0 0, 1 0 1000), (1 0 1000.0000000001, 2 0 2000))",
          "LINESTRING M (0 0 0, 1 0 1000, 2 0 2000)"},
+        {"one lap after another", "MULTILINESTRING M ((0 0 0, 9 0 1, 0 0 2), (0 0 2, 9 0 3, 0 0 4))",
+         "LINESTRING M (0 0 0, 9 0 1, 0 0 2, 9 0 3, 0 0 4)"},
         {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",
          "LINESTRING (1 1, 0 1, 0 0, 1 0, 1 1)"},
     };

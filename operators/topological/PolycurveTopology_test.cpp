@@ -147,6 +147,17 @@ TEST(PolycurveTopology, ClipsWithTheBoundary) {
     }
 }
 
+// It touches all sides of the window, and begins at one of them.
+TEST(PolycurveTopology, TheOutlineOfACircleStaysInItsExtent) {
+    const auto disc = FromText("POLYGON EMPTY");
+    Check(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(WKSPoint{5, 5}).Get(), 2));
+    ComPtr<IGeometry> outline;
+    Check(RequiredInterface<ITopologicalOperator>(disc)->Boundary(outline.Receive()));
+    const auto extent = Create<Envelope>(EnvelopeOf(ViewOf(*disc), {}));
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(outline)->Clip(extent.Get()), S_OK);
+    EXPECT_NEAR(Length(ViewOf(*outline)), 4 * std::numbers::pi, 1e-9);
+}
+
 // A line of length 10 at distance 1: two half discs and a rectangle.
 TEST(PolycurveTopology, BuffersHaveTrueArcs) {
     ComPtr<IGeometry> buffer;
