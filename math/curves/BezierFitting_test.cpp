@@ -38,6 +38,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         {"a short edge among long ones", {{0, 0}, {10, 0}, {10.01, 0.01}, {10, 10}}, 1, false, 1, 3},
         {"there and back", {{0, 0}, {5, 0}, {0, 0}}, 1, false, 2, 2, {5, 0}},
         {"a dead end on the way", {{0, 0}, {100, 10}, {200, 0}, {100, 10}, {0, 100}}, 5, false, 2, 4, {200, 0}},
+        {"a hairpin, past whose tip no edge is opposite", {{0, 0}, {50, 3}, {40, 3}, {25, 2}, {0, 1}}, 4, false, 1, 3},
         {"a round trip with a dead end", {{0, 0}, {9, 10}, {9, 30}, {9, 10}, {18, 0}, {0, 0}}, 1, true, 2, 5, {9, 30}},
     };
     // clang-format on
