@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "math/base/Matrix.h"
+#include "math/curves/BezierBends.h"
 
 namespace ZEPH {
 
@@ -86,6 +87,8 @@ BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviati
     };
     const double deviation = curve().FarthestFromLine(from.point, to.point, 0, 1).distance;
     if (deviation > maxDeviation) arm *= maxDeviation / deviation;
+    // A third suits an edge of average length. Over a far shorter one it can make a loop.
+    if (SelfCrossingOf(curve()).count > 0) arm = std::min(arm, (to.parameter - from.parameter) / 3);
     return curve();
 }
 
