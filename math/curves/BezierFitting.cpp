@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "math/base/Matrix.h"
+#include "math/curves/BezierBends.h"
 
 namespace ZEPH {
 
@@ -66,7 +67,8 @@ void AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance)
     }
 }
 
-// How far the curve strays from the edge, seen from where both run in one direction.
+// How far the curve strays from the edge, seen from where both run in one direction. That may be on the far side of a
+// bend, so a wide bend takes several curves.
 double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPoint& b) {
     double deviation = 0;
     const SegmentTurns turns = curve.TurnsAcross(RightNormal(b - a));
@@ -85,6 +87,8 @@ BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviati
     };
     const double deviation = curve().FarthestFromLine(from.point, to.point, 0, 1).distance;
     if (deviation > maxDeviation) arm *= maxDeviation / deviation;
+    // A third suits an edge of average length. Over a far shorter one it can make a loop.
+    if (SelfCrossingOf(curve()).count > 0) arm = std::min(arm, (to.parameter - from.parameter) / 3);
     return curve();
 }
 
@@ -126,6 +130,42 @@ bool IsCalm(const BezierCore& curve, double tolerance) {
     return curve.TurnsAcross(chord).count < 2;
 }
 
+// Whether all of the curve lies within the distance of the run: beside one edge as a whole, or else both of its halves.
+bool IsNear(const BezierCore& curve, std::span<const Vertex> run, double distance, int halvings = 12) {
+    const SegmentPosition middle{0.5, curve.PointAt(0.5)};
+    bool isMiddleNear = false;
+    for (size_t i = 1; i < run.size(); ++i) {
+        const auto isNearEdge = [&](const WKSPoint& p) {
+            return distance * distance >=
+                   ProjectPointOnLine(p, run[i - 1].point, run[i].point, ExtendNowhere, {}).squaredDistance;
+        };
+        if (!isNearEdge(middle.point)) continue;
+        isMiddleNear = true;
+        const WKSPoint hull[] = {curve.from, curve.fromControl, curve.toControl, curve.to};
+        if (std::ranges::all_of(hull, isNearEdge)) return true;
+    }
+    if (!isMiddleNear || halvings == 0) return isMiddleNear;
+    return IsNear(curve.Stretch({0, curve.from}, middle), run, distance, halvings - 1) &&
+           IsNear(curve.Stretch(middle, {1, curve.to}), run, distance, halvings - 1);
+}
+
+// Whether the curve passes near each vertex and edge, and has the run near it all the way: beyond the tip of a hairpin,
+// there is no edge beside it that would tell.
+bool KeepsTo(const BezierCore& curve, std::span<const Vertex> run, double maxDeviation, const Tolerances& tolerances) {
+    SegmentPosition reached{0, curve.from};
+    for (size_t i = 1; i < run.size(); ++i) {
+        const NearestPosition nearest = curve.Nearest(run[i].point, ExtendNowhere, tolerances);
+        if (!(maxDeviation >= nearest.distance)) return false;
+        if (!(maxDeviation >= DeviationFromEdge(curve, run[i - 1].point, run[i].point))) return false;
+        // From vertex to vertex it mostly keeps to their edge, which saves the search along the run.
+        const SegmentPosition next{nearest.parameter, nearest.point};
+        const BezierCore stretch = curve.Stretch(reached, next);
+        if (!IsNear(stretch, run.subspan(i - 1, 2), maxDeviation) && !IsNear(stretch, run, maxDeviation)) return false;
+        reached = next;
+    }
+    return true;
+}
+
 // None when it is not close enough to all vertices and edges.
 std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDeviation, const Tolerances& tolerances) {
     if (run.size() == 2) return CurveOverEdge(run[0], run[1], maxDeviation);
@@ -140,11 +180,7 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
 
     const auto curve = CurveAlongTangents(run);
     if (!curve || !IsCalm(*curve, tolerances.XYInForceOr(0))) return std::nullopt;
-    for (size_t i = 1; i < run.size(); ++i) {
-        if (!(maxDeviation >= curve->Nearest(run[i].point, ExtendNowhere, tolerances).distance)) return std::nullopt;
-        if (!(maxDeviation >= DeviationFromEdge(*curve, run[i - 1].point, run[i].point))) return std::nullopt;
-    }
-    return curve;
+    return KeepsTo(*curve, run, maxDeviation, tolerances) ? curve : std::nullopt;
 }
 
 }  // namespace

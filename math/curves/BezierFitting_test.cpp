@@ -4,6 +4,8 @@
 
 #include <numbers>
 
+#include "math/curves/BezierBends.h"
+
 namespace ZEPH {
 
 static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
@@ -38,6 +40,8 @@ TEST(BezierFitting, StaysNearTheLine) {
         {"a short edge among long ones", {{0, 0}, {10, 0}, {10.01, 0.01}, {10, 10}}, 1, false, 1, 3},
         {"there and back", {{0, 0}, {5, 0}, {0, 0}}, 1, false, 2, 2, {5, 0}},
         {"a dead end on the way", {{0, 0}, {100, 10}, {200, 0}, {100, 10}, {0, 100}}, 5, false, 2, 4, {200, 0}},
+        {"a hairpin, past whose tip no edge is opposite", {{0, 0}, {50, 3}, {40, 3}, {25, 2}, {0, 1}}, 4, false, 1, 3},
+        {"a corner of two vertices close together", {{0, 0}, {10, 0}, {10.4, -0.3}, {20, 20}}, 0.5, false, 3, 3},
         {"a round trip with a dead end", {{0, 0}, {9, 10}, {9, 30}, {9, 10}, {18, 0}, {0, 0}}, 1, true, 2, 5, {9, 30}},
     };
     // clang-format on
@@ -64,6 +68,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         for (size_t i = 1; i < c.line.size(); ++i) edges.push_back({c.line[i - 1], c.line[i]});
         for (const WKSPoint& vertex : c.line) EXPECT_LE(distance(vertex, curves), c.maxDeviation + 1e-9);
         for (const BezierCore& curve : curves) {
+            EXPECT_EQ(SelfCrossingOf(curve).count, 0);
             for (int i = 0; i <= 50; ++i) EXPECT_LE(distance(curve.PointAt(i / 50.0), edges), c.maxDeviation + 1e-9);
         }
     }
