@@ -271,24 +271,34 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     };
     // Just behind its faces it is asked whether a body lies in another one: its faces may lie on those of a neighbour, and its
     // middle in a yard.
-    constexpr size_t kMostPlaces = 64;
+    constexpr size_t kFewPlaces = 4;
     for (size_t body = 0; body < surfaces.size(); ++body) {
-        const double sign = std::copysign(1, surfaces[body].volume);
-        const double depth = 1e-6 * Length(Corner(boxes[body], 6) - Corner(boxes[body], 0));
+        const WKSEnvelopeZ& box = boxes[body];
+        const WKSPointZ lowest = Corner(box, 0), highest = Corner(box, 6);
+        const double sign = std::copysign(1, surfaces[body].volume), depth = 1e-6 * Length(highest - lowest);
+        const auto mayHold = [&](const WKSEnvelopeZ& other) {
+            const auto reaches = [&](const WKSPointZ& corner) {
+                return Distance(other, EnvelopeOf(std::span(&corner, 1))) <= depth;
+            };
+            return reaches(lowest) && reaches(highest);
+        };
+        std::vector<uint32_t> others;
+        tree.ForEach(mayHold, [&](uint32_t other) {
+            if (other != body) others.push_back(other);
+        });
+        if (others.empty()) continue;
+
         std::vector<WKSPointZ> places;
         forEachOf(body, [&](const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
             const WKSPointZ outwards = sign * Cross(b - a, c - a);
             if (SquaredLength(outwards) > 0) places.push_back(1. / 3 * (a + b + c) - depth * Unit(outwards));
         });
-        const size_t step = places.size() / kMostPlaces + 1;
+        const size_t step = (places.size() + kFewPlaces - 1) / kFewPlaces;
         for (size_t i = 0; i < places.size(); i += step) {
-            const WKSPointZ place = places[i];
             // Beside a notch in its face, the triangle can lie outside.
-            if (!(sign * angleOf(body, place) > 2 * std::numbers::pi)) continue;
-            const WKSEnvelopeZ there = EnvelopeOf(std::span(&place, 1));
+            if (!(sign * angleOf(body, places[i]) > 2 * std::numbers::pi)) continue;
             double angle = 0;
-            tree.ForEach([&](const WKSEnvelopeZ& box) { return Distance(box, there) == 0; },
-                         [&](uint32_t other) { angle += other == body ? 0 : angleOf(other, place); });
+            for (const uint32_t other : others) angle += angleOf(other, places[i]);
             areHollows[body] = sign * angle < -2 * std::numbers::pi;
             if (!areHollows[body]) break;
         }

@@ -28,9 +28,21 @@ const MethodParameter* ParameterAt(const Method& method, ParameterIndex index) {
     return found == method.parameters.end() ? nullptr : &*found;
 }
 
+// As standard parallels, not as the latitudes of two points.
+bool HasTwoParallels(const ProjCS& map) {
+    constexpr int kSecondParallel = 8824;
+    const auto parameters = ParametersOf(ValueOf(map.projection).code);
+    return std::ranges::find(parameters, kSecondParallel, &MethodParameter::code) != parameters.end();
+}
+
 // Values as near to those of a map as whole turns bring its angles: an azimuth of 323 degrees is also written as one of -37,
-// and longitudes likewise.
+// and longitudes likewise. A cone's two parallels may come in any order.
 ParameterValues TurnedTowards(const ProjCS& map, ParameterValues values) {
+    double &parallel = values[kStandardParallel1], &other = values[kStandardParallel2];
+    const auto distanceTo = [&](ParameterIndex index) { return std::abs(parallel - map.values[index]); };
+    if (HasTwoParallels(map) && distanceTo(kStandardParallel2) < distanceTo(kStandardParallel1)) {
+        std::swap(parallel, other);
+    }
     for (const MethodParameter& parameter : ParametersOf(ValueOf(map.projection).code)) {
         if (!IsAngle(parameter) || !IsGiven(map.values[parameter.index])) continue;
         const double turn = 2 * std::numbers::pi / map.geographic->unit->factor;

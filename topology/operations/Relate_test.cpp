@@ -57,6 +57,10 @@ TEST(Relate, LinesThatMeetBesideSeveralVerticesShareNoStretch) {
     } cases[] = {
         {"across", {{0, 5}, {4.9995, 5}, {5.0006, 5}, {10, 5}}, {{5, 0}, {5, 10}}, "0F1FF0102"},
         {"up to it, at an angle", {{0, 5}, {4.9988, 5}, {10, 5}}, {{0, 0}, {5, 5}}, "F01FF0102"},
+        {"through a gate and back",
+         {{0, 5}, {60, 5}},
+         {{4.7, 14.3}, {5.4, -7.41}, {10.8, 1.4}, {-1.2, 8.85}},
+         "0F1FF0102"},
     };
     for (const auto& [name, recorded, other, matrix] : cases) {
         SCOPED_TRACE(name);

@@ -3,7 +3,10 @@
 
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <optional>
+#include <vector>
 
 #include "topology/arrangement/FaceGraph.h"
 
@@ -27,6 +30,12 @@ public:
 
     // Along an edge of both. None where they run together for longer.
     std::optional<ShortContact> Find(uint32_t edge) {
+        const std::optional<ShortContact> ofTwo = FindOnStretch(edge);
+        return ofTwo ? ofTwo : FindAmongPasses(edge);
+    }
+
+private:
+    std::optional<ShortContact> FindOnStretch(uint32_t edge) {
         if (!GoesAlong(2 * edge)) return std::nullopt;
         const std::optional<Parting> end = PartingAfter(2 * edge), start = end ? PartingAfter(2 * edge + 1) : end;
         if (!start || (start->HasEnd() && end->HasEnd())) return std::nullopt;
@@ -37,7 +46,27 @@ public:
         return ShortContact{std::move(nodes_), std::min(start->node, end->node)};
     }
 
-private:
+    // Lines can pass there several times, as through a gate and back. Whatever they have in common is one place if it is short.
+    std::optional<ShortContact> FindAmongPasses(uint32_t edge) {
+        length_ = 0;
+        nodes_ = {graph_.Origin(2 * edge)};
+        std::array<int, 2> leaving{};
+        for (size_t i = 0; i < nodes_.size(); ++i) {
+            for (const uint32_t side : graph_.Star(nodes_[i])) {
+                const auto [first, second] = linesOn_(side >> 1);
+                if (!first || !second) {
+                    leaving[0] += first;
+                    leaving[1] += second;
+                } else if (std::ranges::find(nodes_, graph_.Target(side)) == nodes_.end()) {
+                    nodes_.push_back(graph_.Target(side));
+                    if (!GoesAlong(side) || !IsShort()) return std::nullopt;
+                }
+            }
+        }
+        if (leaving[0] < 2 || leaving[1] < 2) return std::nullopt;
+        return ShortContact{nodes_, std::ranges::min(nodes_)};
+    }
+
     // Where the lines leave each other, each along a side of its own, or one of them ends.
     struct Parting {
         uint32_t node;

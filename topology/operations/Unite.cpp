@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/ZOrder.h"
@@ -132,6 +134,23 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
     return groups;
 }
 
+// Whether areas fill their extent several times. The places of a car on its way do, and share corners all the same.
+bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    double sum = 0;
+    for (const std::span<const Feature> areas : {first, second}) {
+        for (const Feature& area : areas) {
+            double own = 0;
+            for (const Path& ring : area.paths) {
+                own += RingArea(ring.points);
+                extent = Union(extent, EnvelopeOf(ring.points));
+            }
+            sum += std::fabs(own);
+        }
+    }
+    return sum > 2 * Area(extent);
+}
+
 enum class Rings { OfAreas, Raw };
 
 Shape Finish(Arrangement& arrangement, Groups& groups, Rings rings, Watch watch) {
@@ -172,7 +191,7 @@ Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<co
     const auto isUntidy = [&](uint32_t feature) { return !areaOf(feature).simple; };
     const Watch adding = watch.Part(0, 0.2), uniting = watch.Part(0.2, 1);
     Groups groups;
-    if (state.IsCoverage()) {
+    if (state.IsCoverage() && !AreHeaped(first, second)) {
         AddFeatures(state, groups.edges, adding, isUntidy, [&] { state.MergeEarly(groups.edges); });
         return Finish(arrangement, groups, Rings::OfAreas, uniting);
     }
