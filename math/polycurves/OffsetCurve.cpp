@@ -1,6 +1,7 @@
 #include "math/polycurves/OffsetCurve.h"
 
 #include "math/curves/CircularArcConstructions.h"
+#include "math/curves/ParallelPositions.h"
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/PartsAtJumps.h"
 
@@ -16,6 +17,8 @@ struct Piece {
     bool hasCollapsed = false;  // an arc whose parallel would lie beyond its centre
     // Where a line stands for the end of a curve, that of the curve.
     std::optional<WKSPoint> directionAtFrom{}, directionAtTo{};
+    // Where its curve goes on round a tip that is narrower than the tolerance.
+    bool hasTipAtFrom = false, hasTipAtTo = false;
 
     WKSPoint Direction(int end) const {
         if (const auto& own = end ? directionAtTo : directionAtFrom) return *own;
@@ -80,7 +83,8 @@ public:
           tolerance_(std::fmax(tolerances.XYInForceOr(0), RoundingOf(view))),
           reach_(std::abs(style.distance)),
           side_(style.distance > 0 ? 1 : -1),
-          deviation_(HasValue(style.deviation) ? style.deviation : 0.01 * reach_),
+          fineness_{style.distance, HasValue(style.deviation) ? style.deviation : 0.01 * reach_, tolerance_},
+          leastCosine_(std::cos(std::min(1.1 * fineness_.MaxTurn(), std::numbers::pi))),
           sweep_(sweep),
           jumps_(JumpsOf(view, tolerances, tolerance_)),
           result_{.attributes = view.Attributes(), .areas = view.areas} {}
@@ -138,7 +142,7 @@ private:
         const size_t first = pieces_.size();
         WKSPoint from = curve.from;
         VertexAttributeRecord valuesAtFrom = ends.from;
-        for (const SegmentPosition& position : PositionsForParallel(curve, style_.distance, deviation_)) {
+        for (const SegmentPosition& position : PositionsForParallel(curve, fineness_)) {
             if (position.parameter == 0) continue;
             const VertexAttributeRecord values =
                 position.parameter == 1
@@ -149,8 +153,16 @@ private:
             valuesAtFrom = values;
         }
         if (pieces_.size() == first) return;
+        for (size_t i = first + 1; i < pieces_.size(); ++i) {
+            pieces_[i].hasTipAtFrom = IsTip(pieces_[i - 1].Direction(1), pieces_[i].Direction(0));
+        }
         LeanOnCurve(pieces_[first], 0, curve.DirectionAt(0));
         LeanOnCurve(pieces_.back(), 1, curve.DirectionAt(1));
+    }
+
+    // Whether a curve turns to the outer side within the tolerance. Elsewhere, the lines that stand for it follow each turn.
+    bool IsTip(const WKSPoint& before, const WKSPoint& after) const {
+        return Dot(before, after) < leastCosine_ && fineness_.OuterTurn(before, after) > 0;
     }
 
     // Begins or ends the parallel of a line beside the end of the curve that the line stands for. In a bend that is too narrow
@@ -158,6 +170,11 @@ private:
     void LeanOnCurve(Piece& piece, int end, const WKSPoint& direction) {
         LineCore parallel = std::get<LineCore>(piece.parallel);
         const LineCore& source = std::get<LineCore>(piece.source);
+        const WKSPoint along = source.DirectionAt(end);
+        if (end ? IsTip(along, direction) : IsTip(direction, along)) {
+            (end ? piece.hasTipAtTo : piece.hasTipAtFrom) = true;
+            return;
+        }
         (end ? parallel.to : parallel.from) =
             (end ? source.to : source.from) + ZEPH::Scale(RightNormal(direction), style_.distance);
         if (!(Dot(parallel.to - parallel.from, source.to - source.from) > 0)) return;
@@ -255,7 +272,8 @@ private:
         const WKSPoint mitre = ToOf(a.source) + style_.distance / (1 + cosine) * RightNormal(before + after);
         const auto nearest = [&](const auto& core) { return core.Nearest(mitre, ExtendNowhere, Tolerances{}); };
         const NearestPosition end = std::visit(nearest, parallel), start = std::visit(nearest, b.parallel);
-        const double reach = a.directionAtTo || b.directionAtFrom ? std::max(tolerance_, deviation_) : tolerance_;
+        const double reach =
+            a.directionAtTo || b.directionAtFrom ? std::max(tolerance_, fineness_.maxDeviation) : tolerance_;
         const bool areNear = reach >= Distance(end.point, mitre) && reach >= Distance(start.point, mitre);
         if (!areNear || end.parameter <= 0 || start.parameter >= 1) return std::nullopt;
         return SegmentIntersection{mitre, end.parameter, start.parameter, false};
@@ -349,6 +367,8 @@ private:
             const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
             return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
         }
+        // A round tip is no corner, and gets no mitre.
+        if (a.hasTipAtTo || b.hasTipAtFrom) return joinBy({{start, corner}});
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
         const auto intersection = Meet(parallel, b.parallel, true, corner);
         if (!intersection) return joinBy({{start, corner}});
@@ -449,7 +469,8 @@ private:
     const OffsetStyle& style_;
     const Tolerances& tolerances_;
     const double tolerance_, reach_, side_;
-    const double deviation_;  // of lines from curves
+    const ParallelFineness fineness_;  // of lines from curves
+    const double leastCosine_;         // of a turn from one of these lines to the next
     Sweep* const sweep_;
     const std::vector<int32_t> jumps_;  // the vertices at which parts start, or heights or measures jump
     PolycurveData result_;

@@ -6,7 +6,6 @@
 
 #pragma once
 
-#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -21,30 +20,6 @@ struct OffsetStyle {
     double deviation =
         kNoValue;  // of lines from curves that have no parallel of their own kind; else goes by the distance
 };
-
-// Where lines along a curve have their ends, so that their parallel strays from that of the curve by no more than the deviation.
-// On the outer side of a bend, its corners reach out by an eighth of the distance times the square of their turn.
-template <class Curve>
-std::vector<SegmentPosition> PositionsForParallel(const Curve& curve, double distance, double maxDeviation) {
-    constexpr int kMostLines = 1 << 14;
-    const double maxTurn = std::sqrt(8 * maxDeviation / std::abs(distance));
-    std::vector<SegmentPosition> positions;
-    Densify(curve, Fineness{.maxDeviation = maxDeviation, .mostLines = kMostLines}, [&](const SegmentPosition& next) {
-        if (!positions.empty()) {
-            const double start = positions.back().parameter, step = next.parameter - start;
-            const WKSPoint before = curve.DirectionAt(start), after = curve.DirectionAt(next.parameter);
-            const double turn = std::atan2(Cross(before, after), Dot(before, after));  // to the left when positive
-            const double outerTurn = distance > 0 ? turn : -turn;
-            const double pieces = std::min(std::ceil(outerTurn / maxTurn), 1.0 * kMostLines);
-            for (int i = 1; i < pieces; ++i) {
-                const double parameter = start + i / pieces * step;
-                positions.push_back({parameter, curve.PointAt(parameter)});
-            }
-        }
-        positions.push_back(next);
-    });
-    return positions;
-}
 
 // Segments within the tolerance are passed over, and parts that have no others; so are arcs that would shrink to less
 // than their centre.

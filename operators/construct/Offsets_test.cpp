@@ -203,18 +203,35 @@ TEST(Offset, AsLinesAlone) {
 }
 
 TEST(Offset, OfCurvesStaysWithinTheDeviation) {
-    PolycurveData way;
-    way.StartPart();
-    way.Add({0, 0});
-    way.AddCurve(BezierCore{{0, 0}, {0, 80}, {120, 160}, {300, 100}});
-    const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
-    ASSERT_EQ(offset->ConstructOffsetEx(Query<IPolycurve>(source).Get(), -100, 0.01, OffsetMitered, 0, 0), S_OK);
-    for (const WKSPoint& p : offset->View().points) {
-        double distance = 0;
-        EXPECT_EQ(source->ReturnDistance(Create<Point>(p, nullptr)->This(), &distance), S_OK);
-        EXPECT_NEAR(distance, 100, 0.01);
+    const struct {
+        const char* name;
+        std::vector<BezierCore> curves;
+        double distance;
+    } cases[] = {
+        {"a gentle bend", {{{0, 0}, {0, 80}, {120, 160}, {300, 100}}}, -100},
+        {"across the tip of a hairpin",
+         {{{0, 0}, {20, 0}, {30, 0.03}, {30, 0.05}}, {{30, 0.05}, {30, 0.07}, {20, 0.1}, {0, 0.1}}},
+         10},
+        {"far beyond a tip that is narrower than the tolerance", {{{0, 0}, {80, 0}, {80, 0.01}, {40, 0.02}}}, 10},
+    };
+    for (const auto& [name, curves, distance] : cases) {
+        PolycurveData way;
+        way.StartPart();
+        way.Add(curves[0].from);
+        for (const BezierCore& curve : curves) way.AddCurve(curve);
+        const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
+        ASSERT_EQ(offset->ConstructOffsetEx(Query<IPolycurve>(source).Get(), distance, 0.01, OffsetMitered, 0, 0),
+                  S_OK);
+        const std::span<const WKSPoint> points = offset->View().points;
+        for (size_t i = 1; i < points.size(); ++i) {
+            for (const WKSPoint& p : {points[i], Midpoint(points[i - 1], points[i])}) {
+                const auto nearest = NearestPointOn(source->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
+                EXPECT_NEAR(nearest->distance, std::abs(distance), 0.015) << name;
+            }
+        }
+        const WKSPoint start = curves[0].from + distance * RightNormal(curves[0].DirectionAt(0));
+        EXPECT_LE(Distance(points.front(), start), 1e-9) << name;
     }
-    EXPECT_LE(Distance(offset->View().points.front(), {-100, 0}), 1e-9);
 }
 
 // A running track, and the top of an arch at several times its size: half an ellipse and a line.
