@@ -150,7 +150,9 @@ size_t DensifyGeodetic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, C
     if (points.size() == 1) return 1;
 
     size_t steps = points.size() - 1;
-    if (maxSpacing > 0 && line.length / maxSpacing < steps) steps = std::max(1., std::ceil(line.length / maxSpacing));
+    constexpr double kRounding = 1e-9;  // of a line that was made as long as some steps
+    const double pieces = std::ceil(line.length / maxSpacing - kRounding);
+    if (maxSpacing > 0 && pieces < steps) steps = std::max(1., pieces);
     const GeodeticPath path(ellipsoid, from, line.azimuth, type);
     for (size_t i = 1; i < steps; ++i) points[i] = path.At(line.length * i / steps);
     points[steps] = to;

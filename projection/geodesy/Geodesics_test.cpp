@@ -91,6 +91,9 @@ TEST(Geodesics, Densify) {
     EXPECT_EQ(DensifyGeodetic(kWGS84, from, to, CurveType::RhumbLine, 40000, points), 4u);
     EXPECT_EQ(points[3], to);
     EXPECT_EQ(DensifyGeodetic(kWGS84, from, to, CurveType::Geodesic, 1, points), 16u);
+    // Of a line that was made by its length, this is measured again, with another last digit.
+    const double length = GeodeticInverse(kWGS84, from, to, CurveType::Geodesic).length;
+    EXPECT_EQ(DensifyGeodetic(kWGS84, from, to, CurveType::Geodesic, length / 5 * (1 - 1e-13), points), 6u);
     EXPECT_EQ(DensifyGeodetic(kWGS84, {kNaN, 0}, to, CurveType::Geodesic, 1, points), 0u);
 }
 
