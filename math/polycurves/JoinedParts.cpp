@@ -94,7 +94,8 @@ private:
     }
 
     // By pair of ends: whether anything else has a vertex within the tolerance. That is a third one that meets them, as a
-    // river does where two others enter. At another height or measure it only passes, as a bridge or another lap.
+    // river does where two others enter. It only passes at another height, as a bridge, and as another lap, at another measure
+    // where one of the two goes on in the other.
     std::vector<bool> MeetOthers(const std::vector<std::array<uint32_t, 2>>& pairs) const {
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
@@ -107,7 +108,9 @@ private:
                 const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
                 if (vertex == a || vertex == b) continue;
                 const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
-                if (!(jumps & view_.Awareness())) meetOthers[pair] = true;
+                const uint32_t telling =
+                    isStart_[pairs[pair][0]] != isStart_[pairs[pair][1]] ? kVertexZ | kVertexM : kVertexZ;
+                if (!(jumps & view_.Awareness() & telling)) meetOthers[pair] = true;
             }
         }
         return meetOthers;

@@ -2,6 +2,9 @@
 // cover lies nearer to the source than the distance, and only the boundary of that is left of the offset. The topology
 // engine finds it by the winding number of the sweep, which counts the strips over each point.
 
+#include <cmath>
+#include <numbers>
+
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -21,7 +24,7 @@ namespace ZEPH::operators {
 // too near on the other side, through a bend that is narrower than the distance, or to an end.
 static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveView& outline, const OffsetStyle& style,
                                     const Tolerances& tolerances) {
-    Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true, style.deviation}, tolerances);
     across.outline.PutAttributes(0);  // where they meet, the parallels keep their own values
     const PolycurveData back = Reversed(across.outline.View(), tolerances);
     PolycurveData around{.attributes = part.Attributes(), .areas = true};
@@ -30,13 +33,16 @@ static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveVi
         around.Append(back.View());
         return around;
     }
-    const auto turnTo = [&](const WKSPoint& to) {
-        const WKSPoint from = around.points.back();
-        around.AddCurve(ArcAbout(Midpoint(from, to), from, to, style.distance > 0, true));
+    // At the end of a narrow bend, both parallels may not lie just opposite each other.
+    const auto turnTo = [&](const WKSPoint& to, const WKSPoint& end) {
+        const double quarter = std::copysign(std::numbers::pi / 2, style.distance);
+        const WKSPoint beyond = end + Rotate(around.points.back() - end, quarter);
+        for (const WKSPoint& next : {beyond, to})
+            around.AddCurve(ArcAbout(end, around.points.back(), next, style.distance > 0, true));
     };
-    turnTo(back.points.front());
+    turnTo(back.points.front(), part.points.back());
     ContinueWith(around, back.View());
-    turnTo(around.points.front());
+    turnTo(around.points.front(), part.points.front());
     return around;
 }
 

@@ -234,6 +234,18 @@ TEST(Offset, OfCurvesStaysWithinTheDeviation) {
     }
 }
 
+// Its bend is too narrow for the distance: the parallel goes as far as it lies at that distance from the end of the street.
+TEST(Offset, WithoutLoopsGoesByTheEndOfACurvedStreet) {
+    PolycurveData street;
+    street.StartPart();
+    street.Add({0, 0});
+    street.AddCurve(LineCore{{0, 0}, {100, 0}});
+    street.AddCurve(BezierCore{{100, 0}, {113.8, 0}, {125, 11.2}, {125, 25}});
+    const auto source = NewPolycurve(std::move(street), nullptr), offset = NewPolycurve({}, nullptr);
+    ASSERT_EQ(offset->ConstructOffsetEx(Query<IPolycurve>(source).Get(), -100, 0.01, OffsetRounded, 1, 0), S_OK);
+    EXPECT_NEAR(offset->View().points.back().x, 125 - std::sqrt(100 * 100 - 75 * 75), 0.01);
+}
+
 // A running track, and the top of an arch at several times its size: half an ellipse and a line.
 TEST(Offset, OfEllipsesIsAsFineAsItsDistance) {
     const struct {

@@ -342,6 +342,9 @@ TEST(LineEdits, SimplifiesRoutes) {
          "LINESTRING M (0 0 0, 1 0 1000, 2 0 2000)"},
         {"one lap after another", "MULTILINESTRING M ((0 0 0, 9 0 1, 0 0 2), (0 0 2, 9 0 3, 0 0 4))",
          "LINESTRING M (0 0 0, 9 0 1, 0 0 2, 9 0 3, 0 0 4)"},
+        {"two brooks that end in a river, each measured from its mouth",
+         "MULTILINESTRING M ((0 9 9, 0 0 0), (9 0 9, 0 0 0), (0 0 20, -9 -9 0))",
+         "MULTILINESTRING M ((0 9 9, 0 0 0), (9 0 9, 0 0 0), (0 0 20, -9 -9 0))"},
         {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",
          "LINESTRING (1 1, 0 1, 0 0, 1 0, 1 1)"},
     };
