@@ -136,7 +136,7 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
 // Whether areas lie deep on each other somewhere, as the places of a crane do. Where they lie side by side, their boxes fill the
 // cells that hold their middles only a few times, if these are as large as the largest box.
 bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
-    constexpr double kMostLayers = 8;
+    constexpr double kMostLayers = 20;
     std::vector<WKSEnvelope> boxes;
     double width = 0, height = 0, sum = 0;
     for (const std::span<const Feature> areas : {first, second}) {
@@ -160,20 +160,27 @@ bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) 
     return sum > kMostLayers * width * height * static_cast<double>(count);
 }
 
-// Whether two areas run along most of the sides. However deep these lie on each other, they are hardly cut.
+size_t CountDistinct(std::vector<uint64_t>& sides) {
+    std::ranges::sort(sides);
+    const auto doubled = std::ranges::unique(sides);
+    sides.erase(doubled.begin(), doubled.end());
+    return sides.size();
+}
+
+// Whether neighbours run against each other along most of the sides. However deep the areas lie on each other, these are hardly
+// cut. The same area twice is none of its neighbours.
 bool ShareSides(const Inputs& inputs) {
     std::vector<uint64_t> sides;
     for (const Inputs::Entry& ring : inputs.Entries()) {
         for (uint32_t i = 0; i < ring.Size(); ++i) {
             const uint64_t from = inputs.VertexOf(ring.first + i),
                            to = inputs.VertexOf(ring.first + (i + 1) % ring.Size());
-            if (from != to) sides.push_back(std::min(from, to) << 32 | std::max(from, to));
+            if (from != to) sides.push_back(from << 32 | to);
         }
     }
-    const size_t all = sides.size();
-    std::ranges::sort(sides);
-    const auto count = static_cast<size_t>(std::ranges::unique(sides).begin() - sides.begin());
-    return 5 * count < 3 * all;
+    const size_t inBothDirections = CountDistinct(sides);
+    for (uint64_t& side : sides) side = std::min(side, side << 32 | side >> 32);
+    return 5 * CountDistinct(sides) < 3 * inBothDirections;
 }
 
 enum class Rings { OfAreas, Raw };
