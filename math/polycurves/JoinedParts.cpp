@@ -94,8 +94,7 @@ private:
     }
 
     // By pair of ends: whether anything else has a vertex within the tolerance. That is a third one that meets them, as a
-    // river does where two others enter. It only passes at another height, as a bridge, and as another lap, at another measure
-    // where one of the two goes on in the other.
+    // river does where two others enter. It only passes at another height, as a bridge, or as another lap, at another measure.
     std::vector<bool> MeetOthers(const std::vector<std::array<uint32_t, 2>>& pairs) const {
         std::vector<bool> meetOthers(pairs.size());
         if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
@@ -108,12 +107,20 @@ private:
                 const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
                 if (vertex == a || vertex == b) continue;
                 const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
-                const uint32_t telling =
-                    isStart_[pairs[pair][0]] != isStart_[pairs[pair][1]] ? kVertexZ | kVertexM : kVertexZ;
+                const uint32_t telling = MeasuresRunOn(pairs[pair]) ? kVertexZ | kVertexM : kVertexZ;
                 if (!(jumps & view_.Awareness() & telling)) meetOthers[pair] = true;
             }
         }
         return meetOthers;
+    }
+
+    // Whether they rise, or fall, from one part to the other. Those of two brooks may both begin at their mouths.
+    bool MeasuresRunOn(const std::array<uint32_t, 2>& pair) const {
+        const auto riseFrom = [&](uint32_t end) {
+            const size_t vertex = VertexAt(end), next = end & 1 ? vertex - 1 : vertex + 1;
+            return view_.AttributesAt(next).m - view_.AttributesAt(vertex).m;
+        };
+        return riseFrom(pair[0]) * riseFrom(pair[1]) < 0;
     }
 
     // The sides of an area may have been drawn one by one, and meet whatever their values.

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "math/base/Envelopes.h"
-#include "math/base/Rings.h"
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/base/ZOrder.h"
@@ -134,21 +133,47 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
     return groups;
 }
 
-// Whether areas fill their extent several times. The places of a car on its way do, and share corners all the same.
+// Whether areas lie deep on each other somewhere, as the places of a crane do. Where they lie side by side, their boxes fill the
+// cells that hold their middles only a few times, if these are as large as the largest box.
 bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
-    WKSEnvelope extent = kEmptyEnvelope;
-    double sum = 0;
+    constexpr double kMostLayers = 8;
+    std::vector<WKSEnvelope> boxes;
+    double width = 0, height = 0, sum = 0;
     for (const std::span<const Feature> areas : {first, second}) {
         for (const Feature& area : areas) {
-            double own = 0;
-            for (const Path& ring : area.paths) {
-                own += RingArea(ring.points);
-                extent = Union(extent, EnvelopeOf(ring.points));
-            }
-            sum += std::fabs(own);
+            WKSEnvelope box = kEmptyEnvelope;
+            for (const Path& ring : area.paths) box = Union(box, EnvelopeOf(ring.points));
+            if (IsEmpty(box)) continue;
+            width = std::max(width, Width(box));
+            height = std::max(height, Height(box));
+            sum += Area(box);
+            boxes.push_back(box);
         }
     }
-    return sum > 2 * Area(extent);
+    std::vector<std::pair<double, double>> cells;
+    for (const WKSEnvelope& box : boxes) {
+        const WKSPoint middle = Center(box);
+        cells.push_back({std::floor(middle.x / width), std::floor(middle.y / height)});
+    }
+    std::ranges::sort(cells);
+    const auto count = std::ranges::unique(cells).begin() - cells.begin();
+    return sum > kMostLayers * width * height * static_cast<double>(count);
+}
+
+// Whether two areas run along most of the sides. However deep these lie on each other, they are hardly cut.
+bool ShareSides(const Inputs& inputs) {
+    std::vector<uint64_t> sides;
+    for (const Inputs::Entry& ring : inputs.Entries()) {
+        for (uint32_t i = 0; i < ring.Size(); ++i) {
+            const uint64_t from = inputs.VertexOf(ring.first + i),
+                           to = inputs.VertexOf(ring.first + (i + 1) % ring.Size());
+            if (from != to) sides.push_back(std::min(from, to) << 32 | std::max(from, to));
+        }
+    }
+    const size_t all = sides.size();
+    std::ranges::sort(sides);
+    const auto count = static_cast<size_t>(std::ranges::unique(sides).begin() - sides.begin());
+    return 5 * count < 3 * all;
 }
 
 enum class Rings { OfAreas, Raw };
@@ -191,7 +216,7 @@ Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<co
     const auto isUntidy = [&](uint32_t feature) { return !areaOf(feature).simple; };
     const Watch adding = watch.Part(0, 0.2), uniting = watch.Part(0.2, 1);
     Groups groups;
-    if (state.IsCoverage() && !AreHeaped(first, second)) {
+    if (state.IsCoverage() && (!AreHeaped(first, second) || ShareSides(state.inputs))) {
         AddFeatures(state, groups.edges, adding, isUntidy, [&] { state.MergeEarly(groups.edges); });
         return Finish(arrangement, groups, Rings::OfAreas, uniting);
     }
