@@ -99,12 +99,6 @@ TEST(Multipoint, ClipsLeaveTheirResultWhatIsItsOwn) {
     EXPECT_EQ(single->Position(), (WKSPoint{1, 0.5})) << "on the edge, like those of a multipoint";
 }
 
-// Everything that programs can see of a multipoint.
-static ByteList StateOf(Multipoint& multipoint) {
-    multipoint.GeometriesChanged();
-    return ShapeOf(multipoint);
-}
-
 TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
     std::mt19937 random(5);
     const auto upTo = [&](int32_t most) { return std::uniform_int_distribution<int32_t>(0, most)(random); };
@@ -118,7 +112,7 @@ TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
     };
     for (int round = 0; round < 300; ++round) {
         const auto plain = Create<Multipoint>(), watched = Create<Multipoint>();
-        std::vector<ComPtr<IPoint>> held;  // all points of `watched`: its arrays say nothing
+        std::vector<ComPtr<IPoint>> held;  // of `watched`: while they are all points, its arrays say nothing
         for (int step = 0; step < 12; ++step) {
             int32_t count = 0;
             plain->PointCount(&count);
@@ -144,15 +138,16 @@ TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
                 [&](Multipoint& m) { return m.Simplify(); },
                 [&](Multipoint& m) { return m.Clip(Create<Envelope>(WKSEnvelope{-9, -9, 9, 9}).Get()); },
                 [&](Multipoint& m) { return m.SetPointCollection(&m); },
+                [&](Multipoint& m) { return count > 0 ? PointAt(m, 0)->PutCoords(a, 2) : S_OK; },
             };
             // clang-format on
             const auto& change = changes[upTo(std::size(changes) - 1)];
             ASSERT_EQ(change(*plain), change(*watched));
-            ASSERT_EQ(StateOf(*plain), StateOf(*watched)) << round << ", " << step;
+            ASSERT_EQ(ShapeOf(*plain), ShapeOf(*watched)) << round << ", " << step;
 
             plain->PointCount(&count);
-            held.resize(static_cast<size_t>(count));
-            for (int32_t i = 0; i < count; ++i) held[static_cast<size_t>(i)] = PointAt(*watched, i);
+            held.resize(upTo(2) > 0 ? static_cast<size_t>(count) : 0);  // or all points are let go
+            for (size_t i = 0; i < held.size(); ++i) held[i] = PointAt(*watched, static_cast<int32_t>(i));
         }
     }
 }

@@ -80,22 +80,38 @@ void PointStore::Read(size_t i) {
     if (HasOnlyBeenProjected(back, before, reference_.Get())) vertices_.positions[i] = before;
 }
 
+// Such an object is as the arrays know it until it is handed out again. It stays, as it knows more than they do: whether callers
+// have changed the point, for one. Those of other implementations do not tell who holds them.
+bool PointStore::IsLetGo(const Held& held) {
+    Point* const own = Own<Point>(held.object.Get());
+    return own && !own->OwnIdentity().Outer() && !own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
+}
+
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
-    if (objects_.empty()) return vertices_;
+    if (!MayHaveNews()) return vertices_;
+    bool isAnyHeld = false;
     for (size_t i = first; i < first + count; ++i) {
-        if (objects_[i]) Read(i);
+        Held& held = objects_[i];
+        if (!held || held.isLetGo) continue;
+        Read(i);
+        held.isLetGo = IsLetGo(held);
+        isAnyHeld |= held && !held.isLetGo;
+    }
+    if (count == Count() && !isAnyHeld) {
+        mayHaveNews_ = false;
+        ForgetSummaries();  // they are older than this last look
     }
     return vertices_;
 }
 
 // Whoever holds an object may have moved it.
 const WKSEnvelope& PointStore::Extent() {
-    if (!extent_ || !objects_.empty()) extent_ = EnvelopeOf(Vertices().positions);
+    if (!extent_ || MayHaveNews()) extent_ = EnvelopeOf(Vertices().positions);
     return *extent_;
 }
 
 const AttributeSummary& PointStore::Summary() {
-    if (!summary_ || !objects_.empty()) summary_ = Summarize(Vertices());
+    if (!summary_ || MayHaveNews()) summary_ = Summarize(Vertices());
     return *summary_;
 }
 
@@ -133,10 +149,20 @@ ComPtr<Point> PointStore::CopyOf(size_t i) {
 
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
     Vertices(i, 1);
-    if (IPoint* const point = ObjectAt(i)) return point;
+    if (IPoint* const point = ObjectToChange(i)) return point;
     ComPtr<IPoint> point = CopyOf(i);
     objects_.resize(Count());
     objects_[i] = Held(point, reference_.Get());
+    mayHaveNews_ = true;
+    return point;
+}
+
+// To be changed by the store, or by whoever gets it.
+IPoint* PointStore::ObjectToChange(size_t i) {
+    IPoint* const point = ObjectAt(i);
+    if (!point) return nullptr;
+    objects_[i].isLetGo = false;
+    mayHaveNews_ = true;
     return point;
 }
 
@@ -192,7 +218,7 @@ void PointStore::ShareReference() {
 void PointStore::Publish() {
     ForgetSummaries();
     for (size_t i = 0; i < objects_.size(); ++i) {
-        IPoint* const point = objects_[i].object.Get();
+        IPoint* const point = ObjectToChange(i);
         if (!point) continue;
         const WKSPoint position = vertices_.Position(i), before = PositionOf(point);
         if (position != before && !(IsEmpty(position) && IsEmpty(before)))
@@ -254,6 +280,7 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
         positions.push_back(PositionOf(point.Get()));
         objects.emplace_back(std::move(point), reference_.Get());
     }
+    mayHaveNews_ = true;
     objects_.resize(Count());
     MakeRoom(objects_, count);
     vertices_.Replace(first, removed, VertexArrays(std::move(positions)));
@@ -264,7 +291,7 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
 void PointStore::Update(size_t i, IPoint& source) {
     ForgetSummaries();
     Vertices(i, 1);
-    IPoint* const point = ObjectAt(i);
+    IPoint* const point = ObjectToChange(i);
     if (point == &source) return;
     const VertexRecord vertex = VertexOf(source, reference_.Get());
     const WKSPoint position{vertex.x, vertex.y};
@@ -280,21 +307,21 @@ void PointStore::Update(size_t i, IPoint& source) {
 
 void PointStore::PutX(size_t i, double x) {
     Vertices(i, 1);
-    if (IPoint* const point = ObjectAt(i)) Check(point->PutX(x));
+    if (IPoint* const point = ObjectToChange(i)) Check(point->PutX(x));
     else vertices_.positions[i].x = x;
     ForgetSummaries();
 }
 
 void PointStore::PutY(size_t i, double y) {
     Vertices(i, 1);
-    if (IPoint* const point = ObjectAt(i)) Check(point->PutY(y));
+    if (IPoint* const point = ObjectToChange(i)) Check(point->PutY(y));
     else vertices_.positions[i].y = y;
     ForgetSummaries();
 }
 
 void PointStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
     Vertices(i, 1);
-    if (IPoint* const point = ObjectAt(i)) Check(point->PutVertexAttribute(type, value));
+    if (IPoint* const point = ObjectToChange(i)) Check(point->PutVertexAttribute(type, value));
     else vertices_.PutAttribute(i, type, value);
     ForgetSummaries();
 }

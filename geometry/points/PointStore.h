@@ -1,5 +1,7 @@
 // The points of a multipoint, or of a part of a surface. They are plain arrays until somebody brings a point object or
-// asks for one. From then on the object is the vertex: whoever changes it changes the geometry.
+// asks for one. From then on the object is the vertex: whoever changes it changes the geometry. Objects that nobody else
+// holds any more stay, but are not looked at again before they are handed out or changed: to ask for all vertices costs a
+// look at those that callers hold.
 //
 // Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc.
 
@@ -89,10 +91,14 @@ private:
 
         ComPtr<IPoint> object;
         ComPtr<Stay<IPoint>> stay;  // none for those of other implementations
+        bool isLetGo = false;       // nobody else can have changed it since the arrays took it over
     };
 
     IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].object.Get(); }
+    IPoint* ObjectToChange(size_t i);
+    bool MayHaveNews() const { return mayHaveNews_ && HasObjects(); }
     void Read(size_t i);
+    static bool IsLetGo(const Held& held);
     template <class Change>
     void ForEachAlone(Change&& change);
     void Publish();
@@ -101,8 +107,9 @@ private:
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
-    VertexArrays vertices_;      // out of date where an object stands
+    VertexArrays vertices_;      // out of date where somebody may have changed an object
     std::vector<Held> objects_;  // empty, or one for each vertex, mostly none
+    bool mayHaveNews_ = false;   // some of them have not been let go
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };
