@@ -81,10 +81,11 @@ void PointStore::Read(size_t i) {
 }
 
 // Such an object is as the arrays know it until it is handed out again. It stays, as it knows more than they do: whether callers
-// have changed the point, for one. Those of other implementations do not tell who holds them.
+// have changed the point, for one. Those of other implementations do not tell who holds them, even if they wrap one that does.
 bool PointStore::IsLetGo(const Held& held) {
     Point* const own = Own<Point>(held.object.Get());
-    return own && !own->OwnIdentity().Outer() && !own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
+    const bool isOwn = own && static_cast<IPoint*>(own) == held.object.Get() && !own->OwnIdentity().Outer();
+    return isOwn && !own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
 }
 
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
@@ -217,8 +218,10 @@ void PointStore::ShareReference() {
 // Points that are as they should be stay untouched: their owners would hear of a change.
 void PointStore::Publish() {
     ForgetSummaries();
+    // All of them first: when one fails, those after it are not as the arrays say.
+    for (size_t i = 0; i < objects_.size(); ++i) ObjectToChange(i);
     for (size_t i = 0; i < objects_.size(); ++i) {
-        IPoint* const point = ObjectToChange(i);
+        IPoint* const point = ObjectAt(i);
         if (!point) continue;
         const WKSPoint position = vertices_.Position(i), before = PositionOf(point);
         if (position != before && !(IsEmpty(position) && IsEmpty(before)))

@@ -150,7 +150,7 @@ size_t DensifyGeodetic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, C
     if (points.size() == 1) return 1;
 
     size_t steps = points.size() - 1;
-    constexpr double kRounding = 1e-9;  // of a line that was made as long as some steps
+    constexpr double kRounding = 1e-6;  // of a line that was made as long as some steps
     const double pieces = std::ceil(line.length / maxSpacing - kRounding);
     if (maxSpacing > 0 && pieces < steps) steps = std::max(1., pieces);
     const GeodeticPath path(ellipsoid, from, line.azimuth, type);

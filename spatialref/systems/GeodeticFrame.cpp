@@ -206,7 +206,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
     if (way.length == 0) return;
     lastX = first.x;
     if (!(step > 0)) return;
-    constexpr double kRounding = 1e-9;  // of a line that was made as long as some steps
+    constexpr double kRounding = 1e-6;  // of a line that was made as long as some steps
     const double count = std::max(1.0, std::ceil(way.length / step - kRounding));  // the step may be infinite
     if (count > kMostVertices) FailEndless();
     WorkLimits::Current().Add(count);
