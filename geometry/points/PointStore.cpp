@@ -80,8 +80,9 @@ void PointStore::Read(size_t i) {
     if (HasOnlyBeenProjected(back, before, reference_.Get())) vertices_.positions[i] = before;
 }
 
-// Such an object is as the arrays know it until it is handed out again. It stays, as it knows more than they do: whether callers
-// have changed the point, for one. Those of other implementations do not tell who holds them, even if they wrap one that does.
+// Such an object is as the arrays know it until it is handed out again. It stays, as it knows more than they do: whether
+// callers have changed the point, for one. Those of other implementations do not tell who holds them, even if they wrap
+// one that does.
 bool PointStore::IsLetGo(const Held& held) {
     Point* const own = Own<Point>(held.object.Get());
     const bool isOwn = own && static_cast<IPoint*>(own) == held.object.Get() && !own->OwnIdentity().Outer();

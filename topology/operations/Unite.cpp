@@ -133,8 +133,8 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
     return groups;
 }
 
-// Whether areas lie deep on each other somewhere, as the places of a crane do. Where they lie side by side, their boxes fill the
-// cells that hold their middles only a few times, if these are as large as the largest box.
+// Whether areas lie deep on each other, as the places of a crane do. Where they lie side by side, their boxes fill the cells
+// that hold their middles only a few times, if these are as large as the largest box.
 bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
     constexpr double kMostLayers = 20;
     std::vector<WKSEnvelope> boxes;
@@ -167,8 +167,8 @@ size_t CountDistinct(std::vector<uint64_t>& sides) {
     return sides.size();
 }
 
-// Whether neighbours run against each other along most of the sides. However deep the areas lie on each other, these are hardly
-// cut. The same area twice is none of its neighbours.
+// Whether neighbours run against each other along most of the sides. However deep the areas lie on each other, these are
+// hardly cut. The same area twice is none of its neighbours.
 bool ShareSides(const Inputs& inputs) {
     std::vector<uint64_t> sides;
     for (const Inputs::Entry& ring : inputs.Entries()) {
