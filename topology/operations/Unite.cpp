@@ -133,12 +133,12 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
     return groups;
 }
 
-// Whether areas lie deep on each other, as the places of a crane do. Where they lie side by side, their boxes fill the cells
-// that hold their middles only a few times, if these are as large as the largest box.
+// Whether areas lie deep on each other somewhere, as the places of a crane do. Side by side, the boxes that have their middles
+// in one cell fill it only a few times, if it is as large as the largest box.
 bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
     constexpr double kMostLayers = 20;
     std::vector<WKSEnvelope> boxes;
-    double width = 0, height = 0, sum = 0;
+    double width = 0, height = 0;
     for (const std::span<const Feature> areas : {first, second}) {
         for (const Feature& area : areas) {
             WKSEnvelope box = kEmptyEnvelope;
@@ -146,18 +146,21 @@ bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) 
             if (IsEmpty(box)) continue;
             width = std::max(width, Width(box));
             height = std::max(height, Height(box));
-            sum += Area(box);
             boxes.push_back(box);
         }
     }
-    std::vector<std::pair<double, double>> cells;
-    for (const WKSEnvelope& box : boxes) {
+    const auto cellOf = [&](const WKSEnvelope& box) {
         const WKSPoint middle = Center(box);
-        cells.push_back({std::floor(middle.x / width), std::floor(middle.y / height)});
+        return WKSPoint{std::floor(middle.x / width), std::floor(middle.y / height)};
+    };
+    std::ranges::sort(boxes, LexicographicLess, cellOf);
+    double sum = 0;  // of the boxes in one cell
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        if (i > 0 && cellOf(boxes[i]) != cellOf(boxes[i - 1])) sum = 0;
+        sum += Area(boxes[i]);
+        if (sum > kMostLayers * width * height) return true;
     }
-    std::ranges::sort(cells);
-    const auto count = std::ranges::unique(cells).begin() - cells.begin();
-    return sum > kMostLayers * width * height * static_cast<double>(count);
+    return false;
 }
 
 size_t CountDistinct(std::vector<uint64_t>& sides) {
