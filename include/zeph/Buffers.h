@@ -54,7 +54,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
     virtual HRESULT GetSideOption(BufferSide* side) = 0;
     // Where a line comes back beside itself, nearer than the distance, buffer its passes apart and unite them.
     virtual HRESULT PutSideOption(BufferSide side) = 0;
-    virtual HRESULT GetAreaOptionFlag(VARIANT_BOOL* outsideOnly) = 0;  // polygons without what they cover themselves
+    virtual HRESULT GetAreaOptionFlag(VARIANT_BOOL* outsideOnly) = 0;  // each polygon without itself; others stay
     virtual HRESULT PutAreaOptionFlag(VARIANT_BOOL outsideOnly) = 0;
     virtual HRESULT GetEndOption(BufferEnd* end) = 0;
     virtual HRESULT PutEndOption(BufferEnd end) = 0;

@@ -81,8 +81,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 // want geometries that are known to be simple: call Simplify first, or PutIsKnownSimple where it is certain.
 //
 // A result has heights and measures only if the first operand is aware of them; the union and the symmetric difference of
-// polygons, only if all are. Where a line runs back on itself, overlays keep one of both passes; Clip and Cut keep both. Passes that
-// come within the tolerance for a moment only tear a recorded track the same way: Cut it by the area's Boundary.
+// polygons, only if all are. Where a line passes twice within the tolerance, overlays keep one of both passes, and one point
+// where both cross another line; Clip and Cut keep all. For a recorded track, Cut it by the area's Boundary.
 // Overlays see lines from above, and mostly drop upright pieces (shafts, waits of a vehicle), where a new part begins. Clip and
 // Cut keep them. area->Intersect(points) gives points the area's lowest height, points->Intersect(area) leaves them theirs.
 

@@ -105,7 +105,7 @@ struct IPolyline : Interface<IPolyline, IPolycurve> {
 
     // Heights and measures are spread anew between the old vertices on either hand. ReshapeEx can leave them alone.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
-    // Joins parts that meet end to end, as streets do, unless Simplify came before. Lines may go on crossing each other.
+    // Joins parts that meet end to end, as streets do, unless Simplify or a union came before. Lines may still cross.
     virtual HRESULT SimplifyNonPlanar() = 0;
 };
 

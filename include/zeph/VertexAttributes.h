@@ -79,7 +79,7 @@ struct IMCollection : Interface<IMCollection> {
 };
 
 // GetMsAtDistance and GetDistancesAtM hand out an array of doubles in the VARIANT. Ms within the M tolerance
-// are one. It is 0.001: for Ms in kilometres, put a finer one into the spatial reference, or positions are up to 1 m off.
+// are one. It is 0.001: for Ms in kilometres, hours or days, put a finer one into the spatial reference, or places are off.
 struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     static constexpr GUID Id = Uuid("FD5E17EC-D717-11D2-9F34-00C04F6BDF06");
 
