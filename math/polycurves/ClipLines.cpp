@@ -105,7 +105,7 @@ private:
         const auto valuesAt = [&](double ratio) {
             return ratio == 0   ? ends.from
                    : ratio == 1 ? ends.to
-                                : Interpolate(ends, ratio, view_.Attributes(), tolerances_);
+                                : Interpolate(ends, ratio, view_.Attributes(), {});  // as clips of clips add up
         };
         if (!isOpen_) {
             result_.StartPart();

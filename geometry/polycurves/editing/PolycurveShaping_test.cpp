@@ -317,6 +317,18 @@ TEST(Polycurve, PiecesShareItsSteps) {
     }
 }
 
+// Each piece rises by less than the tolerance of heights.
+TEST(Polycurve, AGentleSlopeKeepsItsHeightsWhenItIsSplitManyTimes) {
+    const auto gutter = Polycurve("LINESTRING Z (0 0 2, 60 0 2.12)");
+    Check(gutter->PutSpatialReference(Reference(25832).Get()));
+    for (int i = 1; i < 150; ++i) {
+        VARIANT_BOOL happened = VARIANT_FALSE;
+        int32_t part = 0, vertex = 0;
+        Check(gutter->SplitAtDistance(0.4 * i, VARIANT_FALSE, VARIANT_FALSE, &happened, &part, &vertex));
+    }
+    EXPECT_NEAR(gutter->View().zs[75], 2.06, 1e-9);
+}
+
 // An enumerator goes on where it was when the polycurve has got segment objects in the meantime.
 TEST(Polycurve, EnumeratorsFollowTheForm) {
     const auto line = Polycurve("LINESTRING (0 0, 1 0, 2 0, 3 0)");
