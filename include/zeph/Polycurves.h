@@ -118,7 +118,8 @@ struct IPolyline2 : Interface<IPolyline2, IPolyline> {
 struct IPolyline3 : Interface<IPolyline3, IPolyline2> {
     static constexpr GUID Id = Uuid("88AF3CF5-75B6-4EF2-91DB-7E9EAFF81F27");
 
-    // As ITopologicalOperator::Cut, but also where a line only touches the cutter or follows it. The rule for sides differs, too.
+    // As ITopologicalOperator::Cut, but also where a line only touches the cutter or follows it. Parts that are not cut come
+    // out on the side on which they lie: those within an area, right of its Boundary.
     virtual HRESULT CutEx(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
 };
 

@@ -17,7 +17,8 @@ namespace {
 
 using topology::kNone;
 
-enum class Side : uint8_t { Unknown, Left, Right };
+enum class Side : uint8_t { Unknown, Left, Right, Both };  // Both: where lines of the cutter cross, which disagree
+constexpr Side Told(Side side) { return side == Side::Both ? Side::Unknown : side; }
 
 class LineCutter {
 public:
@@ -124,8 +125,8 @@ private:
             if (before == Side::Unknown && after == Side::Unknown) continue;
             const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
             const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
-            cuts_.push_back(
-                {graph_.PositionOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
+            cuts_.push_back({graph_.PositionOf(LineGraph::Subject, part, step, node), Told(before), Told(after),
+                             !isStart && followsCutter});
             followsCutter = true;
             i = beyond;
         }
@@ -144,7 +145,7 @@ private:
             ++end;
         }
         if (end == first || end == walk.size()) return first;
-        const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
+        const Side before = Told(SideOf(walk[first - 1].side ^ 1, kNone)), after = Told(SideOf(walk[end].side, kNone));
         return before != after && before != Side::Unknown && after != Side::Unknown ? end : first;
     }
 
@@ -169,7 +170,8 @@ private:
             const bool isLeft = clockwise != kNone ? leaves(clockwise) : !leaves(counterclockwise);
             return isLeft ? Side::Left : Side::Right;
         }
-        if (leaves(clockwise) == leaves(counterclockwise)) return Side::Unknown;
+        if (leaves(clockwise) == leaves(counterclockwise))
+            return where_ == CutWhere::Crossing ? Side::Unknown : Side::Both;
         return leaves(clockwise) ? Side::Left : Side::Right;
     }
 

@@ -47,6 +47,11 @@ TEST(LineEdits, CutsOfPolylines) {
          "3.814697265625e-06 4))",
          "LINESTRING (3.814697265625e-06 3.814697265625e-06, -4 -4, 3.814697265625e-06 -4, 3.814697265625e-06 "
          "3.814697265625e-06)"},
+        {"a track with a gap, by the border of an area", "MULTILINESTRING ((0 5, 10 5), (0 8, 1 8), (6 6, 7 6))",
+         "LINESTRING (4 0, 4 10, 14 10, 14 0, 4 0)", "MULTILINESTRING ((0 5, 4 5), (0 8, 1 8))",
+         "MULTILINESTRING ((4 5, 10 5), (6 6, 7 6))", true},
+        {"where lines of the cutter cross", "LINESTRING (0 0, 10 10)", "MULTILINESTRING ((5 0, 5 10), (0 5, 10 5))",
+         "LINESTRING (0 0, 5 5)", "LINESTRING (5 5, 10 10)", true},
         {"along the cutter, from one side to the other", line, "LINESTRING (3 -5, 3 0, 6 0, 6 5)",
          "LINESTRING (0 0, 3 0)", "MULTILINESTRING ((3 0, 6 0), (6 0, 10 0))", true},
     };

@@ -43,7 +43,10 @@ static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::Cut
     if (OwnPolycurve(&cutter) == &polyline) return PostError(polyline.kClass, ITopologicalOperator::Id, kSameObject);
     return AtBoundary([&] {
         if (!polyline.Parts().IsMarkedSimple()) return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
-        operators::CutSides sides = operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference());
+        using operators::CutWhere, operators::UncutParts;
+        const auto uncut = where == CutWhere::Crossing ? UncutParts::OnTheRight : UncutParts::WhereTheyLie;
+        operators::CutSides sides =
+            operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference(), uncut);
         const auto made = [&](PolycurveData& data) {
             data.PutAttributes(polyline.Awareness());
             auto side = NewPolycurve(std::move(data), polyline.Reference());
@@ -82,8 +85,7 @@ static void InterpolateBetween(PolycurveData& line, size_t first, size_t last, c
     }
     const SegmentAttributeBlock ends{view.AttributesAt(first), view.AttributesAt(last)};
     for (size_t i = first + 1; i < last && along.back() > 0; ++i) {
-        const VertexAttributeRecord values =
-            Interpolate(ends, along[i - first] / along.back(), line.attributes, tolerances);
+        const VertexAttributeRecord values = Interpolate(ends, along[i - first] / along.back(), line.attributes);
         if ((line.attributes & kVertexZ) && HasValue(values.z)) line.zs[i] = values.z;
         if ((line.attributes & kVertexM) && HasValue(values.m)) line.ms[i] = values.m;
         if (line.attributes & kVertexID) line.ids[i] = values.id;
