@@ -133,18 +133,21 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     Check(RequiredInterface<IClone>(geometry)->Clone(copy.Receive()));
     auto input = RequiredInterface<IGeometry>(copy);
     if (isElsewhere) Check(input->Project(reference));
-    if (hasCurves) {
-        const ToleranceScope tolerances(input.Get());
-        const auto lines = NewPolycurve(LinesForSurface(ViewOf(*input), tolerances), SpatialReferenceOf(*input).Get());
-        input = ComPtr<IGeometry>(lines->This());
-    }
-    // The lines on both sides of a narrow area may cross.
-    const bool mayCross = hasCurves && GeometryTypeOf(*input) == GeometryTypeCode::Polygon;
-    if (!isSimple || isElsewhere || mayCross) {
+    const auto simplify = [&] {
         const auto topology = RequiredInterface<ITopologicalOperator2>(input);
         Check(topology->PutIsKnownSimple(VARIANT_FALSE));
         const auto line = heights == HeightsFrom::Geometry ? Query<IPolyline>(input) : nullptr;
         Check(line ? line->SimplifyNonPlanar() : topology->Simplify());
+    };
+    // Before curves become lines: those of two that share a stretch would run beside each other.
+    if (!isSimple || isElsewhere) simplify();
+    if (hasCurves) {
+        const ToleranceScope tolerances(input.Get());
+        const auto reference = SpatialReferenceOf(*input);
+        const auto lines = NewPolycurve(LinesForSurface(ViewOf(*input), reference.Get(), tolerances), reference.Get());
+        input = ComPtr<IGeometry>(lines->This());
+        if (GeometryTypeOf(*input) == GeometryTypeCode::Polygon)
+            simplify();  // the sides of a narrow area may cross now
     }
     return {input, true};
 }

@@ -185,11 +185,34 @@ TEST(MultiPatch, ExtrudesNarrowBends) {
     strip.AddCurve(ArcAbout({0, 0}, at(499, 0), at(499, 5), true, true));
     strip.AddCurve(ArcAbout({0, 0}, at(499, 5), at(499, 18), true, true));
     strip.ClosePart();
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
+    for (const auto& [reference, tolerance] : {std::pair<ISpatialReference*, double>{nullptr, 1}, {map.Get(), 0.01}}) {
+        const auto body = Create<MultiPatch>();
+        double volume = 0;
+        ASSERT_EQ(body->ExtrudeBetweenHeights(0, 1, NewPolycurve(CopyOf(strip.View()), reference)->This()), S_OK);
+        EXPECT_EQ(body->GetVolume(&volume), S_OK);
+        EXPECT_NEAR(volume, std::numbers::pi / 20 * (500 * 500 - 499 * 499), tolerance);
+    }
+}
+
+// They lie on each other, each with joints of its own.
+TEST(MultiPatch, ExtrudesStonesThatShareAStretchOfABendAsOneBody) {
+    const auto at = [](double radius, double angle) { return Rotate({radius, 0}, angle); };
+    PolycurveData stones{.areas = true};
+    for (const auto& [low, high, from, to] : {std::array{2., 3., 0., 1.}, {3., 4., 0.4, 1.4}}) {
+        stones.StartPart();
+        stones.Add(at(low, from));
+        stones.AddCurve(ArcAbout({0, 0}, at(low, from), at(low, to), true, true));
+        stones.Add(at(high, to));
+        stones.AddCurve(ArcAbout({0, 0}, at(high, to), at(high, from), false, true));
+        stones.ClosePart();
+    }
     const auto body = Create<MultiPatch>();
-    double volume = 0;
-    ASSERT_EQ(body->ExtrudeBetweenHeights(0, 1, NewPolycurve(std::move(strip), nullptr)->This()), S_OK);
-    EXPECT_EQ(body->GetVolume(&volume), S_OK);
-    EXPECT_NEAR(volume, std::numbers::pi / 20 * (500 * 500 - 499 * 499), 1);
+    ASSERT_EQ(body->ExtrudeBetweenHeights(0, 1, NewPolycurve(std::move(stones), nullptr)->This()), S_OK);
+    double surface = 0;
+    EXPECT_EQ(body->GetArea3D(&surface), S_OK);
+    const double plan = 6, walls = 2 * 1 + 4 * 1 + 2 * 3 * 0.4 + 4 * 1;  // without the stretch that both have
+    EXPECT_NEAR(surface, 2 * plan + walls, 0.1);
 }
 
 TEST(MultiPatch, CoversANarrowStripWhereItStandsUpright) {

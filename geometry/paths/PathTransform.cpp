@@ -200,7 +200,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            PolycurveData lines = LinesForSurface(ViewOfAll(), tolerances);
+            PolycurveData lines = LinesForSurface(ViewOfAll(), reference_.Get(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }

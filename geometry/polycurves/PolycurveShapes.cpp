@@ -49,7 +49,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
 ComPtr<PolyBase> PolyBase::LinesOnly() {
     if (!View().HasCurves()) return nullptr;
     const ToleranceScope tolerances(This());
-    auto lines = NewPolycurve(LinesForSurface(store_.ViewOfAll(), tolerances), Reference());
+    auto lines = NewPolycurve(LinesForSurface(store_.ViewOfAll(), Reference(), tolerances), Reference());
     lines->store_.PutAwareness(Awareness());
     return lines;
 }

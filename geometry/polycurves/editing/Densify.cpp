@@ -304,10 +304,11 @@ PolycurveData HalveCurveLines(const PolycurveData& lines, std::vector<DrawnCurve
     return halved;
 }
 
-PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances) {
+PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* reference, const Tolerances& tolerances) {
     const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
     // The usual angle means that nobody has asked for one.
-    if (maxTurn == ThreadSettings().defaultMaxDeviationAngle) return CurvesAsLines(view, Tolerances());
+    if (maxTurn == ThreadSettings().defaultMaxDeviationAngle)
+        return CurvesAsLines(view, reference ? tolerances : Tolerances());
     return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
 }
 

@@ -52,12 +52,11 @@ PolycurveData HalveCurveLines(const PolycurveData& lines, std::vector<DrawnCurve
 
 double DeviationFor(double curveLength, const Tolerances& tolerances);
 
-// For surfaces in space, which have no curves: by the greatest turn that the thread's program has set, or else so that a
-// disc keeps its area to a thousandth.
-PolycurveData LinesForSurface(const PolycurveView& view, const Tolerances& tolerances);
+// For surfaces in space, which have no curves: by the greatest turn that the thread's program has set, or else as above.
+// Where no reference says how near neighbours must be, to fit all their joints would be far too fine.
+PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* reference, const Tolerances& tolerances);
 
-// For formats without curves: as the thread's program has set, or else as above. Where no reference says how near neighbours
-// must be, to fit all their joints would be far too fine.
+// For formats without curves: the same, as the thread's program has set it for them.
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, ISpatialReference* reference,
                              const Tolerances& tolerances);
 

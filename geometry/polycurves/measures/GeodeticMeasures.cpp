@@ -307,10 +307,15 @@ double MeasureWithCurves(const PolycurveView& view, ISpatialReference& reference
     if (!view.HasCurves()) return measure(view);
     const ToleranceScope tolerances(&reference, kNoValue);
     std::vector<DrawnCurve> curves;
-    const PolycurveData lines = CurvesAsLines(view, tolerances, curves, false);
-    const PolycurveData halves = HalveCurveLines(lines, curves);
-    const double coarse = measure(lines.View()), fine = measure(halves.View()), change = std::abs(fine - coarse);
+    PolycurveData halves = CurvesAsLines(view, tolerances, curves, false);
+    double coarse = 0, fine = measure(halves.View()), change = HUGE_VAL;
     constexpr double kMostChange = 0.01;  // a sliver may turn over between the two
+    constexpr int kMostHalvings = 5;
+    for (int i = 0; i < kMostHalvings && !(change <= kMostChange * std::abs(fine)); ++i) {
+        halves = HalveCurveLines(halves, curves);
+        coarse = std::exchange(fine, measure(halves.View()));
+        change = std::abs(fine - coarse);
+    }
     if (!(change <= kMostChange * std::abs(fine))) return fine;
     const double limit = fine + (fine - coarse) / 3;
     constexpr double kLeastChange = 1e-6;
