@@ -52,12 +52,16 @@ Region AreaOfSystem(int code) {
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
 
-// Shifts in use between geographic systems, with those that lead away from or to a system at hand.
+// Shifts between geographic systems, with those that lead away from or to a system at hand.
 class Network {
 public:
-    static const Network& Registered() {
-        static const Network& network = *new Network;
-        return network;
+    static const Network& Registered(bool withWithdrawn) {
+        if (withWithdrawn) {
+            static const Network& all = *new Network(true);
+            return all;
+        }
+        static const Network& inUse = *new Network(false);
+        return inUse;
     }
 
     template <class Use>
@@ -72,11 +76,11 @@ private:
         size_t entry;
     };
 
-    Network() {
+    explicit Network(bool withWithdrawn) {
         const Table& table = Table::Of(TableFile::Transformations);
         for (size_t i = 0; i < table.Size(); ++i) {
             const Row row = table.At(i);
-            if (row.IsDeprecated()) continue;
+            if (row.IsDeprecated() && !withWithdrawn) continue;
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
             const Region area = AreaByCode(row.Integer(kArea));
@@ -262,6 +266,18 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
     return known;
 }
 
+bool NamesWrongDatum(const ProjCS& map) {
+    const auto registered = map.code ? Find(Of<ProjCS>{}, map.code) : MapOfSamePlace(map);
+    if (!registered || !RowOf(*registered).IsDeprecated()) return false;
+    const auto successors = SupersessionsOf(registered->code);
+    const auto next = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
+    if (!next || next->projection != registered->projection) return false;
+    const Datum &datum = ValueOf(registered->geographic->datum), &other = ValueOf(next->geographic->datum);
+    const auto isSame = [](double a, double b) { return a == b || !(HasValue(a) || HasValue(b)); };
+    return !Equal(datum, other) && Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
+           std::ranges::equal(next->values, registered->values, isSame);
+}
+
 bool OnSameDatum(const GeogCS& a, const GeogCS& b) {
     if (Equal(ValueOf(a.datum), ValueOf(b.datum))) return true;
     const auto registered = RegisteredSystem(a);
@@ -295,7 +311,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
     if (from.Is(to)) return {};
     const auto customs = CustomTransformations(query.customFolder);
     const auto forEachAt = [&](const End& end, auto&& use) {
-        if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
+        if (end.Code()) Network::Registered(query.withWithdrawn).ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
             if (end.Is(*t->from) || end.Is(*t->to)) {
                 use(Entry{0, t->from->code, t->to->code, 0, kUnknownAccuracy, {}, t});

@@ -42,11 +42,16 @@ struct CandidateQuery {
     std::optional<Region> region;        // of interest; without one, where both systems are in use
     size_t limit = 0;                    // 0: none
     std::filesystem::path customFolder;  // with transformations that users have saved
+    bool withWithdrawn = false;          // also what the registry no longer recommends
 };
 
 // The registry's system from and to which transformations lead for one on its datum: from Greenwich, and else with the
 // same unit if there is one. Null when the registry does not know the datum.
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
+
+// Whether the registry has withdrawn a map and has the same one on another datum instead. That is where its points lie, and
+// the transformations for them were withdrawn with it.
+bool NamesWrongDatum(const ProjCS&);
 
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);

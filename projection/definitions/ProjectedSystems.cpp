@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <numbers>
+#include <tuple>
 
 #include "projection/maps/Methods.h"
 #include "projection/definitions/Registry.h"
@@ -143,22 +144,21 @@ bool SameButForRounding(const ProjCS& entry, ProjCS map, Source source, Compare 
     return SameBody(entry, map, compare);
 }
 
-// The registry's systems in use on a geographic one, with a method.
-std::vector<int> MapsOn(const GeogCS& geographic, const Projection& method) {
-    using Key = std::pair<int, int>;
+// The registry's systems on a geographic one, with a method: those in use, or the others.
+std::vector<int> MapsOn(const GeogCS& geographic, const Projection& method, bool areWithdrawn = false) {
+    using Key = std::tuple<int, int, bool>;
     static const auto& codes = *new std::vector<std::pair<Key, int>>([] {
         const Table& table = Table::Of(TableFile::ProjectedSystems);
         std::vector<std::pair<Key, int>> rows;
         for (size_t i = 0; i < table.Size(); ++i) {
             const Row row = table.At(i);
-            if (!row.IsDeprecated())
-                rows.push_back({{row.Integer(kBase), row.Integer(kMethodCode)}, row.Integer(kCode)});
+            rows.push_back({{row.Integer(kBase), row.Integer(kMethodCode), row.IsDeprecated()}, row.Integer(kCode)});
         }
         std::ranges::sort(rows);
         return rows;
     }());
     std::vector<int> maps;
-    const Key key{geographic.code, method.code};
+    const Key key{geographic.code, method.code, areWithdrawn};
     for (const auto& [same, code] : std::ranges::equal_range(codes, key, {}, &std::pair<Key, int>::first)) {
         maps.push_back(code);
     }
@@ -444,7 +444,9 @@ std::shared_ptr<const ProjCS> MapOfSamePlace(const ProjCS& map) {
         return nullptr;
     std::shared_ptr<const ProjCS> nearest;
     double least = INFINITY;
-    for (const int code : MapsOn(*geographic, *map.projection)) {
+    std::vector<int> codes = MapsOn(*geographic, *map.projection);
+    for (const int code : MapsOn(*geographic, *map.projection, true)) codes.push_back(code);
+    for (const int code : codes) {
         auto entry = Find(Of<ProjCS>{}, code);
         if (!entry) continue;
         ProjCS moved = InUnitsOf(*entry, map);

@@ -143,12 +143,18 @@ static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection:
     const auto isCoarseDetour = [&](const Chain& other) {
         return other.size() > chain.size() && AccuracyOf(other) > kMuchCoarser * AccuracyOf(chain);
     };
-    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
-        const auto itsReach = ReachOf(other);
-        if (!itsReach || NeedsFile(other)) continue;
-        if (covered >= kNothing && isCoarseDetour(other)) continue;
-        const double coverage = Coverage(*place, *itsReach);
-        if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
+    const auto namesWrongDatum = [](const DatumEnds::Map& map) { return map && NamesWrongDatum(*map); };
+    for (const bool withWithdrawn : {false, true}) {
+        if (withWithdrawn && !namesWrongDatum(systems.fromMap) && !namesWrongDatum(systems.toMap)) break;
+        // The widest come first.
+        for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}, withWithdrawn})) {
+            const auto itsReach = ReachOf(other);
+            if (!itsReach || NeedsFile(other)) continue;
+            if (covered >= kNothing && isCoarseDetour(other)) continue;
+            const double coverage = Coverage(*place, *itsReach);
+            if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size()))
+                return other;
+        }
     }
     return chain;
 }

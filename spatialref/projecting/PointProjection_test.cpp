@@ -124,6 +124,7 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
          {500000, 5860928.98},
          {170.9970012, 52.8982955},
          1e-6},
+        {"Bosnia on a withdrawn map of it, not Austria", 31276, 4326, {6500403.8, 4872837.5}, {18, 44}, 1e-5},
         {"Romania on a map of it, not Poland", 3844, 4326, {500000, 500000}, {24.9984458, 45.9997182}, 1e-6},
         {"Turkey, not Europe, on one zone of it",
          2320,
