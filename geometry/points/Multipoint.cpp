@@ -68,8 +68,15 @@ HRESULT Multipoint::GetPoints(int32_t index, int32_t count, IPoint** points) {
 
 static constexpr size_t kFewPoints = 30;  // to look at all of them takes no longer
 
+bool Multipoint::MayIndex() const { return allowsIndexing_ && store_.Count() >= kFewPoints; }
+
+const PointGrid& Multipoint::Index(std::span<const WKSPoint> positions) {
+    if (!index_) index_ = std::make_unique<PointGrid>(positions);
+    return *index_;
+}
+
 HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** vertices) {
-    if (!allowsIndexing_ || store_.Count() < kFewPoints) return GetEnumVertices(vertices);
+    if (!MayIndex()) return GetEnumVertices(vertices);
     return GiveMade(vertices, [&] {
         if (!query) throw FailedCall{E_POINTER};
         const auto window = Create<Envelope>();
@@ -77,8 +84,7 @@ HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** verti
         const WKSEnvelope here = RectOf(EnvelopeIn(window.Get(), reference_.Get()).Get());
         // Like the index, the arrays are up to date unless a point has changed behind the multipoint's back.
         const std::vector<WKSPoint>& positions = (index_ ? store_.Vertices(0, 0) : store_.Vertices()).positions;
-        if (!index_) index_ = std::make_unique<PointGrid>(positions);
-        return EnumerateVertices(store_, *This(), index_->Within(here, positions));
+        return EnumerateVertices(store_, *This(), Index(positions).Within(here, positions));
     });
 }
 

@@ -169,6 +169,9 @@ private:
     void BeginLike(ICurve& curve);
     ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);  // copies of some points, in a multipoint like this one
 
+    bool MayIndex() const;
+    const PointGrid& Index(std::span<const WKSPoint> positions);  // built when it is first needed
+
     // After changes that may leave two points alike.
     void DoubtSimplicity() { simplicity_ = std::min(simplicity_, Simplicity::Assumed); }
 

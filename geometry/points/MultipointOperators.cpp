@@ -94,9 +94,15 @@ HRESULT Multipoint::HitTest(IPoint* query, double searchRadius, uint32_t hitPart
     if (!(hitParts & kHitPartsOfPoints)) return S_FALSE;
     return AtBoundary([&] {
         const WKSPoint from = PositionOf(query, reference_.Get());
-        const std::span<const WKSPoint> positions = store_.Vertices().positions;
-        const auto found = FindNearest<OfEquals::Last>(positions.size(),
-                                                       [&](size_t i) { return SquaredDistance(from, positions[i]); });
+        const std::vector<WKSPoint>& positions = store_.Vertices().positions;
+        std::optional<NearestVertex> found;
+        if (MayIndex() && !store_.HasObjects()) {  // no point can change behind the index's back
+            if (const auto nearest = Index(positions).Nearest(from, positions))
+                found = {*nearest, std::sqrt(SquaredDistance(from, positions[*nearest]))};
+        } else {
+            found = FindNearest<OfEquals::Last>(positions.size(),
+                                                [&](size_t i) { return SquaredDistance(from, positions[i]); });
+        }
         return AnswerHit(store_, found, searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
     });
 }

@@ -228,9 +228,19 @@ TEST(Multipoint, AnIndexFindsWhatAWalkOverAllFinds) {
     std::vector<WKSPoint> positions(2000);
     for (WKSPoint& p : positions) p = {spread(random), spread(random)};
     positions[17] = {kNoValue, 3};
-    const auto multipoint = MultipointOf(positions);
+    positions[1800] = positions[40];
+    const auto multipoint = MultipointOf(positions), withoutIndex = MultipointOf(positions);
     multipoint->PutAllowIndexing(VARIANT_TRUE);
     for (int i = 0; i < 50; ++i) {
+        const auto place =
+            i == 0 ? Create<Point>(positions[40]) : Create<Point>(WKSPoint{spread(random), 9 * spread(random)});
+        std::pair<double, int32_t> nearest, expectedNearest;
+        for (const auto& [asked, answer] : {std::pair{multipoint, &nearest}, {withoutIndex, &expectedNearest}}) {
+            EXPECT_EQ(asked->HitTest(place.Get(), -1, HitVertex, nullptr, &answer->first, nullptr, &answer->second,
+                                     nullptr, nullptr),
+                      S_OK);
+        }
+        EXPECT_EQ(nearest, expectedNearest);
         const WKSEnvelope window = EnvelopeOf({spread(random), spread(random)}, {spread(random), spread(random)});
         const auto query = Create<Envelope>(window);
         ComPtr<IEnumVertex> walk;

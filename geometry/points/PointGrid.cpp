@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace ZEPH {
 
@@ -51,6 +52,38 @@ std::vector<int32_t> PointGrid::Within(const WKSEnvelope& window, std::span<cons
     }
     std::ranges::sort(found);
     return found;
+}
+
+// In rings of cells round the point. Beyond a ring, everything is as many cells away as were passed on the way to it.
+std::optional<size_t> PointGrid::Nearest(const WKSPoint& p, std::span<const WKSPoint> points) const {
+    std::optional<size_t> nearest;
+    double least = std::numeric_limits<double>::max();
+    const auto lookAt = [&](int32_t row, int32_t firstColumn, int32_t lastColumn) {
+        const size_t first = static_cast<size_t>(row) * columns_;
+        for (int32_t i = starts_[first + firstColumn]; i < starts_[first + lastColumn + 1]; ++i) {
+            const auto member = static_cast<size_t>(members_[i]);
+            const double squared = SquaredDistance(p, points[member]);
+            if (squared < least || (squared == least && member > nearest)) {
+                nearest = member;
+                least = squared;
+            }
+        }
+    };
+    const int32_t column = Column(p.x), row = Row(p.y), farthest = std::max(columns_, rows_);
+    for (int32_t ring = 0; ring < farthest; ++ring) {
+        const double passed = 0.999 * (ring - 1) * cellSize_;  // rounding may have put a point into the next cell
+        if (ring > 1 && least < passed * passed) break;
+        const int32_t west = column - ring, east = column + ring;
+        for (int32_t r = std::max(0, row - ring); r <= std::min(rows_ - 1, row + ring); ++r) {
+            if (std::abs(r - row) == ring) {
+                lookAt(r, std::max(0, west), std::min(columns_ - 1, east));
+                continue;
+            }
+            if (west >= 0) lookAt(r, west, west);
+            if (east < columns_) lookAt(r, east, east);
+        }
+    }
+    return nearest;
 }
 
 }  // namespace ZEPH

@@ -1,8 +1,9 @@
-// Finds the points within a rectangle without looking at all of them.
+// Finds the points within a rectangle, or the nearest one, without looking at all of them.
 
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -16,6 +17,7 @@ public:
     explicit PointGrid(std::span<const WKSPoint> points);
 
     std::vector<int32_t> Within(const WKSEnvelope& window, std::span<const WKSPoint> points) const;  // ascending
+    std::optional<size_t> Nearest(const WKSPoint& p, std::span<const WKSPoint> points) const;  // the last of several
 
 private:
     int32_t Column(double x) const;
