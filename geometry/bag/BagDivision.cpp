@@ -84,7 +84,7 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                 const auto addUntil = [&](const SegmentPosition& end, double endRatio) {
                     const bool isWhole = startRatio == 0 && endRatio == 1;
                     pieces.Add(isWhole ? core : core.Stretch(start, end),
-                               isWhole ? values : AttributesOfStretch(values, startRatio, endRatio, tolerances));
+                               isWhole ? values : AttributesOfStretch(values, startRatio, endRatio));
                     start = end;
                     startRatio = endRatio;
                 };

@@ -180,7 +180,7 @@ void PathBase::CloseGap(size_t segment) {
     if (segment == 0 || segment >= store_.SegmentCount()) return;
     const VertexRecord a = store_.EndOf(segment - 1), b = store_.StartOf(segment);
     const SegmentAttributeBlock both{{.z = a.z, .m = a.m, .id = a.id}, {.z = b.z, .m = b.m, .id = b.id}};
-    const VertexAttributeRecord values = Interpolate(both, 0.5, kAllVertexAttributes, {});
+    const VertexAttributeRecord values = Interpolate(both, 0.5, kAllVertexAttributes);
     store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});
 }
 

@@ -28,9 +28,8 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         SplitAt(data, std::move(positions), false, std::max(tolerances.XYInForceOr(0), 0.0), tolerances);
     for (size_t i = 0; i < vertices.size(); ++i) {
         const auto& [part, segment, distance, length] = intersections[i].onPolycurve;
-        const VertexAttributeRecord values =
-            Interpolate(AttributesOf(ring, SegmentAt(ring, part, segment)), length > 0 ? distance / length : 0,
-                        ring.Attributes(), tolerances);
+        const VertexAttributeRecord values = Interpolate(AttributesOf(ring, SegmentAt(ring, part, segment)),
+                                                         length > 0 ? distance / length : 0, ring.Attributes());
         const size_t vertex = data.View().PartStart(vertices[i].part) + vertices[i].vertex;
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;

@@ -129,7 +129,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         for (const NearPoint& position : positions) {
             const double ratio = std::clamp(position.ratio, 0.0, 1.0);
             const SegmentAttributeBlock values =
-                AttributesOfStretch(AttributesOf(view, position.segment), ratio, ratio, tolerances);
+                AttributesOfStretch(AttributesOf(view, position.segment), ratio, ratio);
             const auto [part, segment] = store_.FromView(position.segment.part, position.segment.index);
             found.push_back({.point = Create<Point>(position.point, values.from, Reference()),
                              .part = static_cast<int32_t>(part),

@@ -193,7 +193,7 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
 
     if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
         const double share = turn / std::abs(core_.sweep), ratio = movesFrom ? 1 - share : share;
-        const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio, Scope()).from;
+        const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio).from;
         PutValues(movesFrom ? attributes_.from : attributes_.to, there);
     }
     if (core_.form == Form::Point) {
@@ -216,7 +216,7 @@ HRESULT CircularArc::PutCentralAngle(double angle) {
     const double sweep = std::copysign(std::min(std::abs(angle), 2 * pi), core_.sweep);
     if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
         const double ratio = sweep / core_.sweep;
-        PutValues(attributes_.to, AttributesOfStretch(attributes_, ratio, ratio, Scope()).from);
+        PutValues(attributes_.to, AttributesOfStretch(attributes_, ratio, ratio).from);
     }
     const WKSPoint from = core_.from;
     core_ = ArcOfAngles(core_.center, core_.radius, core_.FromAngle(), sweep);

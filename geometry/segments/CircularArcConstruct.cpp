@@ -248,7 +248,7 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* given, Make&& make) {
         const bool startsOnFirst = nearestOn(*a, arc->from).distance <= nearestOn(*b, arc->from).distance;
         const auto valuesAt = [&](const WKSPoint& end, bool isOnFirst) {
             const double ratio = nearestOn(isOnFirst ? *a : *b, end).parameter;
-            return AttributesOfStretch(AttributesOf(isOnFirst ? first : second), ratio, ratio, tolerances).from;
+            return AttributesOfStretch(AttributesOf(isOnFirst ? first : second), ratio, ratio).from;
         };
         SegmentAttributeBlock attributes{valuesAt(arc->from, startsOnFirst), valuesAt(arc->to, !startsOnFirst)};
         PutAwareness(attributes, AttributeAwareness(first, second));

@@ -173,7 +173,7 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const ClippedLine clipped = ClipLineToEnvelope(core.from, core.to, extension, domain);
     if (!clipped.meets) return S_FALSE;
     core_ = {clipped.from, clipped.to};
-    attributes_ = AttributesOfStretch(attributes, clipped.ratioFrom, clipped.ratioTo, Scope());  // values run on too
+    attributes_ = AttributesOfStretch(attributes, clipped.ratioFrom, clipped.ratioTo);  // values run on too
     return S_OK;
 }
 

@@ -23,15 +23,14 @@ void PutValue(VertexAttributeRecord& record, VertexAttributeType type, double va
     if (type == kVertexID) record.id = ToInt32(value);
 }
 
-SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, double fromRatio, double toRatio,
-                                          const Tolerances& tolerances) {
+SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, double fromRatio, double toRatio) {
     constexpr uint32_t kAll = kVertexZ | kVertexM | kVertexID;
     if (!HasValue(fromRatio) || !HasValue(toRatio)) {
         SegmentAttributeBlock none;
         PutAwareness(none, block.from.presence);
         return none;
     }
-    return {Interpolate(block, fromRatio, kAll, tolerances), Interpolate(block, toRatio, kAll, tolerances)};
+    return {Interpolate(block, fromRatio, kAll), Interpolate(block, toRatio, kAll)};
 }
 
 SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, double fromRatio, double toRatio) {

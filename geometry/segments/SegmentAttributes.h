@@ -28,8 +28,7 @@ void PutValue(VertexAttributeRecord& record, VertexAttributeType type, double va
 
 // For a stretch of the segment between two ratios, as a cut or a subcurve gives it. Between different IDs there is
 // none.
-SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, double fromRatio, double toRatio,
-                                          const Tolerances& tolerances);
+SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, double fromRatio, double toRatio);
 // For one of many pieces: values run on evenly, and IDs stay with the ends that had them.
 SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, double fromRatio, double toRatio);
 

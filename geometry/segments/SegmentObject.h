@@ -86,7 +86,7 @@ public:
                          toRatio = RatioWithin(to, asRatio, tolerances);
             auto made = core_.IsEmpty() ? Create<Class>(SomeCore{}, reference_.Get())
                                         : Cut(PositionAt(fromRatio), PositionAt(toRatio),
-                                              AttributesOfStretch(attributes_, fromRatio, toRatio, tolerances));
+                                              AttributesOfStretch(attributes_, fromRatio, toRatio));
             *subcurve = static_cast<ISegment*>(made.Detach());
             return core_.IsEmpty() ? this->ReportEmpty() : S_OK;
         });
@@ -101,8 +101,8 @@ public:
             const SegmentPosition cut = PositionAt(ratio);
             SegmentAttributeBlock first, second;
             if (HasAttributeValues(attributes_)) {
-                first = AttributesOfStretch(attributes_, 0, ratio, tolerances);
-                second = AttributesOfStretch(attributes_, ratio, 1, tolerances);
+                first = AttributesOfStretch(attributes_, 0, ratio);
+                second = AttributesOfStretch(attributes_, ratio, 1);
             }
             auto from = Cut({0, core_.from}, cut, first);
             auto to = Cut(cut, {1, core_.to}, second);

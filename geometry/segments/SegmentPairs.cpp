@@ -288,7 +288,7 @@ static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& 
             double from = ratioAt(0), to = ratioAt(1);
             if (isClosed && to == 0 && ratioAt(0.5) > from) to = 1;
             else if (isClosed && from == 0 && ratioAt(0.5) > to) from = 1;
-            return AttributesOfStretch(attributes, from, to, tolerances);
+            return AttributesOfStretch(attributes, from, to);
         },
         *shape, piece);
 }

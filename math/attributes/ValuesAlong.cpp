@@ -40,14 +40,13 @@ std::vector<double> DistancesOfVertices(const PolycurveView& view, Measure measu
 
 // `onSource` are the distances of its vertices.
 static VertexAttributeRecord AttributesAtDistance(const PolycurveView& source, std::span<const double> onSource,
-                                                  double distance, bool beginsPart, const Tolerances& tolerances) {
+                                                  double distance, bool beginsPart) {
     const double rounding = 1e-12 * onSource.back();
     const auto reached = std::ranges::lower_bound(onSource, distance - rounding);
     size_t vertex = static_cast<size_t>(reached - onSource.begin());
     if (onSource[vertex] > distance + rounding) {
         const double start = onSource[vertex - 1], ratio = (distance - start) / (onSource[vertex] - start);
-        return Interpolate({source.AttributesAt(vertex - 1), source.AttributesAt(vertex)}, ratio, source.Attributes(),
-                           tolerances);
+        return Interpolate({source.AttributesAt(vertex - 1), source.AttributesAt(vertex)}, ratio, source.Attributes());
     }
     for (size_t next = vertex + 1; beginsPart && next < onSource.size(); ++next) {
         if (onSource[next] > distance + rounding) break;
@@ -66,7 +65,7 @@ std::vector<VertexAttributeRecord> AttributesFrom(const PolycurveView& source, c
         for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
             const double distance = distances[i] / distances.back() * onSource.back();
             const bool beginsPart = part > 0 && distances[i] == distances[view.PartStart(part)];
-            records.push_back(AttributesAtDistance(source, onSource, distance, beginsPart, tolerances));
+            records.push_back(AttributesAtDistance(source, onSource, distance, beginsPart));
         }
     }
     return records;

@@ -103,9 +103,7 @@ private:
         };
         const SegmentAttributeBlock ends = AttributesOf(view_, segment);
         const auto valuesAt = [&](double ratio) {
-            return ratio == 0   ? ends.from
-                   : ratio == 1 ? ends.to
-                                : Interpolate(ends, ratio, view_.Attributes(), {});  // as clips of clips add up
+            return ratio == 0 ? ends.from : ratio == 1 ? ends.to : Interpolate(ends, ratio, view_.Attributes());
         };
         if (!isOpen_) {
             result_.StartPart();

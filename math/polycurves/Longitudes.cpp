@@ -232,7 +232,7 @@ static PolycurveData StartedOn(const PolycurveView& ring, double meridian, doubl
         latitude = y;
     }
     const SegmentAttributeBlock ends{ring.AttributesAt(before), ring.AttributesAt(before + 1)};
-    const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes(), {});
+    const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes());
     const double round = std::copysign(turn, ring.points[last].x - ring.points[0].x);
 
     PolycurveData started{.attributes = ring.Attributes(), .areas = true};

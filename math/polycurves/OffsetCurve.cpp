@@ -145,9 +145,8 @@ private:
         for (const SegmentPosition& position : PositionsForParallel(curve, fineness_)) {
             if (position.parameter == 0) continue;
             const VertexAttributeRecord values =
-                position.parameter == 1
-                    ? ends.to
-                    : Interpolate(ends, curve.RatioAt(position.parameter), view_.Attributes(), tolerances_);
+                position.parameter == 1 ? ends.to
+                                        : Interpolate(ends, curve.RatioAt(position.parameter), view_.Attributes());
             AddPiece(LineCore{from, position.point}, valuesAtFrom, values);
             from = position.point;
             valuesAtFrom = values;

@@ -136,7 +136,7 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     const auto valuesAt = [&](double ratio) {
         return ratio == 0   ? attributes.from
                : ratio == 1 ? attributes.to
-                            : Interpolate(attributes, ratio, result_.attributes, {});  // as pieces of pieces add up
+                            : Interpolate(attributes, ratio, result_.attributes);
     };
     const double firstRatio = first == 0 ? 0 : first / length, lastRatio = last == length ? 1 : last / length;
     const auto append = [&](const auto& core) {

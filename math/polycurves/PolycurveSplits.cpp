@@ -79,7 +79,6 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
             for (; isHere() && positions[*next].distance == 0; ++next) answer(*next, false, segment.index > 0);
             if (!isHere()) continue;
             vertex = segment.vertex + 1;
-            // To the last digit: a gentle slope that is split again and again would else keep the height of its start.
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
             VisitCore(segment, tolerances, [&](const auto& core) {
                 SegmentPosition start{0, core.from};
@@ -91,7 +90,7 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
                     if (isNew) {
                         const double ratio = position.distance / position.length, parameter = core.ParameterAt(ratio);
                         const SegmentPosition end{parameter, core.PointAt(parameter)};
-                        split.AddCurve(core.Stretch(start, end), Interpolate(attributes, ratio, view.Attributes(), {}));
+                        split.AddCurve(core.Stretch(start, end), Interpolate(attributes, ratio, view.Attributes()));
                         start = end;
                         last = position.distance;
                     }

@@ -108,7 +108,7 @@ private:
             const double parameter = static_cast<double>(i) / kLines;
             const WKSPoint image = mapping_.Map(curve.PointAt(parameter));
             if (IsEmpty(image)) continue;
-            data_.Add(image, Interpolate(values_, curve.RatioAt(parameter), data_.attributes, tolerances_));
+            data_.Add(image, Interpolate(values_, curve.RatioAt(parameter), data_.attributes));
         }
         data_.Add(to_, values_.to);
     }
@@ -123,8 +123,7 @@ private:
             return deviation_ >= piece.Nearest(image, ExtendNowhere, {}).distance;
         };
         if (halvings == kMostHalvings || std::ranges::all_of(std::array{0.125, 0.25, 0.5, 0.75, 0.875}, isNear)) {
-            const auto values =
-                end == 1 ? values_.to : Interpolate(values_, curve.RatioAt(end), data_.attributes, tolerances_);
+            const auto values = end == 1 ? values_.to : Interpolate(values_, curve.RatioAt(end), data_.attributes);
             return data_.AddCurve(piece, values);
         }
         const double middle = (start + end) / 2;

@@ -61,7 +61,7 @@ PolycurveData Tidied(const PolycurveData& stretch, IsNode&& isNode, const Tolera
             tidied.curves.push_back({static_cast<int32_t>(tidied.points.size()) - 1, curve->content});
         }
         const double ratio = distances[last] > 0 ? distances[i] / distances[last] : 0;
-        tidied.Add(view.points[i], i < last ? Interpolate(ends, ratio, view.Attributes(), tolerances) : ends.to);
+        tidied.Add(view.points[i], i < last ? Interpolate(ends, ratio, view.Attributes()) : ends.to);
     }
     return tidied;
 }

@@ -32,7 +32,7 @@ SegmentGraphCursor::Location SegmentGraphCursor::NearestOn(uint32_t edge, const 
 ComPtr<Point> SegmentGraphCursor::PointHere() const {
     const EdgeNetwork& network = graph_->Network();
     const VertexAttributeRecord values =
-        Interpolate(network.ValuesOf(current_.edge), current_.ratio, network.Data().attributes, {});
+        Interpolate(network.ValuesOf(current_.edge), current_.ratio, network.Data().attributes);
     return Create<Point>(current_.point, values, graph_->Reference());
 }
 
@@ -170,7 +170,7 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
                         const double parameter = core.ParameterAt(ratio);
                         return SegmentPosition{parameter, core.PointAt(parameter)};
                     };
-                    const auto valuesAt = [&](double ratio) { return Interpolate(values, ratio, way.attributes, {}); };
+                    const auto valuesAt = [&](double ratio) { return Interpolate(values, ratio, way.attributes); };
                     const SegmentPosition start = positionAt(from);
                     const VertexAttributeRecord first = valuesAt(from);
                     if (way.IsEmpty()) {

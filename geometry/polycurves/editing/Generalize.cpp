@@ -94,7 +94,7 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
         const SegmentAttributeBlock ends{view.AttributesAt(position.segment), view.AttributesAt(position.segment + 1)};
         const double ratio =
             std::visit([&](const auto& core) { return core.RatioAt(position.parameter); }, chain[position.segment]);
-        result.data.Add({position.point.x, position.point.y}, Interpolate(ends, ratio, view.Attributes(), tolerances));
+        result.data.Add({position.point.x, position.point.y}, Interpolate(ends, ratio, view.Attributes()));
     }
     return result;
 }

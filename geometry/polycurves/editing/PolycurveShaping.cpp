@@ -280,10 +280,10 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             if (cutoffDistance >= 0 && !(found.distance <= cutoffDistance)) continue;
             const double length = found.span.length, along = found.ratio == 0 ? 0 : found.ratio * length;
             requests.push_back({found.segment.part, found.segment.index, along, length});
-            positions.push_back({.point = point,
-                                 .distance = found.DistanceAlong(),
-                                 .attributes = Interpolate(AttributesOf(view, found.segment), found.ratio,
-                                                           view.Attributes(), tolerances)});
+            positions.push_back(
+                {.point = point,
+                 .distance = found.DistanceAlong(),
+                 .attributes = Interpolate(AttributesOf(view, found.segment), found.ratio, view.Attributes())});
         }
         const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
         for (size_t i = 0; i < results.size(); ++i) {

@@ -8,6 +8,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "geometry/segments/AnySegment.h"
+#include "geometry/segments/CircularArc.h"
 #include "math/base/ConvexHull.h"
 #include "spatialref/systems/TestReferences.h"
 
@@ -319,6 +320,20 @@ TEST(Polycurve, PiecesShareItsSteps) {
 
 // Each piece rises by less than the tolerance of heights.
 TEST(Polycurve, AGentleSlopeKeepsItsHeightsWhenItIsSplitManyTimes) {
+    const auto wall = Create<CircularArc>(ArcOverChord({0, 0}, {60, 0}, 1));
+    Check(wall->PutSpatialReference(Reference(25832).Get()));
+    Check(wall->PutAttributeAware(kVertexZ, VARIANT_TRUE));
+    Check(wall->PutZs(2, 2.12));
+    auto rest = Query<ISegment>(wall);
+    for (int i = 0; i < 75; ++i) {
+        ComPtr<ISegment> piece, next;
+        Check(rest->SplitAtDistance(1. / (150 - i), VARIANT_TRUE, piece.Receive(), next.Receive()));
+        rest = next;
+    }
+    double z = 0;
+    Check(Query<ISegmentZ>(rest)->QueryZs(&z, nullptr));
+    EXPECT_NEAR(z, 2.06, 1e-9);
+
     const auto gutter = Polycurve("LINESTRING Z (0 0 2, 60 0 2.12)");
     Check(gutter->PutSpatialReference(Reference(25832).Get()));
     for (int i = 1; i < 150; ++i) {

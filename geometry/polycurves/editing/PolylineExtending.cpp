@@ -107,7 +107,7 @@ private:
                 const double onOther =
                     std::visit([&](const auto& core) { return core.RatioAt(intersection.parameterB); }, other);
                 nearest = {distance, intersection.parameterA, intersection.point,
-                           Interpolate(AttributesOf(target_, segment), onOther, target_.Attributes(), tolerances_)};
+                           Interpolate(AttributesOf(target_, segment), onOther, target_.Attributes())};
             }
         }
         return nearest;

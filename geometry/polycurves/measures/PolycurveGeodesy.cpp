@@ -20,7 +20,7 @@ HRESULT PolyBase::DensifyGeodeticByLength(double maxSegmentLength) {
 }
 
 static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticFrame& frame, GeodeticType type,
-                                      GeodeticDensifyMethod method, double limit, const Tolerances& tolerances) {
+                                      GeodeticDensifyMethod method, double limit) {
     const auto curve = static_cast<projection::CurveType>(type);
     PolycurveData dense{.attributes = view.Attributes(), .areas = view.areas};
     std::vector<GeodeticVertex> line;
@@ -42,7 +42,7 @@ static PolycurveData DensifiedOnGlobe(const PolycurveView& view, const GeodeticF
             const size_t count = line.size() - (segment.isLast || line.size() < 2 ? 0 : 1);
             const SegmentAttributeBlock ends = AttributesOf(view, segment);
             for (size_t i = 0; i < count; ++i) {
-                dense.Add(line[i].point, Interpolate(ends, line[i].ratio, view.Attributes(), tolerances));
+                dense.Add(line[i].point, Interpolate(ends, line[i].ratio, view.Attributes()));
             }
             // An upright segment is one position on the globe, but has two ends.
             if (segment.isLast && count == 1) dense.Add(line[0].point, ends.to);
@@ -79,7 +79,7 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
         RunOnAcrossAntimeridian(line, half);
         const ToleranceScope tolerances(This(), Awareness());
-        line = DensifiedOnGlobe(line.View(), frame, type, method, meters, tolerances);
+        line = DensifiedOnGlobe(line.View(), frame, type, method, meters);
         const auto curve = static_cast<projection::CurveType>(type);
         const auto crossing = [&](const WKSPoint& from, const WKSPoint& to, double longitude) {
             const auto [point, ratio] = VertexAtLongitude(frame, from, to, curve, longitude);

@@ -400,9 +400,7 @@ static PolycurveData AsPart(const PolycurveView& view, std::span<const PieceOfSe
     for (const auto& [segment, from, to, isReversed] : pieces) {
         const SegmentAttributeBlock ends = AttributesOf(view, segment);
         const auto valuesAt = [&](double ratio) {
-            return ratio == 0   ? ends.from
-                   : ratio == 1 ? ends.to
-                                : Interpolate(ends, ratio, view.Attributes(), tolerances);
+            return ratio == 0 ? ends.from : ratio == 1 ? ends.to : Interpolate(ends, ratio, view.Attributes());
         };
         VisitCore(segment, tolerances, [&](const auto& core) {
             const auto positionAt = [&](double ratio) {
