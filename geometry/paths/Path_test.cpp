@@ -457,6 +457,7 @@ TEST(Ring, AreaAndClosing) {
     EXPECT_EQ(ring->GetCentroid(centroid.Receive()), S_OK);
     EXPECT_NEAR(Distance(PositionOf(centroid.Get()), {5, 5}), 0, 1e-12);
     EXPECT_EQ(ring->Move(1, 1), S_OK);
+    EXPECT_EQ(ring->ConstructRigidStretch(ring->AsPath(), 0, 0, 0, At(9, 9).Get()), S_OK);
     EXPECT_EQ(ring->GetArea(&area), S_OK);
     EXPECT_NEAR(area, 4 * std::numbers::pi, 1e-12);
 

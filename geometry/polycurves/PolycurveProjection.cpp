@@ -175,7 +175,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
             const bool hasCurves = data.View().HasCurves();
             const PolycurveData lines = hasCurves ? CurvesAsLines(data.View(), tolerances) : PolycurveData();
             PolycurveData folded = hasCurves ? lines : data;
-            FoldIntoTurn(folded, *Reference(), reference, distance);
+            FoldIntoTurn(folded, *Reference(), reference ? reference : Reference(), distance);
             if (hasCurves) {
                 const double turn = 2 * LongitudesOf(Reference())->halfCircle;
                 folded = WithCurvesAgain(folded, lines.View(), data.View(), turn, tolerances);

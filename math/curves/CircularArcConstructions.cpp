@@ -130,7 +130,9 @@ CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const
     if (NearlyCloses(arc, from, to)) {
         const WKSPoint center = arc.center + Midpoint(from, to) - Midpoint(arc.from, arc.to);
         const bool hardlyMoves = tolerance >= std::max(Distance(arc.from, from), Distance(arc.to, to));
-        return (hardlyMoves ? ArcKeepingCenter : ArcAbout)(center, from, to, arc.IsCounterClockwise(), false);
+        if (hardlyMoves) return ArcKeepingCenter(center, from, to, arc.IsCounterClockwise(), false);
+        const bool turnsRound = Dot(to - from, arc.to - arc.from) <= 0;  // and takes the circle with it
+        if (!turnsRound) return ArcAbout(center, from, to, arc.IsCounterClockwise(), false);
     }
     if (from != to && arc.from != arc.to) {
         const double scale = Distance(from, to) / Distance(arc.from, arc.to);

@@ -60,6 +60,8 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
     EXPECT_TRUE(WithEndAt(quarter, quarter.from, false, 1e-9).IsFullCircle());
     EXPECT_NEAR(WithEnds(quarter, {0, 0}, {5, 5}).sweep, quarter.sweep, 1e-15);
     EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);
+    const CircularArcCore nearlyWhole = ArcOfAngles({0, 0}, 5, 0.1, 2 * pi - 0.2);
+    EXPECT_NEAR(WithEnds(nearlyWhole, nearlyWhole.to, nearlyWhole.from).sweep, nearlyWhole.sweep, 1e-9);
 }
 
 TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {

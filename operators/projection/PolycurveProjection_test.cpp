@@ -928,6 +928,14 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
     }
 }
 
+TEST(NormalizeLongitude, KeepsToLongitudesThatCountFromZero) {
+    const auto pacific = Reference(4326);
+    Check(Query<IGeographicCoordinateSystem2>(pacific)->PutLeftLongitude(VARIANT_TRUE, 0));
+    const auto ship = FromText("LINESTRING (-170 10, -160 10)", pacific.Get());
+    EXPECT_EQ(ship->NormalizeLongitude(), S_OK);
+    EXPECT_EQ(ToText(ship), "LINESTRING (190 10, 200 10)");
+}
+
 TEST(NormalizeLongitude, KeepsCurvesThatItDoesNotCut) {
     const struct {
         const char* name;

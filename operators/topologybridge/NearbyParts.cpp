@@ -75,14 +75,20 @@ public:
     Rings(const PolycurveView& view, PartBoxes&& boxes)
         : view_(view), isPicked_(view.PartCount()), boxes_(std::move(boxes.parts)) {}
 
-    // The extent of all sides that come into a window.
+    // The extent of all sides that come near a window. Half a circle or a slanting side can pass far from it, though its box
+    // covers it.
     WKSEnvelope SidesIn(const WKSEnvelope& window) const {
+        const WKSPoint center = Center(window);
+        const double reach = Distance(center, {window.xMin, window.yMin});
         WKSEnvelope sides = kEmptyEnvelope;
         for (size_t part = 0; part < boxes_.size(); ++part) {
             if (Disjoint(window, boxes_[part])) continue;
             for (const PolySegment& side : Segments(view_, part, part + 1)) {
-                const WKSEnvelope box = VisitCore(side, {}, [](const auto& core) { return core.Envelope(); });
-                if (Intersects(window, box)) sides = Union(sides, box);
+                VisitCore(side, {}, [&](const auto& core) {
+                    const WKSEnvelope box = core.Envelope();
+                    if (Disjoint(window, box) || core.Nearest(center, ExtendNowhere, {}).distance > reach) return;
+                    sides = Union(sides, box);
+                });
             }
         }
         return sides;

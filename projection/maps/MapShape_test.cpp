@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "math/base/Rings.h"
 #include "projection/maps/RegisteredSystems.h"
 
 namespace ZEPH::projection {
@@ -97,6 +98,18 @@ TEST(MapShape, HorizonsHoldWhatIsMappedAndNothingElse) {
             }
         }
     }
+}
+
+// Sevilla on the map of a radio amateur in Auckland: only what the flattening takes is left out about the place opposite.
+TEST(MapShape, AzimuthalMapsShowFarPlaces) {
+    ParameterValues parameters = DefaultsOf(methods::kAzimuthalEquidistant);
+    parameters[kLatitudeOfOrigin] = -36.85 * kDegree;
+    const Ellipsoid earth{6378137, 1 / 298.257223563};
+    const auto projector = MakeProjector(methods::kAzimuthalEquidistant, earth, parameters);
+    const MapShape shape = ShapeOf(methods::kAzimuthalEquidistant, parameters, earth, *projector).value();
+    const std::vector<WKSPoint>& rim = shape.geographic.records[0].points;
+    const WKSPoint sevilla{(-5.99 - 174.76 + 360) * kDegree, 37.39 * kDegree};
+    EXPECT_EQ(LocateInRing(sevilla, rim), shape.geographic.surrounds ? RingSide::Inside : RingSide::Outside);
 }
 
 TEST(MapShape, AzimuthalMapsOfOtherBodies) {

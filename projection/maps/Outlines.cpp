@@ -81,7 +81,7 @@ Outline EqualAreaAzimuthal(const ParameterValues& p, const Ellipsoid&) {
 // least of all about a pole.
 Outline EquidistantAzimuthal(const ParameterValues& p, const Ellipsoid& ellipsoid) {
     const double c = std::cos(p[kLatitudeOfOrigin]), reach = kPi * std::abs(ellipsoid.flattening) * c * c;
-    return Azimuthal(p[kLatitudeOfOrigin], std::max(1 * kDegree, 1.1 * reach));
+    return Azimuthal(p[kLatitudeOfOrigin], std::max(0.1 * kDegree, 1.1 * reach));
 }
 
 // Its sphere has more than a full turn, and overlaps at the antimeridian. Only near a pole is that so little that the map can

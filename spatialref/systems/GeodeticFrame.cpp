@@ -211,8 +211,10 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
     if (count > kMostVertices) FailEndless();
     WorkLimits::Current().Add(count);
 
-    const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
     const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way);
+    // Between opposite places the azimuth itself is little more than rounding.
+    const double azimuth = !passage ? way.azimuth : passage->latitude > 0 ? 0 : pi;
+    const GeodeticPath path(frame.Ellipsoid(), start, azimuth, type);
     const bool isMeridian = start.x == end.x;
     bool isPastPole = false;
     double longitude = start.x;
