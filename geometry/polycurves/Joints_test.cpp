@@ -116,6 +116,9 @@ TEST(Joints, RingsGoOnOverGaps) {
         {"each side misses the next", {left, top, right, bottom}},
         {"two meet, and come in another order", {left, line(10, 10, 10, 0), top, bottom}},
         {"a hole beside them", {left, top, right, bottom, line(2, 2, 4, 2), line(4, 2, 2, 4), line(2, 4, 2, 2)}, 98},
+        {"both marks of a lane", {line(0, 0, 0, 80), line(3.5, 80, 3.5, 0)}, 280},
+        {"each side reaches beyond the next",
+         {line(0, -0.2, 0, 10.2), line(-0.2, 10, 10.2, 10), line(10, 10.2, 10, -0.2), line(10.2, 0, -0.2, 0)}},
         {"two areas that lack their last side",
          {line(0, 0, 0, 10), line(0, 10, 10, 10), line(90, 0, 90, 10), line(90, 10, 100, 10)}},
     };
@@ -149,7 +152,7 @@ TEST(Joints, RingsGoOnOverGaps) {
         {LineFrom({0, 0}, {0, 10}, 1, 2), LineFrom({0.1, 10}, {10, 0}, 3, 4), LineFrom({10, 0}, {0, 0}, 4, 5)}, 32633,
         kVertexZ);
     const GeometryView view = ViewOf(*stairs->AsGeometry());
-    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 3, 4, 5}));
+    EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 2, 3, 4, 5}));
     ComPtr<ICurve> stretch;
     ASSERT_EQ(stairs->GetSubcurveEx(0.9, 0.8, VARIANT_TRUE, VARIANT_FALSE, VARIANT_TRUE, stretch.Receive()), S_OK);
     double length = 0, ofStretch = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "math/curves/AnySegment.h"
 #include "math/lines/AttributeJumps.h"
 #include "math/search/PointIndex.h"
 #include "math/search/UnionFind.h"
@@ -196,29 +197,40 @@ static double GapBetween(const PolycurveView& view, size_t part, size_t next) {
     return Distance(view.Part(part).back(), view.Part(next).front());
 }
 
-// One ring of all these parts. Two sides that end a little beyond their corner cross there, and a line from one to the other
-// would leave a tiny loop. So a long line ends where the next side starts, or starts where the last one ends.
+// One ring of all these parts, with lines over the gaps. But two sides that end a little beyond their corner cross there, and
+// such a line would leave a tiny loop. So lines end at that crossing. A curve stays, and a line beside it turns to its end.
 static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::span<const size_t> parts) {
     constexpr double kShortGap = 0.1;  // of the line that turns a little
     struct Stretch {
         size_t first, end;
     };
     std::vector<Stretch> stretches;
+    std::vector<WKSPoint> starts(parts.size(), kEmptyPoint);  // of those that start elsewhere
     for (const size_t part : parts) stretches.push_back({view.PartStart(part), view.PartEnd(part)});
     for (size_t i = 0; i < parts.size(); ++i) {
         const size_t next = (i + 1) % parts.size();
         const double gap = GapBetween(view, parts[i], parts[next]);
         if (next == 0 && gap == 0) break;  // the last vertex may have another measure than the first
+        const size_t last = view.PartEnd(parts[i]) - 2, first = view.PartStart(parts[next]);
+        const AnySegment sides[] = {CoreOf(SegmentFrom(view, last), {}), CoreOf(SegmentFrom(view, first), {})};
+        const SegmentIntersections crossings = IntersectAny(sides[0], ExtendNowhere, sides[1], ExtendNowhere, {});
+        if (crossings.Found().empty()) continue;
         const auto mayTurn = [&](size_t vertex) {
             return !view.CurveAt(vertex) && kShortGap * Distance(view.points[vertex], view.points[vertex + 1]) >= gap;
         };
-        if (mayTurn(view.PartEnd(parts[i]) - 2)) --stretches[i].end;
-        else if (next > 0 && mayTurn(view.PartStart(parts[next]))) ++stretches[next].first;
+        if (mayTurn(last)) {
+            --stretches[i].end;
+            if (!view.CurveAt(first)) starts[next] = crossings.Found()[0].point;
+        } else if (next > 0 && mayTurn(first)) {
+            ++stretches[next].first;
+        }
     }
     ring.StartPart();
-    for (const auto& [first, end] : stretches) {
-        if (first == end) continue;
-        ring.Append(RunOf(view, first, end).View());
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (stretches[i].first == stretches[i].end) continue;
+        PolycurveData run = RunOf(view, stretches[i].first, stretches[i].end);
+        if (!IsEmpty(starts[i])) run.points[0] = starts[i];
+        ring.Append(run.View());
         ring.partStarts.pop_back();
     }
     ring.ClosePart();

@@ -180,9 +180,11 @@ static bool IsHalfCircle(const CircularArcCore& arc) { return std::abs(std::abs(
 // Streets have lots beside them, also round their ends. Wide bends, which are mostly parts of zones, the arcs of whole countries
 // and the round ends of wide buffers would get too many vertices that way. No usual radius is near to 22 or 202 metres or to 21
 // kilometres.
-static bool HoldsJoints(const CircularArcCore& arc, const Tolerances& tolerances) {
-    const double mostTolerances = IsFlat(arc) ? 2.1e7 : IsHalfCircle(arc) ? 2.2e4 : 2.02e5;
-    return !arc.IsFullCircle() && arc.radius < mostTolerances * tolerances.xy;
+static bool HoldsJoints(const AnySegment& shape, const Tolerances& tolerances) {
+    const auto* const arc = std::get_if<CircularArcCore>(&shape);
+    if (!arc || arc->form != CircularArcCore::Form::Arc || arc->IsFullCircle()) return false;
+    const double mostTolerances = IsFlat(*arc) ? 2.1e7 : IsHalfCircle(*arc) ? 2.2e4 : 2.02e5;
+    return arc->radius < mostTolerances * tolerances.xy;
 }
 
 // Arcs of one circle get common vertices: by how many equal steps they go round it depends on its radius, and not on where an
@@ -234,6 +236,17 @@ static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, doub
     return EvenPositions(shape, isStump ? 1 : static_cast<uint32_t>((needed + 3) / 4 * 4), Steps::OfParameter);
 }
 
+static std::vector<SegmentPosition> PositionsFor(const AnySegment& shape, bool holdsJoints,
+                                                 const Tolerances& tolerances) {
+    const auto* const arc = std::get_if<CircularArcCore>(&shape);
+    std::vector<SegmentPosition> positions;
+    if (arc && arc->form == CircularArcCore::Form::Arc && (holdsJoints || !IsFlat(*arc)))
+        positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, holdsJoints, tolerances), tolerances);
+    if (!positions.empty()) return positions;
+    const double deviation = holdsJoints ? DeviationForJoints(tolerances) : DeviationAlone(shape, tolerances);
+    return PositionsAlone(shape, deviation, tolerances);
+}
+
 PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& tolerances, std::vector<DrawnCurve>& curves,
                             bool fitsJoints) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
@@ -244,23 +257,12 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Tolerances& toleran
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
             const AnySegment shape = CoreOf(segment, tolerances);
-            const bool isEmpty = std::visit([](const auto& core) { return core.IsEmpty(); }, shape);
-            if (segment.IsLine() || isEmpty) {
+            if (segment.IsLine() || IsEmpty(shape)) {
                 data.Add(segment.to, attributes.to);
                 continue;
             }
-            const auto* const arc = std::get_if<CircularArcCore>(&shape);
-            const bool isArc = arc && arc->form == CircularArcCore::Form::Arc;
-            const bool holdsJoints = fitsJoints && isArc && HoldsJoints(*arc, tolerances);
-            std::vector<SegmentPosition> positions;
-            if (holdsJoints || (isArc && !IsFlat(*arc))) {
-                positions = PositionsOnCircle(*arc, StepsOfCircle(*arc, holdsJoints, tolerances), tolerances);
-            }
-            if (positions.empty()) {
-                const double deviation =
-                    holdsJoints ? DeviationForJoints(tolerances) : DeviationAlone(shape, tolerances);
-                positions = PositionsAlone(shape, deviation, tolerances);
-            }
+            const bool holdsJoints = fitsJoints && HoldsJoints(shape, tolerances);
+            const std::vector<SegmentPosition> positions = PositionsFor(shape, holdsJoints, tolerances);
             DrawnCurve& drawn = curves.emplace_back(shape, data.points.size() - 1, holdsJoints);
             std::ranges::transform(positions, std::back_inserter(drawn.parameters), &SegmentPosition::parameter);
             AddLines(data, positions, shape, attributes);
@@ -306,10 +308,22 @@ PolycurveData HalveCurveLines(const PolycurveData& lines, std::vector<DrawnCurve
 
 PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* reference, const Tolerances& tolerances) {
     const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
-    // The usual angle means that nobody has asked for one.
-    if (maxTurn == ThreadSettings().defaultMaxDeviationAngle)
-        return CurvesAsLines(view, reference ? tolerances : Tolerances());
-    return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
+    if (maxTurn != ThreadSettings().defaultMaxDeviationAngle)  // the usual one means that nobody has asked for it
+        return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
+    if (!reference) return CurvesAsLines(view, Tolerances());
+    return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
+        if (IsEmpty(shape)) {
+            return std::visit(
+                [](const auto& core) {
+                    return std::vector<SegmentPosition>{{0, core.from}, {1, core.to}};
+                },
+                shape);
+        }
+        // By the tolerance alone, a thin post would get few corners.
+        auto positions = PositionsFor(shape, HoldsJoints(shape, tolerances), tolerances),
+             ofDisc = PositionsFor(shape, false, Tolerances());
+        return positions.size() < ofDisc.size() ? ofDisc : positions;
+    });
 }
 
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, ISpatialReference* reference,
