@@ -4,7 +4,7 @@
 // polyline itself, so that they keep its vertices, curves and attributes.
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
-#include "math/polycurves/PolycurvePositions.h"
+#include "math/search/NearestIndexed.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -96,12 +96,12 @@ private:
     }
 
     // By where it begins
-    Side SideOfUncut(std::span<const WKSPoint> line) const {
-        if (uncut_ == UncutParts::OnTheRight || line.size() < 2) return Side::Right;
+    Side SideOfUncut(std::span<const WKSPoint> line) {
+        if (uncut_ == UncutParts::OnTheRight || line.size() < 2 || cutter_.SegmentCount() == 0) return Side::Right;
         const WKSPoint start = Midpoint(line[0], line[1]);
-        const auto nearest =
-            NearestPointOn(cutter_, {start.x, start.y, kNoValue}, ExtendNowhere, Measure::Plane, CurrentTolerances());
-        return nearest && !nearest->right ? Side::Left : Side::Right;
+        const NearestOnPolycurve nearest = NearestIndexed(cutter_, index_, distances_, {start.x, start.y, kNoValue},
+                                                          Measure::Plane, false, CurrentTolerances());
+        return nearest.right ? Side::Right : Side::Left;
     }
 
     void FindCuts(size_t part) {
@@ -181,6 +181,8 @@ private:
     const LineGraph graph_;
     std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
     std::vector<Cut> cuts_;
+    TreeSlot index_;  // of the cutter
+    DistancesAlong distances_;
 };
 
 }  // namespace

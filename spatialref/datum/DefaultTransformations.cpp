@@ -143,20 +143,27 @@ static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection:
     const auto isCoarseDetour = [&](const Chain& other) {
         return other.size() > chain.size() && AccuracyOf(other) > kMuchCoarser * AccuracyOf(chain);
     };
-    const auto namesWrongDatum = [](const DatumEnds::Map& map) { return map && NamesWrongDatum(*map); };
-    for (const bool withWithdrawn : {false, true}) {
-        if (withWithdrawn && !namesWrongDatum(systems.fromMap) && !namesWrongDatum(systems.toMap)) break;
-        // The widest come first.
-        for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}, withWithdrawn})) {
-            const auto itsReach = ReachOf(other);
-            if (!itsReach || NeedsFile(other)) continue;
-            if (covered >= kNothing && isCoarseDetour(other)) continue;
-            const double coverage = Coverage(*place, *itsReach);
-            if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size()))
-                return other;
-        }
+    for (const Chain& other : Candidates(*systems.from, *systems.to, {place, 0, {}})) {  // the widest come first
+        const auto itsReach = ReachOf(other);
+        if (!itsReach || NeedsFile(other)) continue;
+        if (covered >= kNothing && isCoarseDetour(other)) continue;
+        const double coverage = Coverage(*place, *itsReach);
+        if (coverage >= kBulk || (takesLittle && coverage >= kNothing && other.size() <= chain.size())) return other;
     }
     return chain;
+}
+
+// For a map that was withdrawn since it named the wrong datum. What is in use for that one reaches other countries.
+static Chain ChoiceForWrongDatum(const DatumEnds& systems) {
+    for (const auto& map : {systems.fromMap, systems.toMap}) {
+        if (!map || !NamesWrongDatum(*map)) continue;
+        const projection::Region place = AreaOfUse(*map);
+        for (const Chain& chain : Candidates(*systems.from, *systems.to, {place, 0, {}, true})) {
+            const auto reach = ReachOf(chain);
+            if (reach && !NeedsFile(chain) && Coverage(place, *reach) >= kBulk) return chain;
+        }
+    }
+    return {};
 }
 
 // Of two countries the smaller one. Nothing where both maps show several.
@@ -172,6 +179,7 @@ static std::optional<projection::Region> CountryShownBy(const DatumEnds& systems
 // Neighbouring zones of a country have corners in common, which must stay one point. So they all take what suits the whole
 // country, unless it misses the map or is coarser than the map's own.
 static Chain FindFor(const DatumEnds& systems) {
+    if (Chain chain = ChoiceForWrongDatum(systems); !chain.empty()) return chain;
     const auto place = PlaceOf(systems), country = CountryShownBy(systems);
     Chain own = ChoiceFor(systems, place);
     if (own.empty() || !country) return own;
