@@ -117,6 +117,9 @@ TEST(Joints, RingsGoOnOverGaps) {
         {"two meet, and come in another order", {left, line(10, 10, 10, 0), top, bottom}},
         {"a hole beside them", {left, top, right, bottom, line(2, 2, 4, 2), line(4, 2, 2, 4), line(2, 4, 2, 2)}, 98},
         {"both marks of a lane", {line(0, 0, 0, 80), line(3.5, 80, 3.5, 0)}, 280},
+        {"both walls of a passage", {line(0, 0, 0, 6), line(8, 6, 8, 0)}, 48},
+        {"sides drawn in any direction",
+         {line(0, 0, 0, 10), line(0, 10, 10, 10), line(10, 0, 10, 10), line(10, 0, 0, 0)}},
         {"each side reaches beyond the next",
          {line(0, -0.2, 0, 10.2), line(-0.2, 10, 10.2, 10), line(10, 10.2, 10, -0.2), line(10.2, 0, -0.2, 0)}},
         {"two areas that lack their last side",
@@ -135,6 +138,7 @@ TEST(Joints, RingsGoOnOverGaps) {
              int32_t part, vertex;
              return p.SplitAtDistance(5, VARIANT_FALSE, VARIANT_FALSE, &isSplit, &part, &vertex);
          }},
+        {"closed", [](Polygon& p) { return p.Close(); }},
         {"saved", [](Polygon& p) { return ReadShapeOf(p, ShapeOf(p)); }},
     };
     for (const auto& [name, sides, area] : drawings) {

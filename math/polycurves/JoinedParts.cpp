@@ -6,6 +6,7 @@
 
 #include "math/curves/AnySegment.h"
 #include "math/lines/AttributeJumps.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/search/PointIndex.h"
 #include "math/search/UnionFind.h"
 
@@ -249,11 +250,14 @@ PolycurveData RingOfRuns(const PolycurveView& runs, const Tolerances& tolerances
         if (IsEmpty(parts.Part(part).front())) continue;  // a segment without a position
         (reach >= GapBetween(parts, part, part) ? whole : open).push_back(part);
     }
-    // Several rings may each lack their last side. Then it takes shorter lines to close each than to join them.
+    // Several rings may each lack their last side. Then it takes shorter lines to close each than to join them. But a side by
+    // itself, which hardly bends, is no ring.
+    constexpr double kHardlyBends = 0.98;
     double around = 0, alone = 0;
     for (size_t i = 0; i < open.size(); ++i) {
+        const double chord = GapBetween(parts, open[i], open[i]);
         around += GapBetween(parts, open[i], open[(i + 1) % open.size()]);
-        alone += GapBetween(parts, open[i], open[i]);
+        alone += chord < kHardlyBends * Length(parts.PartView(open[i]), tolerances) ? chord : HUGE_VAL;
     }
     PolycurveData rings{.attributes = runs.Attributes(), .areas = true};
     if (alone < around) whole.insert(whole.begin(), open.begin(), open.end());
