@@ -266,16 +266,17 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
     return known;
 }
 
-bool NamesWrongDatum(const ProjCS& map) {
+std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS& map) {
     const auto registered = map.code ? Find(Of<ProjCS>{}, map.code) : MapOfSamePlace(map);
-    if (!registered || !RowOf(*registered).IsDeprecated()) return false;
+    if (!registered || !RowOf(*registered).IsDeprecated()) return nullptr;
     const auto successors = SupersessionsOf(registered->code);
-    const auto next = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
-    if (!next || next->projection != registered->projection) return false;
+    auto next = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
+    if (!next || next->projection != registered->projection) return nullptr;
     const Datum &datum = ValueOf(registered->geographic->datum), &other = ValueOf(next->geographic->datum);
     const auto isSame = [](double a, double b) { return a == b || !(HasValue(a) || HasValue(b)); };
-    return !Equal(datum, other) && Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
-           std::ranges::equal(next->values, registered->values, isSame);
+    const bool isSameMap = Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
+                           std::ranges::equal(next->values, registered->values, isSame);
+    return isSameMap && !Equal(datum, other) ? next : nullptr;
 }
 
 bool OnSameDatum(const GeogCS& a, const GeogCS& b) {

@@ -49,9 +49,9 @@ struct CandidateQuery {
 // same unit if there is one. Null when the registry does not know the datum.
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
 
-// Whether the registry has withdrawn a map and has the same one on another datum instead. That is where its points lie, and
-// the transformations for them were withdrawn with it.
-bool NamesWrongDatum(const ProjCS&);
+// The registry has withdrawn some maps as they named the wrong datum, and has the same ones on another. That is where their
+// points lie. Null for all other maps.
+std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS&);
 
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);

@@ -153,19 +153,6 @@ static Chain ChoiceFor(const DatumEnds& systems, const std::optional<projection:
     return chain;
 }
 
-// For a map that was withdrawn since it named the wrong datum. What is in use for that one reaches other countries.
-static Chain ChoiceForWrongDatum(const DatumEnds& systems) {
-    for (const auto& map : {systems.fromMap, systems.toMap}) {
-        if (!map || !NamesWrongDatum(*map)) continue;
-        const projection::Region place = AreaOfUse(*map);
-        for (const Chain& chain : Candidates(*systems.from, *systems.to, {place, 0, {}, true})) {
-            const auto reach = ReachOf(chain);
-            if (reach && !NeedsFile(chain) && Coverage(place, *reach) >= kBulk) return chain;
-        }
-    }
-    return {};
-}
-
 // Of two countries the smaller one. Nothing where both maps show several.
 static std::optional<projection::Region> CountryShownBy(const DatumEnds& systems) {
     std::optional<projection::Region> smallest;
@@ -178,8 +165,16 @@ static std::optional<projection::Region> CountryShownBy(const DatumEnds& systems
 
 // Neighbouring zones of a country have corners in common, which must stay one point. So they all take what suits the whole
 // country, unless it misses the map or is coarser than the map's own.
-static Chain FindFor(const DatumEnds& systems) {
-    if (Chain chain = ChoiceForWrongDatum(systems); !chain.empty()) return chain;
+static Chain FindFor(const DatumEnds& given) {
+    DatumEnds systems = given;
+    const auto correct = [](DatumEnds::Map& map, GeogCSHandle& geographic) {
+        auto right = map ? MapOnRightDatum(*map) : nullptr;
+        if (!right) return;
+        geographic = right->geographic;
+        map = std::move(right);
+    };
+    correct(systems.fromMap, systems.from);
+    correct(systems.toMap, systems.to);
     const auto place = PlaceOf(systems), country = CountryShownBy(systems);
     Chain own = ChoiceFor(systems, place);
     if (own.empty() || !country) return own;
