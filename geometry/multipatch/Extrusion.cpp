@@ -116,6 +116,17 @@ bool IsExtrudable(IGeometry& geometry) {
            type == GeometryTypeCode::Envelope;
 }
 
+// A face of which hardly more than a line can be seen from above, where Simplify looks.
+static bool IsWall(IGeometry& geometry) {
+    const GeometryView view = ViewOf(geometry);
+    if (!view.areas || view.PartCount() != 1 || view.zs.empty()) return false;
+    const ToleranceScope tolerances(&geometry);
+    const double least = std::max(tolerances.xy, 0.0) * Length(view, tolerances);
+    double surface = 0;
+    return std::abs(Area(view, tolerances)) <= least &&
+           Succeeded(RequiredInterface<IArea3D>(&geometry)->GetArea3D(&surface)) && surface > least;
+}
+
 PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* reference, HeightsFrom heights) {
     const bool isEnvelope = GeometryTypeOf(given) == GeometryTypeCode::Envelope;
     const ComPtr<IGeometry> geometry = isEnvelope ? AsPolygon(given) : ComPtr<IGeometry>(&given);
@@ -146,7 +157,7 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
         const auto reference = SpatialReferenceOf(*input);
         const auto lines = NewPolycurve(LinesForSurface(ViewOf(*input), reference.Get(), tolerances), reference.Get());
         input = ComPtr<IGeometry>(lines->This());
-        if (GeometryTypeOf(*input) == GeometryTypeCode::Polygon)
+        if (GeometryTypeOf(*input) == GeometryTypeCode::Polygon && !IsWall(*input))
             simplify();  // the sides of a narrow area may cross now
     }
     return {input, true};
@@ -161,17 +172,6 @@ ExtrusionSettings SettingsAlong(ILine& line, ISpatialReference* reference) {
         .base = FloorAt::Height, .top = RoofAt::Height, .shift = ends.points[1] - ends.points[0]};
     Check(RequiredInterface<ISegment>(&line)->QueryAttributeValues(kVertexZ, &settings.baseZ, &settings.topZ));
     return settings;
-}
-
-// A face of which hardly more than a line can be seen from above, where Simplify looks.
-static bool IsWall(IGeometry& geometry) {
-    const GeometryView view = ViewOf(geometry);
-    if (!view.areas || view.PartCount() != 1 || view.zs.empty()) return false;
-    const ToleranceScope tolerances(&geometry);
-    const double least = std::max(tolerances.xy, 0.0) * Length(view, tolerances);
-    double surface = 0;
-    return std::abs(Area(view, tolerances)) <= least &&
-           Succeeded(RequiredInterface<IArea3D>(&geometry)->GetArea3D(&surface)) && surface > least;
 }
 
 static ComPtr<IGeometry> CopyTakenForSimple(IGeometry& geometry) {

@@ -114,6 +114,14 @@ PolycurveData UnitedBoundary(std::span<const TriangleZ> triangles, ISpatialRefer
     return boundary;
 }
 
+bool IsWider(const TriangleZ& triangle, double width) {
+    const auto side = [&](int i) {
+        const WKSPointZ &from = triangle.corners[i], &to = triangle.corners[(i + 1) % 3];
+        return WKSPoint{to.x - from.x, to.y - from.y};
+    };
+    return std::abs(Cross(side(0), side(1))) > width * std::max({Length(side(0)), Length(side(1)), Length(side(2))});
+}
+
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     ComPtr<IGeometry> found;
     Check(surface.GetPatch(Query<IPolygon>(area.This()).Get(), 0, found.Receive()));
@@ -124,10 +132,17 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->SnapToSpatialReference());
     std::vector<TriangleZ> triangles;  // without those that have shrunk to a line
     std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
-    auto boundary = BoundaryOf(triangles, CurrentTolerances().XYInForceOr(0));
-    if (!boundary || boundary->partStarts.size() != area.View().PartCount()) {
-        boundary = UnitedBoundary(triangles, area.Reference());
+    const double tolerance = CurrentTolerances().XYInForceOr(0);
+    const auto isMissed = [&](const auto& found) {
+        return !found || found->partStarts.size() != area.View().PartCount();
+    };
+    auto boundary = BoundaryOf(triangles, tolerance);
+    if (isMissed(boundary)) {  // slivers can have turned over on the grid
+        std::vector<TriangleZ> wide;
+        std::ranges::copy_if(triangles, std::back_inserter(wide), [=](const auto& t) { return IsWider(t, tolerance); });
+        boundary = BoundaryOf(wide, tolerance);
     }
+    if (isMissed(boundary)) boundary = UnitedBoundary(triangles, area.Reference());
     return {std::move(*boundary), PartsOf(*patch)};
 }
 

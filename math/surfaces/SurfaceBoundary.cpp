@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <unordered_map>
 
@@ -61,25 +62,30 @@ bool CancelOpposites(std::vector<Side>& sides) {
     return true;
 }
 
-// Ends that lie within the tolerance of each other become one.
+// Ends that lie within the tolerance of each other become one. Each goes to the same place in all its sides.
 void Weld(std::vector<Side>& sides, double tolerance) {
+    std::map<std::pair<double, double>, WKSPoint> places;
     std::unordered_multimap<uint64_t, WKSPoint> cells;
     const auto cellOf = [&](double x, double y) {  // 0 is added for the sake of -0
         const auto column = std::bit_cast<uint64_t>(std::floor(x / tolerance) + 0.0);
         return column * 0x9E3779B97F4A7C15 + std::bit_cast<uint64_t>(std::floor(y / tolerance) + 0.0);
     };
-    const auto weld = [&](WKSPoint& p) {
+    const auto findPlace = [&](const WKSPoint& p) {
         for (const double dx : {0.0, -tolerance, tolerance}) {
             for (const double dy : {0.0, -tolerance, tolerance}) {
                 const auto [first, end] = cells.equal_range(cellOf(p.x + dx, p.y + dy));
                 const auto near =
                     std::find_if(first, end, [&](const auto& c) { return Distance(c.second, p) <= tolerance; });
-                if (near == end) continue;
-                p = near->second;
-                return;
+                if (near != end) return near->second;
             }
         }
         cells.emplace(cellOf(p.x, p.y), p);
+        return p;
+    };
+    const auto weld = [&](WKSPoint& p) {
+        const auto [place, isNew] = places.try_emplace({p.x, p.y});
+        if (isNew) place->second = findPlace(p);
+        p = place->second;
     };
     for (Side& side : sides) {
         weld(side.from);

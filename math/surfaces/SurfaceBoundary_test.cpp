@@ -8,6 +8,7 @@ namespace ZEPH {
 
 TEST(SurfaceBoundary, OneRingForEachBoundary) {
     const WKSPoint a{0, 0}, b{0, 4}, c{4, 4}, d{4, 0}, middle{2, 2}, beside{2, 2 + 1e-9};
+    const WKSPoint near = a + 1.3e-7 * (b - a), next = a + 2.6e-7 * (b - a);
     const struct {
         const char* name;
         std::vector<std::array<WKSPoint, 3>> triangles;
@@ -20,6 +21,9 @@ TEST(SurfaceBoundary, OneRingForEachBoundary) {
         {"hole that touches the boundary",
          {{a, b, {1, 2}}, {b, middle, {1, 2}}, {b, c, middle}, {c, d, middle}, {d, a, middle}},
          {16, -1}},
+        {"three corners, each within the tolerance of the next",
+         {{a, near, middle}, {near, next, middle}, {next, b, middle}, {b, c, middle}, {c, d, middle}, {d, a, middle}},
+         {16}},
         {"twofold", {{a, b, c}, {a, b, c}}, {}},
         {"nothing", {}, {}},
     };
