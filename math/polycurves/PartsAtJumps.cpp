@@ -9,6 +9,9 @@ namespace ZEPH {
 
 namespace {
 
+// What is exactly the tolerance apart is near, however its coordinates were rounded.
+double ReachOf(const Tolerances& tolerances) { return 1.00001 * tolerances.xy; }
+
 // Where a line stands upright, as down a shaft or where somebody waited.
 class UprightRows {
 public:
@@ -22,8 +25,8 @@ public:
         for (size_t i = first + 1; i <= last; ++i) {
             reach = std::fmax(reach, Distance(view_.points[first], view_.points[i]));
         }
-        if (!(tolerances_.xy >= reach)) return LeansSlightly(part, first, last, reach);
-        if (tolerances_.xy / 10 >= reach) return true;
+        if (!(ReachOf(tolerances_) >= reach)) return LeansSlightly(part, first, last, reach);
+        if (tolerances_.xy / 10 >= reach && !ClimbsAlong(part, first, last)) return true;
         return RisesOddly(part, first, last, kVertexZ) || RisesOddly(part, first, last, kVertexM);
     }
 
@@ -38,7 +41,7 @@ private:
     }
 
     // Whether values differ by more than ten tolerances of the way make out elsewhere in the part. Heights that differ by
-    // less than the tolerance lie as near to each other as positions may.
+    // less than the tolerance lie as near to each other as positions may. Up a steep wall, all sides rise that much.
     bool RisesOddly(size_t part, size_t first, size_t last, VertexAttributeType type) {
         if (!(types_ & type)) return false;
         double lowest = INFINITY, highest = -INFINITY;
@@ -47,7 +50,33 @@ private:
             lowest = std::fmin(lowest, value);
             highest = std::fmax(highest, value);
         }
-        return highest - lowest > tolerances_.xy * (10 * MeanSlope(part, type) + (type == kVertexZ));
+        double slope = MeanSlope(part, type);
+        if (type == kVertexZ) slope = std::fmax(slope, SlopeBeside(part, first, last));
+        return highest - lowest > tolerances_.xy * (10 * slope + (type == kVertexZ));
+    }
+
+    // Up a steep wall, one side or another is upright.
+    bool ClimbsAlong(size_t part, size_t first, size_t last) {
+        constexpr double kSteep = 1;
+        return (types_ & kVertexZ) && SlopeBeside(part, first, last) > kSteep &&
+               !RisesOddly(part, first, last, kVertexZ);
+    }
+
+    // Of the next longer sides, the one that climbs less. Those of a leaning shaft climb too steeply to count.
+    double SlopeBeside(size_t part, size_t first, size_t last) const {
+        constexpr double kSteepest = 10;
+        double least = kSteepest;
+        bool isKnown = false;
+        const auto look = [&](size_t from, size_t to) {
+            const double side = Distance(view_.points[from], view_.points[to]);
+            if (!(side > ReachOf(tolerances_))) return false;
+            const double slope = std::abs(view_.zs[to] - view_.zs[from]) / side;
+            if (HasValue(slope)) least = std::fmin(least, slope);
+            return isKnown = true;
+        };
+        for (size_t i = first; i > view_.PartStart(part) && !look(i - 1, i); --i) {}
+        for (size_t i = last; i + 1 < view_.PartEnd(part) && !look(i, i + 1); ++i) {}
+        return isKnown ? least : 0;
     }
 
     double MeanSlope(size_t part, VertexAttributeType type) {
@@ -57,7 +86,7 @@ private:
             double rise = 0, run = 0;
             for (size_t i = view_.PartStart(part) + 1; i < view_.PartEnd(part); ++i) {
                 const double side = Distance(view_.points[i - 1], view_.points[i]);
-                if (!(side > tolerances_.xy)) continue;
+                if (!(side > ReachOf(tolerances_))) continue;
                 const VertexAttributeRecord from = view_.AttributesAt(i - 1), to = view_.AttributesAt(i);
                 length_ += side;
                 if (HasValue(from.z) && HasValue(to.z)) rise += std::abs(to.z - from.z);
@@ -98,7 +127,7 @@ std::vector<int32_t> PartStartsWithJumps(const PolycurveView& view, uint32_t typ
     for (size_t part = 0; part < view.PartCount(); ++part) {
         std::optional<size_t> first;  // of short sides in a row
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
-            const bool isShort = segment.IsLine() && tolerances.xy >= Distance(segment.from, segment.to);
+            const bool isShort = segment.IsLine() && ReachOf(tolerances) >= Distance(segment.from, segment.to);
             if (isShort && !first) first = segment.vertex;
             if (!first || (isShort && !segment.isLast)) continue;
             const size_t last = segment.vertex + isShort;
