@@ -226,7 +226,7 @@ HRESULT BezierCurve::QueryInflectionPoint(IPoint* point) {
     const auto& tolerances = Scope();
     const auto [parameter, position] =
         FirstInflection(core_, tolerances).value_or(SegmentPosition{kNoValue, kEmptyPoint});
-    PutResult(point, position, reference_.Get(), RecordAt(core_.RatioAt(parameter), tolerances));
+    PutResult(point, position, reference_.Get(), RecordAt(core_.RatioAt(parameter)));
     return S_OK;
 }
 

@@ -110,12 +110,11 @@ public:
         return AtBoundary([&] {
             GoTo(asRatio ? distance * totalLength_ : distance);
             if (!hasSegment_) return PrepareResult(point, reference_.Get(), awareness_);
-            const Tolerances tolerances = CurrentTolerances();
             const double ratio = segmentLength_ > 0 ? distanceInSegment_ / segmentLength_ : 0;
             const WKSPoint position =
                 std::visit([&](const auto& core) { return PointAtRatio(core, ratio); }, value_.shape);
             return PutResult(point, position, reference_.Get(),
-                             Interpolate(value_.attributes, ratio, awareness_, tolerances));
+                             Interpolate(value_.attributes, ratio, awareness_));
         });
     }
 

@@ -150,7 +150,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
                 : NearestIndexed(view, index_, distances_, p, measure, distanceAlong != nullptr, tolerances);
         if (measure == Measure::Space && !HasValue(found.distance)) return Report<ICurve3D>(kMissingZ);
         const double length = asRatio ? Length(measure) : 0;
-        return answers.Tell(view, found, length > 0 ? length : 1, reference_.Get(), tolerances);
+        return answers.Tell(view, found, length > 0 ? length : 1, reference_.Get());
     });
 }
 HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,

@@ -199,8 +199,8 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);
         if (inSpace) goal.z = position.z;
         if (count == 1 && isRing_) {
-            // Both ends at once, or the first one would stretch the curve.
-            if (const auto curve = Query<ICurve2>(store_.SegmentAt(0))) Check(curve->PutEndPoints(&target, &target));
+            // As a whole, or the end that comes first would stretch the curve.
+            Check(Query<ITransform2D>(store_.SegmentAt(0))->Move(goal.x - start.x, goal.y - start.y));
             store_.PutVertex(0, goal);
             return store_.PutVertex(1, goal);
         }

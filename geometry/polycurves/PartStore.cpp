@@ -791,6 +791,9 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
         part->Holders().Join(reference_.Get());  // the first time, that takes memory, and later it must not fail
     }
     TakeNotice(Look::AtParts);
+    // Parts that come one by one are let go by the thousand, as reading them all takes its time.
+    const double held = static_cast<double>(parts_.All().size());
+    if (parts_.IsDueForSweep() && held * held > 16. * static_cast<double>(PartCount())) View();
     CopyBorrowed();
     if (firstRuns_) MakeAllObjects();
     if (parts_.IsDueForSweep()) DropLetGo();

@@ -222,7 +222,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         }
         const double length = answers.distanceAlong ? store_.Length(measure) : 0;
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
-        const double z = Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances).z;
+        const double z = Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes()).z;
         const auto isAt = [&](size_t vertex) {
             const double rise = measure == Measure::Space ? view.zs[vertex] - z : 0;
             return reach >= std::hypot(Distance(found->point, view.points[vertex]), rise);
@@ -237,7 +237,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->span.end = length;
             found->ratio = 1;
         }
-        return answers.Tell(view, *found, asRatio && length > 0 ? length : 1, Reference(), tolerances);
+        return answers.Tell(view, *found, asRatio && length > 0 ? length : 1, Reference());
     });
 }
 HRESULT PolyBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
@@ -382,8 +382,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             }
             const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
             if (const NearestElement nearest = FindNearest(shape, position, radius, tolerances)) {
-                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances),
-                                      tolerances);
+                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances));
             }
             return found;
         };

@@ -44,7 +44,13 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
         data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, Reference(), tolerances);
         data.PutAttributes(Awareness());
     }
-    return NewPolycurve(std::move(data), Reference());
+    auto copy = NewPolycurve(std::move(data), Reference());
+    if (withoutCurves && isPolygon_ && store_.PartCount() > 1 && store_.IsMarkedSimple()) {
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        Check(copy->IsSimple(&isSimple));
+        if (!isSimple) Check(copy->Simplify());  // lines of one ring can cut another that touches it, or nearly does
+    }
+    return copy;
 }
 ComPtr<PolyBase> PolyBase::LinesOnly() {
     if (!View().HasCurves()) return nullptr;

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
+#include "spatialref/systems/TestReferences.h"
 
 namespace ZEPH {
 
@@ -225,6 +228,26 @@ TEST(PolycurveWkb, SizesAndOrder) {
     const auto back = Create<Polygon>();
     EXPECT_EQ(back->ReadWkb(&size, WkbOf(*Query<IWkb>(polygon)).data()), S_OK);
     EXPECT_EQ(ToText(ComPtr<PolyBase>(back.Get())), "POLYGON ((0 0, 0 9, 9 9, 0 0), (1 2, 2 3, 1 3, 1 2))");
+}
+
+// Lines for the wall would cut the pillar.
+TEST(PolycurveWkb, APillarThatTouchesARoundWallStaysWithinIt) {
+    const auto floor = FromText("POLYGON EMPTY", Reference(25832).Get()),
+               pillar = FromText("POLYGON EMPTY", Reference(25832).Get());
+    const double angle = 0.03;
+    const WKSPoint center{5e5, 5e6}, beside = center + 7.7 * WKSPoint{std::cos(angle), std::sin(angle)};
+    Check(Query<ISegmentCollection>(floor)->SetCircle(Create<Point>(center).Get(), 8));
+    Check(Query<ISegmentCollection>(pillar)->SetCircle(Create<Point>(beside).Get(), 0.3));
+    ComPtr<IGeometry> rest;
+    Check(Query<ITopologicalOperator>(floor)->Difference(pillar.Get(), rest.Receive()));
+    const auto read = Create<Polygon>();
+    Check(read->PutSpatialReference(Reference(25832).Get()));
+    uint32_t size = 0;
+    ASSERT_EQ(read->ReadWkb(&size, WkbOf(*Query<IWkb>(rest)).data()), S_OK);
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(read->PutIsKnownSimple(VARIANT_FALSE));
+    EXPECT_EQ(read->IsSimple(&isSimple), S_OK);
+    EXPECT_TRUE(isSimple);
 }
 
 }  // namespace ZEPH

@@ -46,7 +46,7 @@ HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOO
     const double end = way < 0 ? 0 : 1;
     const bool runsOn = extension & (way < 0 ? ExtendTangentAtStart : ExtendTangentAtEnd);
     const WKSPoint position = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
-    return PutResult(point, position, reference_.Get(), RecordAt(end, tolerances));
+    return PutResult(point, position, reference_.Get(), RecordAt(end));
 }
 
 HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,

@@ -41,7 +41,7 @@ HRESULT Line::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asR
     const WKSPointZ position = asRatio ? PointAtRatio(FromZ(), ToZ(), distance, extension, tolerances)
                                        : PointAtDistance(FromZ(), ToZ(), distance, extension, tolerances);
     const double ratio = asRatio || distance == 0 ? distance : distance / LengthInSpace();
-    VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension), tolerances);
+    VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension));
     record.z = position.z;
     return PutResult(point, {position.x, position.y}, reference_.Get(), record);
 }
@@ -77,7 +77,7 @@ HRESULT Line::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT
         if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
         if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
         if (!nearest) return S_OK;
-        VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
+        VertexAttributeRecord record = RecordAt(found.ratio);
         record.z = found.point.z;
         return PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
     });

@@ -114,7 +114,7 @@ public:
         if (!attributes_.from.presence) return taker->DropAttributeBlock();
         const double ratio = RatioOf(this->Self().Core(), distance, asRatio != VARIANT_FALSE);
         if (!HasValue(ratio)) return S_OK;
-        const VertexAttributeRecord record = RecordAt(ratio, CurrentTolerances());
+        const VertexAttributeRecord record = RecordAt(ratio);
         return taker->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &record);
     }
     HRESULT ReconcileJoinAttributes(ISegment* next) override {
@@ -188,10 +188,10 @@ protected:
         return S_OK;
     }
     // Of the attributes that the segment is aware of.
-    VertexAttributeRecord RecordAt(double ratio, const Tolerances& tolerances) const {
+    VertexAttributeRecord RecordAt(double ratio) const {
         VertexAttributeRecord none;
         none.presence = attributes_.from.presence;
-        return none.presence && HasValue(ratio) ? Interpolate(attributes_, ratio, none.presence, tolerances) : none;
+        return none.presence && HasValue(ratio) ? Interpolate(attributes_, ratio, none.presence) : none;
     }
     void ReverseAttributes() { std::swap(attributes_.from, attributes_.to); }
 

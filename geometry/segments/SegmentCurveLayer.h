@@ -66,11 +66,10 @@ public:
 
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override {
         if (!point) return E_POINTER;
-        const auto& tolerances = this->Self().PositionScope();
         const double ratio =
             core_.IsEmpty() ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio != VARIANT_FALSE), extension);
         const WKSPoint position = PointAtRatio(core_, ratio, extension);
-        return GivePosition(position, this->RecordAt(ratio, tolerances), point);
+        return GivePosition(position, this->RecordAt(ratio), point);
     }
 
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
@@ -83,7 +82,7 @@ public:
             if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
             if (distanceFrom) *distanceFrom = found.distance;
             if (rightSide) *rightSide = ToVariantBool(found.right);
-            if (nearest) Check(PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances)));
+            if (nearest) Check(PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio)));
             if (core_.IsEmpty()) return ReportEmpty<MeasuringInterface>();
             return ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
         });
@@ -302,9 +301,8 @@ private:
         const auto [start, direction] =
             square ? PositionAtRatio(core_, ratio, extension) : TangentAtRatio(core_, ratio, extension);
         const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
-        const auto& tolerances = this->Self().Scope();
-        const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);
-        const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength, tolerances);
+        const VertexAttributeRecord from = this->RecordAt(ratio);
+        const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength);
 
         const HRESULT result = PrepareResult(line, reference_.Get(), attributes_.from.presence);
         if (Failed(result)) return result;

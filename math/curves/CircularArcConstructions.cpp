@@ -131,8 +131,11 @@ CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const
         const WKSPoint center = arc.center + Midpoint(from, to) - Midpoint(arc.from, arc.to);
         const bool hardlyMoves = tolerance >= std::max(Distance(arc.from, from), Distance(arc.to, to));
         if (hardlyMoves) return ArcKeepingCenter(center, from, to, arc.IsCounterClockwise(), false);
-        const bool turnsRound = Dot(to - from, arc.to - arc.from) <= 0;  // and takes the circle with it
-        if (!turnsRound) return ArcAbout(center, from, to, arc.IsCounterClockwise(), false);
+        // A chord that turns round takes the circle with it, unless it is so short that it tells nothing.
+        const double leastChord = std::max(tolerance, 1e-5 * arc.radius);
+        const bool isTelling = std::min(Distance(from, to), Distance(arc.from, arc.to)) > leastChord;
+        if (!isTelling || Dot(to - from, arc.to - arc.from) > 0)
+            return ArcAbout(center, from, to, arc.IsCounterClockwise(), false);
     }
     if (from != to && arc.from != arc.to) {
         const double scale = Distance(from, to) / Distance(arc.from, arc.to);

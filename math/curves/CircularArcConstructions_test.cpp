@@ -62,6 +62,10 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
     EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);
     const CircularArcCore nearlyWhole = ArcOfAngles({0, 0}, 5, 0.1, 2 * pi - 0.2);
     EXPECT_NEAR(WithEnds(nearlyWhole, nearlyWhole.to, nearlyWhole.from).sweep, nearlyWhole.sweep, 1e-9);
+    const CircularArcCore openByNoise = ArcOfAngles({0, 0}, 5, 0.1, 2 * pi - 1e-8);
+    const CircularArcCore moved =
+        WithEnds(openByNoise, openByNoise.to + WKSPoint{1, 0}, openByNoise.from + WKSPoint{1, 0});
+    EXPECT_NEAR(Distance(moved.center, {1, 0}), 0, 1e-6);
 }
 
 TEST(CircularArcConstructions, AGapInACircleMayMoveToTheGrid) {

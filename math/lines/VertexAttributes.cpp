@@ -74,12 +74,11 @@ double InterpolateAttribute(const SegmentAttributeBlock& block, VertexAttributeT
     return both ? value : type == kVertexID ? 0 : kNoValue;
 }
 
-VertexAttributeRecord Interpolate(const SegmentAttributeBlock& block, double ratio, uint32_t types,
-                                  const Tolerances& tolerances) {
+VertexAttributeRecord Interpolate(const SegmentAttributeBlock& block, double ratio, uint32_t types) {
     VertexAttributeRecord record;
     record.presence = block.from.presence;
-    if (types & kVertexZ) record.z = InterpolateAttribute(block, kVertexZ, ratio, tolerances);
-    if (types & kVertexM) record.m = InterpolateAttribute(block, kVertexM, ratio, tolerances);
+    if (types & kVertexZ) record.z = InterpolateAttribute(block, kVertexZ, ratio, {});
+    if (types & kVertexM) record.m = InterpolateAttribute(block, kVertexM, ratio, {});
     if (types & kVertexID) {
         record.id = ratio == 0 || block.from.id == block.to.id ? block.from.id : ratio == 1 ? block.to.id : 0;
     }

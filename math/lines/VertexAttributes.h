@@ -59,10 +59,9 @@ double MinValue(const SegmentAttributeBlock& block, VertexAttributeType type);
 double InterpolateAttribute(const SegmentAttributeBlock& block, VertexAttributeType type, double ratio,
                             const Tolerances& tolerances);
 
-// All attributes of `types` at once. Here an ID holds at its own end, or when both ends have the same. New vertices have them
-// without tolerances: a gentle slope that is cut again and again would else keep the height of its start.
-VertexAttributeRecord Interpolate(const SegmentAttributeBlock& block, double ratio, uint32_t types,
-                                  const Tolerances& tolerances = {});
+// All attributes of `types` at once, and without tolerances: a gentle slope that is cut again and again would else keep the
+// height of its start. Here an ID holds at its own end, or when both ends have the same.
+VertexAttributeRecord Interpolate(const SegmentAttributeBlock& block, double ratio, uint32_t types);
 
 // Where the segment has the value; infinity when it has that value all along.
 std::optional<double> RatioForValue(const SegmentAttributeBlock& block, VertexAttributeType type, double value,

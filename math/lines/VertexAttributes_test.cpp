@@ -46,9 +46,9 @@ TEST(VertexAttributes, Interpolating) {
     EXPECT_EQ(InterpolateAttribute(half, kVertexZ, 0, {}), 3);
     EXPECT_FALSE(HasValue(InterpolateAttribute(half, kVertexZ, 0.25, {})));
 
-    const VertexAttributeRecord middle = Interpolate(rising, 0.5, kVertexID | kVertexM, {});
+    const VertexAttributeRecord middle = Interpolate(rising, 0.5, kVertexID | kVertexM);
     EXPECT_TRUE(EqualsExact(middle, {kNoValue, 15, 0, 0xD0}));
-    EXPECT_EQ(Interpolate(rising, 1, kVertexID, {}).id, 9);
+    EXPECT_EQ(Interpolate(rising, 1, kVertexID).id, 9);
 }
 
 TEST(VertexAttributes, FindingValues) {

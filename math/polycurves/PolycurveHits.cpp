@@ -46,10 +46,9 @@ PolycurveHit HitOnVertex(const PolycurveView& view, size_t vertex, double distan
             static_cast<uint32_t>(vertex - view.PartStart(part))};
 }
 
-PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position,
-                           const Tolerances& tolerances) {
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position) {
     const auto attributes =
-        Interpolate(AttributesOf(view, position.segment), position.ratio, view.Attributes(), tolerances);
+        Interpolate(AttributesOf(view, position.segment), position.ratio, view.Attributes());
     return {WithHeight(position.point, attributes),
             attributes,
             position.distance,
@@ -63,7 +62,7 @@ std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget tar
     if (target == HitTarget::Boundary) {
         const auto found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
         if (!found || !(found->distance <= radius)) return std::nullopt;
-        return HitOnBoundary(view, *found, tolerances);
+        return HitOnBoundary(view, *found);
     }
     Search search(view, p, radius, measure);
     if (target == HitTarget::Midpoint) {
@@ -72,7 +71,7 @@ std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget tar
                 segment.IsLine()
                     ? Midpoint(segment.from, segment.to)
                     : VisitCore(segment, tolerances, [](const auto& core) { return PointAtRatio(core, 0.5); });
-            const auto attributes = Interpolate(AttributesOf(view, segment), 0.5, view.Attributes(), tolerances);
+            const auto attributes = Interpolate(AttributesOf(view, segment), 0.5, view.Attributes());
             search.Consider(WithHeight(middle, attributes), segment.part, segment.index, [&] { return attributes; });
         }
         return search.Hit();

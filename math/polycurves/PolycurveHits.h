@@ -18,7 +18,7 @@ struct PolycurveHit {
     bool right = false;    // of the segment that was hit, as far as the boundary is asked for
 };
 PolycurveHit HitOnVertex(const PolycurveView& view, size_t vertex, double distance);
-PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position, const Tolerances& tolerances);
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget target, const WKSPointZ& p, double radius,

@@ -45,7 +45,7 @@ public:
         const PolySegment segment = shape_.Element(contact.element);
         const double ratio =
             VisitCore(segment, tolerances_, [&](const auto& core) { return core.RatioAt(contact.parameter); });
-        return Interpolate(AttributesOf(view_, segment), ratio, types, tolerances_);
+        return Interpolate(AttributesOf(view_, segment), ratio, types);
     }
 
 private:

@@ -319,9 +319,11 @@ PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* refe
                 },
                 shape);
         }
-        // By the tolerance alone, a thin post would get few corners.
-        auto positions = PositionsFor(shape, HoldsJoints(shape, tolerances), tolerances),
-             ofDisc = PositionsFor(shape, false, Tolerances());
+        // By the tolerance alone, a thin post would get few corners, and a zone of some kilometres thousands.
+        constexpr double kWidest = 1e6;  // tolerances
+        const auto* const arc = std::get_if<CircularArcCore>(&shape);
+        const bool holdsJoints = HoldsJoints(shape, tolerances) && arc->radius <= kWidest * tolerances.xy;
+        auto positions = PositionsFor(shape, holdsJoints, tolerances), ofDisc = PositionsFor(shape, false, Tolerances());
         return positions.size() < ofDisc.size() ? ofDisc : positions;
     });
 }

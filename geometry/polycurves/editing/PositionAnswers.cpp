@@ -11,12 +11,12 @@ void NearestAnswers::Clear() const {
 }
 
 HRESULT NearestAnswers::Tell(const PolycurveView& view, const NearestOnPolycurve& found, double unit,
-                             ISpatialReference* reference, const Tolerances& tolerances) const {
+                             ISpatialReference* reference) const {
     if (distanceAlong) *distanceAlong = found.DistanceAlong() / unit;
     if (distanceFrom) *distanceFrom = found.distance;
     if (rightSide) *rightSide = ToVariantBool(found.right);
     if (!point) return S_OK;
-    const auto values = Interpolate(AttributesOf(view, found.segment), found.ratio, view.Attributes(), tolerances);
+    const auto values = Interpolate(AttributesOf(view, found.segment), found.ratio, view.Attributes());
     return PutResult(point, found.point, reference, values);
 }
 

@@ -316,7 +316,7 @@ static std::vector<PointWithM> PointsWithM(PolyBase& polycurve, double m) {
         const double both[] = {0, 1};
         for (const double ratio : std::isinf(*found) ? std::span(both).subspan(isDoubled) : std::span(&*found, 1)) {
             PointWithM position;
-            position.values = Interpolate(ends, ratio, view.Attributes(), tolerances);
+            position.values = Interpolate(ends, ratio, view.Attributes());
             const double parameter = VisitCore(segment, tolerances, [&](const auto& core) {
                 const double at = core.ParameterAt(ratio);
                 position.point = core.PointAt(at);
