@@ -113,8 +113,7 @@ public:
             const double ratio = segmentLength_ > 0 ? distanceInSegment_ / segmentLength_ : 0;
             const WKSPoint position =
                 std::visit([&](const auto& core) { return PointAtRatio(core, ratio); }, value_.shape);
-            return PutResult(point, position, reference_.Get(),
-                             Interpolate(value_.attributes, ratio, awareness_));
+            return PutResult(point, position, reference_.Get(), Interpolate(value_.attributes, ratio, awareness_));
         });
     }
 

@@ -382,7 +382,8 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             }
             const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
             if (const NearestElement nearest = FindNearest(shape, position, radius, tolerances)) {
-                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances));
+                found =
+                    HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, p, measure, false, tolerances));
             }
             return found;
         };

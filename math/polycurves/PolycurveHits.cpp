@@ -47,8 +47,7 @@ PolycurveHit HitOnVertex(const PolycurveView& view, size_t vertex, double distan
 }
 
 PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position) {
-    const auto attributes =
-        Interpolate(AttributesOf(view, position.segment), position.ratio, view.Attributes());
+    const auto attributes = Interpolate(AttributesOf(view, position.segment), position.ratio, view.Attributes());
     return {WithHeight(position.point, attributes),
             attributes,
             position.distance,

@@ -323,7 +323,8 @@ PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* refe
         constexpr double kWidest = 1e6;  // tolerances
         const auto* const arc = std::get_if<CircularArcCore>(&shape);
         const bool holdsJoints = HoldsJoints(shape, tolerances) && arc->radius <= kWidest * tolerances.xy;
-        auto positions = PositionsFor(shape, holdsJoints, tolerances), ofDisc = PositionsFor(shape, false, Tolerances());
+        auto positions = PositionsFor(shape, holdsJoints, tolerances),
+             ofDisc = PositionsFor(shape, false, Tolerances());
         return positions.size() < ofDisc.size() ? ofDisc : positions;
     });
 }

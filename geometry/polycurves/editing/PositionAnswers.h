@@ -32,7 +32,8 @@ struct NearestAnswers {
 
     void Clear() const;
     // `unit` is what the distance along counts in: 1, or the length for ratios.
-    HRESULT Tell(const PolycurveView& view, const NearestOnPolycurve& found, double unit, ISpatialReference* reference) const;
+    HRESULT Tell(const PolycurveView& view, const NearestOnPolycurve& found, double unit,
+                 ISpatialReference* reference) const;
 };
 
 }  // namespace ZEPH
