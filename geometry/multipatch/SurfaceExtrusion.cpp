@@ -26,36 +26,19 @@ struct SurfacePart {
 };
 using SurfaceParts = std::vector<SurfacePart>;
 
-// What is draped at a time: a path of a polyline, or some components of a polygon that lie apart from each other, so
-// that no vertex is taken for one of a neighbour. An empty geometry is an item too, which no surface can drape.
-std::vector<PolycurveData> ItemsOf(const PolycurveView& view, double leastGap, const Tolerances& tolerances) {
+// What is draped at a time: a path of a polyline, or an exterior ring of a polygon with its holes. One lot may be dug out, and
+// the next one filled. An empty geometry is an item too, which no surface can drape.
+std::vector<PolycurveData> ItemsOf(const PolycurveView& view, const Tolerances& tolerances) {
+    const RingGroups rings = view.areas && view.PartCount() > 1 ? GroupRings(view, tolerances) : RingGroups();
+    if (view.PartCount() < 2 || (view.areas && rings.owners.empty())) return {CopyOf(view)};
     std::vector<PolycurveData> items;
-    if (view.PartCount() < 2) return {CopyOf(view)};
     if (!view.areas) {
         for (size_t part = 0; part < view.PartCount(); ++part) items.push_back(CopyOf(view.PartView(part)));
         return items;
     }
-    const RingGroups rings = GroupRings(view, tolerances);
-    if (rings.owners.empty()) return {CopyOf(view)};
-    struct Component {
-        WKSEnvelope extent;
-        std::vector<uint32_t> rings;
-    };
-    std::vector<Component> waiting;
     for (const uint32_t ring : rings.Order()) {
-        if (!rings.IsHole(ring)) waiting.push_back({EnvelopeOf(view.Part(ring)), {}});
-        waiting.back().rings.push_back(ring);
-    }
-    std::ranges::stable_sort(waiting, LexicographicLess, [](const Component& c) { return Center(c.extent); });
-    while (!waiting.empty()) {
-        PolycurveData& item = items.emplace_back(PolycurveData{.attributes = view.Attributes(), .areas = true});
-        WKSEnvelope extent = kEmptyEnvelope;
-        std::erase_if(waiting, [&](const Component& component) {
-            if (!item.IsEmpty() && Distance(extent, component.extent) <= leastGap) return false;
-            extent = Union(extent, component.extent);
-            for (const uint32_t ring : component.rings) item.AppendParts(view, ring, ring + 1);
-            return true;
-        });
+        if (!rings.IsHole(ring)) items.push_back({.attributes = view.Attributes(), .areas = true});
+        items.back().AppendParts(view, ring, ring + 1);
     }
     return items;
 }
@@ -64,6 +47,7 @@ std::vector<PolycurveData> ItemsOf(const PolycurveView& view, double leastGap, c
 struct Draped {
     PolycurveData line;
     SurfaceParts patch;
+    double meanHeight = kNoValue;  // of an area
 };
 
 bool HasArea(const TriangleZ& triangle) {
@@ -114,12 +98,33 @@ PolycurveData UnitedBoundary(std::span<const TriangleZ> triangles, ISpatialRefer
     return boundary;
 }
 
+double MeanHeight(std::span<const TriangleZ> triangles) {
+    double volume = 0, area = 0;
+    for (const auto& [p] : triangles) {
+        const double size =
+            std::abs(Cross(WKSPoint{p[1].x - p[0].x, p[1].y - p[0].y}, {p[2].x - p[0].x, p[2].y - p[0].y}));
+        area += size;
+        volume += size * (p[0].z + p[1].z + p[2].z) / 3;
+    }
+    return volume / area;
+}
+
 bool IsWider(const TriangleZ& triangle, double width) {
     const auto side = [&](int i) {
         const WKSPointZ &from = triangle.corners[i], &to = triangle.corners[(i + 1) % 3];
         return WKSPoint{to.x - from.x, to.y - from.y};
     };
     return std::abs(Cross(side(0), side(1))) > width * std::max({Length(side(0)), Length(side(1)), Length(side(2))});
+}
+
+// A sliver among those left out stays as an island.
+PolycurveData WithoutIslands(const PolycurveView& rings, double width) {
+    PolycurveData large{.attributes = rings.Attributes(), .areas = true};
+    for (size_t ring = 0; ring < rings.PartCount(); ++ring) {
+        if (std::abs(AreaOfPart(rings, ring)) > width * Length(rings.PartView(ring)) / 2)
+            large.AppendParts(rings, ring, ring + 1);
+    }
+    return large;
 }
 
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
@@ -141,9 +146,10 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
         std::vector<TriangleZ> wide;
         std::ranges::copy_if(triangles, std::back_inserter(wide), [=](const auto& t) { return IsWider(t, tolerance); });
         boundary = BoundaryOf(wide, tolerance);
+        if (boundary) boundary = WithoutIslands(boundary->View(), 10 * tolerance);
     }
     if (isMissed(boundary)) boundary = UnitedBoundary(triangles, area.Reference());
-    return {std::move(*boundary), PartsOf(*patch)};
+    return {std::move(*boundary), PartsOf(*patch), MeanHeight(triangles)};
 }
 
 Draped DrapedLine(ISurfaceInterpolation& surface, PolyBase& line) {
@@ -268,7 +274,7 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
 
         SurfaceParts walls, basePatches, topPatches;
         const GeometryView view = ViewOf(*input);
-        for (PolycurveData& data : ItemsOf(view, 10 * tolerances.XYInForceOr(0.001), tolerances)) {
+        for (PolycurveData& data : ItemsOf(view, tolerances)) {
             const auto item = NewPolycurve(std::move(data), reference.Get(), PolyBase::Simplicity::Known);
             Check(item->SnapToSpatialReference());
             const auto drape = view.areas ? DrapedArea : DrapedLine;
@@ -276,7 +282,9 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
             const HeightRange baseZ(below), topZ(above);
             const bool isHigher = topZ.low > baseZ.low && topZ.high > baseZ.high;
             const bool isDeeper = topZ.low < baseZ.low && topZ.high < baseZ.high;
-            const bool isUp = isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
+            // A heap ends where its surfaces meet, so that its outline tells nothing.
+            const bool isUp = view.areas ? above.meanHeight >= below.meanHeight
+                                         : isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
             FillHeights(below, isUp ? baseZ.high : baseZ.low);
             FillHeights(above, isUp ? topZ.low : topZ.high);
             Draped& lower = isUp ? below : above;

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "platform/com/PlainObject.h"
@@ -16,8 +18,10 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
     double height, rise;  // at x = 0, and for each unit of x
     double end = 1e9;     // of what QueryZs answers
 
-    Slope(double height, double rise) : height(height), rise(rise) {}
-    double At(double x) const { return height + rise * x; }
+    double ridge;         // at x = 15, down to nothing within 5 units
+
+    Slope(double height, double rise, double ridge = 0) : height(height), rise(rise), ridge(ridge) {}
+    double At(double x) const { return height + rise * x + ridge * std::fmax(0, 1 - std::abs(x - 15) / 5); }
 
     HRESULT GetDomain(IGeometry** domain) override {
         *domain = FromText("POLYGON ((0 0, 0 100, 100 100, 100 0, 0 0))").Detach();
@@ -82,8 +86,8 @@ private:
     }
 };
 
-inline ComPtr<IUnknown> SlopeOf(double height, double rise) {
-    return Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope(height, rise)));
+inline ComPtr<IUnknown> SlopeOf(double height, double rise, double ridge = 0) {
+    return Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope(height, rise, ridge)));
 }
 
 }  // namespace ZEPH
