@@ -52,16 +52,12 @@ Region AreaOfSystem(int code) {
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
 
-// Shifts between geographic systems, with those that lead away from or to a system at hand.
+// Shifts in use between geographic systems, with those that lead away from or to a system at hand.
 class Network {
 public:
-    static const Network& Registered(bool withWithdrawn) {
-        if (withWithdrawn) {
-            static const Network& all = *new Network(true);
-            return all;
-        }
-        static const Network& inUse = *new Network(false);
-        return inUse;
+    static const Network& Registered() {
+        static const Network& network = *new Network;
+        return network;
     }
 
     template <class Use>
@@ -76,11 +72,11 @@ private:
         size_t entry;
     };
 
-    explicit Network(bool withWithdrawn) {
+    Network() {
         const Table& table = Table::Of(TableFile::Transformations);
         for (size_t i = 0; i < table.Size(); ++i) {
             const Row row = table.At(i);
-            if (row.IsDeprecated() && !withWithdrawn) continue;
+            if (row.IsDeprecated()) continue;
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
             const Region area = AreaByCode(row.Integer(kArea));
@@ -267,11 +263,16 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
 }
 
 std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS& map) {
+    if (map.code && SupersessionsOf(map.code).empty()) return nullptr;
     const auto registered = map.code ? Find(Of<ProjCS>{}, map.code) : MapOfSamePlace(map);
-    if (!registered || !RowOf(*registered).IsDeprecated()) return nullptr;
-    const auto successors = SupersessionsOf(registered->code);
-    auto next = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
-    if (!next || next->projection != registered->projection) return nullptr;
+    auto next = registered;
+    for (int code = registered ? registered->code : 0; next && RowOf(*next).IsDeprecated(); code = next->code) {
+        const auto successors = SupersessionsOf(code);
+        auto successor = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
+        if (!successor) break;
+        next = std::move(successor);
+    }
+    if (!next || next == registered || next->projection != registered->projection) return nullptr;
     const Datum &datum = ValueOf(registered->geographic->datum), &other = ValueOf(next->geographic->datum);
     const auto isSame = [](double a, double b) { return a == b || !(HasValue(a) || HasValue(b)); };
     const bool isSameMap = Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
@@ -312,7 +313,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
     if (from.Is(to)) return {};
     const auto customs = CustomTransformations(query.customFolder);
     const auto forEachAt = [&](const End& end, auto&& use) {
-        if (end.Code()) Network::Registered(query.withWithdrawn).ForEachAt(end.Code(), use);
+        if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
             if (end.Is(*t->from) || end.Is(*t->to)) {
                 use(Entry{0, t->from->code, t->to->code, 0, kUnknownAccuracy, {}, t});

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/CoordinateSystems.h"
@@ -16,6 +17,19 @@ DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     const DatumEnds ends{GeographicOf(source), GeographicOf(target), MapOf(source), MapOf(target)};
     const auto isDefined = [](const GeogCSHandle& system) { return system && system->unit; };
     return isDefined(ends.from) && isDefined(ends.to) ? ends : DatumEnds{};
+}
+
+DatumEnds OnRightDatums(DatumEnds systems) {
+    if (!(systems.fromMap && systems.toMap) && Equal(*systems.from, *systems.to)) return systems;
+    const auto correct = [](DatumEnds::Map& map, GeogCSHandle& geographic) {
+        auto right = map ? MapOnRightDatum(*map) : nullptr;
+        if (!right) return;
+        geographic = right->geographic;
+        map = std::move(right);
+    };
+    correct(systems.fromMap, systems.from);
+    correct(systems.toMap, systems.to);
+    return systems;
 }
 
 DatumEnds DatumEndsOf(IGeoTransformation& transformation) {

@@ -38,6 +38,9 @@ struct DatumEnds {
 // The geographic systems that two references are or stand on, and those of any implementation of a transformation.
 // Both throw FailedCall.
 DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to);
+// With the datums on which the points lie: some maps were withdrawn as they named another one. Between such a map and the
+// geographic system that it names there is no shift.
+DatumEnds OnRightDatums(DatumEnds systems);
 DatumEnds DatumEndsOf(IGeoTransformation& transformation);
 
 // Answered by the library's own transformations only.

@@ -165,16 +165,7 @@ static std::optional<projection::Region> CountryShownBy(const DatumEnds& systems
 
 // Neighbouring zones of a country have corners in common, which must stay one point. So they all take what suits the whole
 // country, unless it misses the map or is coarser than the map's own.
-static Chain FindFor(const DatumEnds& given) {
-    DatumEnds systems = given;
-    const auto correct = [](DatumEnds::Map& map, GeogCSHandle& geographic) {
-        auto right = map ? MapOnRightDatum(*map) : nullptr;
-        if (!right) return;
-        geographic = right->geographic;
-        map = std::move(right);
-    };
-    correct(systems.fromMap, systems.from);
-    correct(systems.toMap, systems.to);
+static Chain FindFor(const DatumEnds& systems) {
     const auto place = PlaceOf(systems), country = CountryShownBy(systems);
     Chain own = ChoiceFor(systems, place);
     if (own.empty() || !country) return own;
@@ -197,7 +188,9 @@ Chain DefaultTransformation(const DatumEnds& systems) {
         const auto found = std::ranges::find(*known, systems, &Known::systems);
         if (found != known->end()) return found->chain;
     }
-    Chain chain = FindFor(systems);
+    const DatumEnds right = OnRightDatums(systems);
+    if (Equal(*right.from, *right.to)) return {};
+    Chain chain = FindFor(right);
     if (chain.empty()) return chain;  // the table may still have to come
     auto latest = std::make_shared<Latest>();
     latest->push_back({systems, chain});

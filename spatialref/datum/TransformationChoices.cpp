@@ -21,7 +21,9 @@ DirectedTransformation TransformationChoices::FindChosen(const DatumEnds& system
     if (chosen_) chosen_->Count(&count);
     if (count == 0) return {};
     if (auto found = chosen_->Find(systems); found.transformation) return found;
-    return Between(systems, chosen_->FindBetweenDatums(systems));
+    DirectedTransformation found = chosen_->FindBetweenDatums(systems);
+    if (!found.transformation) found = chosen_->FindBetweenDatums(OnRightDatums(systems));
+    return Between(systems, std::move(found));
 }
 
 static constexpr size_t kMost = 8;

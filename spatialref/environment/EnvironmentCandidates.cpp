@@ -67,7 +67,7 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
 static DatumEnds KnownSystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     DatumEnds systems = SystemsBelow(from, to);
     if (!systems.from) throw FailedCall{E_INVALIDARG};
-    return systems;
+    return OnRightDatums(systems);
 }
 
 // Empty when the user has none.
@@ -77,13 +77,11 @@ static std::filesystem::path CustomFolder(SpatialReferenceEnvironment& environme
     return std::filesystem::path(ToUtf8(anyFile.View())).parent_path();
 }
 
-// Where none in use reaches, withdrawn ones are better than none.
-static Transformations CandidatesBetween(const DatumEnds& systems, projection::CandidateQuery query) {
-    std::vector<Chain> chains = Candidates(*systems.from, *systems.to, query);
-    query.withWithdrawn = true;
-    if (chains.empty()) chains = Candidates(*systems.from, *systems.to, query);
+static Transformations CandidatesBetween(const DatumEnds& systems, const projection::CandidateQuery& query) {
     Transformations all;
-    for (const Chain& chain : chains) all.push_back(NamedObjectOf(chain, systems));
+    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) {
+        all.push_back(NamedObjectOf(chain, systems));
+    }
     return all;
 }
 
