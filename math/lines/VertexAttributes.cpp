@@ -64,8 +64,9 @@ double InterpolateAttribute(const SegmentAttributeBlock& block, VertexAttributeT
     // Without both values, the ratio itself tells whether an end is meant.
     const bool both = BothHave(block, type);
     const double from = both ? ValueOf(block.from, type) : 0, to = both ? ValueOf(block.to, type) : 1;
-    const double value = (1 - ratio) * from + ratio * to;
-    const double tolerance = tolerances.ForAttribute(type);
+    const double value = from == to ? from : (1 - ratio) * from + ratio * to;
+    constexpr double kRounding = 1e-9;  // of a ratio that was told from distances
+    const double tolerance = std::max(tolerances.ForAttribute(type), both ? 0 : kRounding);
     if (ratio < 0.5) {
         if (CompareTolerant(value, from, tolerance) == 0) return ValueOf(block.from, type);
     } else {

@@ -9,8 +9,8 @@ namespace ZEPH {
 
 namespace {
 
-// What is exactly the tolerance apart is near, however its coordinates were rounded.
-double ReachOf(const Tolerances& tolerances) { return 1.00001 * tolerances.xy; }
+// An overlay may bring points together that lie a tolerance and a step of its grid apart.
+double ReachOf(const Tolerances& tolerances) { return 1.15 * tolerances.xy; }
 
 // Where a line stands upright, as down a shaft or where somebody waited.
 class UprightRows {
