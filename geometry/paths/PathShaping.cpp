@@ -198,7 +198,10 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         goal.y = position.y;
         const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);
         if (inSpace) goal.z = position.z;
+        const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
         if (count == 1 && isRing_) {
+            const bool isLoop = store_.Meet({first.x, first.y}, {last.x, last.y});
+            if (!isLoop) return store_.PutVertex(moved, goal);
             // As a whole, or the end that comes first would stretch the curve.
             Check(Query<ITransform2D>(store_.SegmentAt(0))->Move(goal.x - start.x, goal.y - start.y));
             store_.PutVertex(0, goal);

@@ -6,6 +6,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/JoinedParts.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -106,6 +107,15 @@ HRESULT Ring::IsClosed(VARIANT_BOOL* isClosed) {
 }
 
 HRESULT Ring::Close() {
+    if (store_.HasGaps()) {  // a side from the last end to the first start may lead across the area
+        const HRESULT result = AtBoundary([&] {
+            PolycurveData whole = RingOfRuns(ViewOfAll(), ToleranceScope(AsGeometry(), Awareness()));
+            if (whole.partStarts.size() != 1) return S_FALSE;
+            PutData(std::move(whole));
+            return S_OK;
+        });
+        if (result != S_FALSE) return result;
+    }
     return Change<IRing>(PathChange::Anything, [&] {
         if (store_.SegmentCount() == 0) return;
         const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());

@@ -54,7 +54,8 @@ std::vector<int32_t> PointGrid::Within(const WKSEnvelope& window, std::span<cons
     return found;
 }
 
-// In rings of cells round the point. Beyond a ring, everything is as many cells away as were passed on the way to it.
+// In rings of cells round the point, or round the nearest cell. Beyond a ring, everything is as many cells away as were passed on
+// the way to it, and as far as the point lies outside.
 std::optional<size_t> PointGrid::Nearest(const WKSPoint& p, std::span<const WKSPoint> points) const {
     std::optional<size_t> nearest;
     double least = std::numeric_limits<double>::max();
@@ -70,17 +71,20 @@ std::optional<size_t> PointGrid::Nearest(const WKSPoint& p, std::span<const WKSP
         }
     };
     const int32_t column = Column(p.x), row = Row(p.y), farthest = std::max(columns_, rows_);
+    const double east = std::fmax(0, std::fmax(extent_.xMin - p.x, p.x - extent_.xMax)),
+                 north = std::fmax(0, std::fmax(extent_.yMin - p.y, p.y - extent_.yMax));
     for (int32_t ring = 0; ring < farthest; ++ring) {
         const double passed = 0.999 * (ring - 1) * cellSize_;  // rounding may have put a point into the next cell
-        if (ring > 1 && least < passed * passed) break;
-        const int32_t west = column - ring, east = column + ring;
+        const double beyond = std::fmin(std::hypot(east + passed, north), std::hypot(east, north + passed));
+        if (ring > 1 && least < beyond * beyond) break;
+        const int32_t first = column - ring, last = column + ring;
         for (int32_t r = std::max(0, row - ring); r <= std::min(rows_ - 1, row + ring); ++r) {
             if (std::abs(r - row) == ring) {
-                lookAt(r, std::max(0, west), std::min(columns_ - 1, east));
+                lookAt(r, std::max(0, first), std::min(columns_ - 1, last));
                 continue;
             }
-            if (west >= 0) lookAt(r, west, west);
-            if (east < columns_) lookAt(r, east, east);
+            if (first >= 0) lookAt(r, first, first);
+            if (last < columns_) lookAt(r, last, last);
         }
     }
     return nearest;

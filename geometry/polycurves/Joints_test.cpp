@@ -117,6 +117,7 @@ TEST(Joints, RingsGoOnOverGaps) {
         {"two meet, and come in another order", {left, line(10, 10, 10, 0), top, bottom}},
         {"a hole beside them", {left, top, right, bottom, line(2, 2, 4, 2), line(4, 2, 2, 4), line(2, 4, 2, 2)}, 98},
         {"both marks of a lane", {line(0, 0, 0, 80), line(3.5, 80, 3.5, 0)}, 280},
+        {"two sides of a wedge", {line(0, 0, 0, 100), line(8, 0, 0, 100)}, 400},
         {"both walls of a passage", {line(0, 0, 0, 6), line(8, 6, 8, 0)}, 48},
         {"sides drawn in any direction",
          {line(0, 0, 0, 10), line(0, 10, 10, 10), line(10, 0, 10, 10), line(10, 0, 0, 0)}},

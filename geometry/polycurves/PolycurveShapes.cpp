@@ -39,17 +39,25 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (!withoutShortParts || view.SegmentCountOfPart(part) > 0) data.AppendParts(view, part, part + 1);
     }
-    if (withoutCurves) {
-        const ToleranceScope tolerances(This());
-        data = LinesForExport(data.View(), exportFlags & ShapeExportWithoutCurves, Reference(), tolerances);
-        data.PutAttributes(Awareness());
-    }
-    auto copy = NewPolycurve(std::move(data), Reference());
-    if (withoutCurves && isPolygon_ && store_.PartCount() > 1 && store_.IsMarkedSimple()) {
-        VARIANT_BOOL isSimple = VARIANT_FALSE;
-        Check(copy->IsSimple(&isSimple));
-        if (!isSimple) Check(copy->Simplify());  // lines of one ring can cut another that touches it, or nearly does
-    }
+    if (!withoutCurves) return NewPolycurve(std::move(data), Reference());
+
+    const ToleranceScope tolerances(This());
+    const bool byAngle = exportFlags & ShapeExportWithoutCurves;
+    const auto drawn = [&](PolycurveData lines) {
+        lines.PutAttributes(Awareness());
+        return NewPolycurve(std::move(lines), Reference());
+    };
+    auto copy = drawn(LinesForExport(data.View(), byAngle, Reference(), tolerances));
+    // Lines of one ring can cut another that touches it, or nearly does. To look at thousands would take longer than all the rest.
+    constexpr size_t kMostRings = 100;
+    const size_t rings = store_.PartCount();
+    if (byAngle || !isPolygon_ || rings < 2 || rings > kMostRings || !store_.IsMarkedSimple()) return copy;
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(copy->IsSimple(&isSimple));
+    if (isSimple) return copy;
+    if (tolerances.xy > 0)
+        copy = drawn(CurvesAsLines(data.View(), Fineness{.maxDeviation = tolerances.xy}, tolerances));
+    Check(copy->Simplify());
     return copy;
 }
 ComPtr<PolyBase> PolyBase::LinesOnly() {

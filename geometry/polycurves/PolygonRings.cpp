@@ -1,7 +1,6 @@
 // The rings of a polygon: exterior ones, the holes in them, and both together as polygons of their own.
 
 #include "geometry/paths/PathBase.h"
-#include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/Polygon.h"
 #include "math/polycurves/InnerPoint.h"
 #include "math/polycurves/RingGroups.h"
@@ -265,7 +264,6 @@ HRESULT PolyBase::GetConnectedComponentBagEx(IGeometryBag** polygons) {
 HRESULT PolyBase::Close() {
     return AtBoundary([&] {
         if (AllPartsClosed(View())) return S_OK;
-        BridgeGaps(*this);  // a side from the last end to the first start may lead across the area
         return EditParts<IPolygon>([&] {
             const ToleranceScope tolerances(This());
             for (size_t i = 0; i < store_.PartCount(); ++i) {

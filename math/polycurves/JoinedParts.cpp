@@ -215,13 +215,20 @@ static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::s
         const size_t last = view.PartEnd(parts[i]) - 2, first = view.PartStart(parts[next]);
         const AnySegment sides[] = {CoreOf(SegmentFrom(view, last), {}), CoreOf(SegmentFrom(view, first), {})};
         const SegmentIntersections crossings = IntersectAny(sides[0], ExtendNowhere, sides[1], ExtendNowhere, {});
-        if (crossings.Found().empty()) continue;
+        constexpr double kFarthest = 3;  // gaps: sides that meet elsewhere too are no corner
+        const auto isCorner = [&](const SegmentIntersection& crossing) {
+            return Distance(crossing.point, view.points[last + 1]) <= kFarthest * gap &&
+                   Distance(crossing.point, view.points[first]) <= kFarthest * gap;
+        };
+        const auto corner = std::ranges::find_if(crossings.Found(), isCorner);
+        if (corner == crossings.Found().end()) continue;
         const auto mayTurn = [&](size_t vertex) {
             return !view.CurveAt(vertex) && kShortGap * Distance(view.points[vertex], view.points[vertex + 1]) >= gap;
         };
-        if (mayTurn(last)) {
+        const bool areLines = !view.CurveAt(last) && !view.CurveAt(first);
+        if (areLines || mayTurn(last)) {
             --stretches[i].end;
-            if (!view.CurveAt(first)) starts[next] = crossings.Found()[0].point;
+            if (!view.CurveAt(first)) starts[next] = corner->point;
         } else if (next > 0 && mayTurn(first)) {
             ++stretches[next].first;
         }

@@ -323,9 +323,12 @@ PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* refe
         constexpr double kWidest = 1e6;  // tolerances
         const auto* const arc = std::get_if<CircularArcCore>(&shape);
         const bool holdsJoints = HoldsJoints(shape, tolerances) && arc->radius <= kWidest * tolerances.xy;
-        auto positions = PositionsFor(shape, holdsJoints, tolerances),
-             ofDisc = PositionsFor(shape, false, Tolerances());
-        return positions.size() < ofDisc.size() ? ofDisc : positions;
+        auto positions = PositionsFor(shape, holdsJoints, tolerances);
+        // Corners nearer to each other than the tolerance would not stay apart.
+        const double room = std::visit([](const auto& core) { return core.Length(); }, shape) / (2 * tolerances.xy);
+        const double ofDisc = std::fmin(LinesWithin(DeviationAlone(shape, {}), shape), room);
+        if (!(ofDisc > static_cast<double>(positions.size()))) return positions;
+        return EvenPositions(shape, static_cast<uint32_t>(ofDisc), Steps::OfParameter);
     });
 }
 
