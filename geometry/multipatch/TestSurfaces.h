@@ -18,7 +18,7 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
     double height, rise;  // at x = 0, and for each unit of x
     double end = 1e9;     // of what QueryZs answers
 
-    double ridge;         // at x = 15, down to nothing within 5 units
+    double ridge;  // at x = 15, down to nothing within 5 units
 
     Slope(double height, double rise, double ridge = 0) : height(height), rise(rise), ridge(ridge) {}
     double At(double x) const { return height + rise * x + ridge * std::fmax(0, 1 - std::abs(x - 15) / 5); }

@@ -54,8 +54,8 @@ std::vector<int32_t> PointGrid::Within(const WKSEnvelope& window, std::span<cons
     return found;
 }
 
-// In rings of cells round the point, or round the nearest cell. Beyond a ring, everything is as many cells away as were passed on
-// the way to it, and as far as the point lies outside.
+// In rings of cells round the point, or round the nearest cell. Beyond a ring, everything is as many cells away as were passed
+// on the way to it, and as far as the point lies outside.
 std::optional<size_t> PointGrid::Nearest(const WKSPoint& p, std::span<const WKSPoint> points) const {
     std::optional<size_t> nearest;
     double least = std::numeric_limits<double>::max();

@@ -48,7 +48,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
         return NewPolycurve(std::move(lines), Reference());
     };
     auto copy = drawn(LinesForExport(data.View(), byAngle, Reference(), tolerances));
-    // Lines of one ring can cut another that touches it, or nearly does. To look at thousands would take longer than all the rest.
+    // Lines of one ring can cut another that touches it, or nearly does. To look at thousands would take longer than all else.
     constexpr size_t kMostRings = 100;
     const size_t rings = store_.PartCount();
     if (byAngle || !isPolygon_ || rings < 2 || rings > kMostRings || !store_.IsMarkedSimple()) return copy;
