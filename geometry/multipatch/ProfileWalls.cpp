@@ -85,6 +85,18 @@ static std::vector<std::array<uint32_t, 3>> Ribbon(std::span<const WKSPoint> unf
     return triangles;
 }
 
+// Whether both lines have a vertex in common between their ends. A polygon between them touches itself there, and may cross over.
+static bool MeetBetweenEnds(std::span<const WKSPoint> unfolded, size_t baseCount) {
+    size_t top = unfolded.size() - 1;
+    for (size_t base = 1; base + 1 < baseCount; ++base) {
+        while (top > baseCount && unfolded[top].x < unfolded[base].x) --top;
+        for (size_t i = top; i >= baseCount && unfolded[i].x == unfolded[base].x; --i) {
+            if (unfolded[i] == unfolded[base]) return true;
+        }
+    }
+    return false;
+}
+
 // The wall over a side of the outline that runs in a direction. Seen from the right, its triangles turn counter-clockwise
 // where the top lies above the base, and clockwise where it lies below: with floor and roof they make a closed surface even
 // where these cross.
@@ -97,7 +109,8 @@ static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std
         unfolded.push_back({Dot(WKSPoint{p.x - base[0].x, p.y - base[0].y}, direction), p.z});
     }
     const int32_t start = 0;
-    const auto simple = tessellation::TriangulateSimple(unfolded, {&start, 1});  // all of them turn counter-clockwise
+    std::optional<std::vector<std::array<uint32_t, 3>>> simple;  // all of them turn counter-clockwise
+    if (!MeetBetweenEnds(unfolded, base.size())) simple = tessellation::TriangulateSimple(unfolded, {&start, 1});
     double twiceArea = 0;
     for (size_t i = 2; i < unfolded.size(); ++i) {
         twiceArea += Cross(unfolded[i - 1] - unfolded[0], unfolded[i] - unfolded[0]);

@@ -32,6 +32,8 @@ TEST(SurfaceExtrusion, BodiesBetweenSurfacesAreClosed) {
         {"one lot dug out, the next one filled",
          "MULTIPOLYGON (((10 10, 10 20, 20 20, 20 10, 10 10)), ((40 10, 40 20, 50 20, 50 10, 40 10)))", SlopeOf(0, 0),
          SlopeOf(-30, 1), 8, 3000},
+        {"surfaces that cross at a vertex of both", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(0, 1),
+         SlopeOf(25, -1), 4, 500},
         {"cut off where the surface ends", "POLYGON ((90 10, 90 20, 120 20, 120 10, 90 10))", SlopeOf(0, 0),
          SlopeOf(1, 0), 4, 100},
         {"lines have walls alone", "MULTILINESTRING ((10 10, 20 10, 20 20), (30 30, 40 30), (50 50, 60 50))",
