@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "spatialref/systems/TestReferences.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/ProjectiveTransformation2D.h"
+#include "transform/Vector3D.h"
 
 namespace ZEPH {
 
@@ -80,6 +82,18 @@ TEST(CurveTransform, RoundWallsStayRoundInAnotherUnit) {
         Check(polygon->PutSpatialReference(Reference(25832).Get()));
         Check(polygon->GetArea(&after));
         EXPECT_NEAR(after / before, 1e-6, 1e-9) << wall.index();
+    }
+}
+
+// Seen from above it has no area but for rounding, whose sign says nothing.
+TEST(CurveTransform, AStandingSignKeepsItsOrderWhenItTurns) {
+    const auto axis = Create<Vector3D>();
+    Check(axis->PutComponents(0, 0, 1));
+    for (int i = 1; i < 20; ++i) {
+        const auto sign = FromText("POLYGON Z ((1 2 1, 1 2 5, 4 3.7 6, 4 3.7 2, 1 2 1))");
+        Check(Query<ITransform3D>(sign)->RotateVector3D(axis.Get(), 0.1 * i));
+        const GeometryView view = ViewOf(*sign);
+        EXPECT_EQ(std::vector(view.zs.begin(), view.zs.end()), (std::vector<double>{1, 5, 6, 2, 1})) << i;
     }
 }
 

@@ -242,7 +242,14 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
-        const double area = isPolygon_ ? MeasuredArea().area : 0;
+        const auto findArea = [&] {
+            if (!isPolygon_) return 0.0;
+            const ToleranceScope tolerances(This());
+            const double area = MeasuredArea().area, length = store_.Length(Measure::Plane);
+            // What stands upright has none, but for rounding.
+            return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
+        };
+        const double area = findArea();
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -251,7 +258,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
             }
         });
         // Seen from below, or in a mirror, its rings run the other way.
-        if (isPolygon_ && area * MeasuredArea().area < 0) store_.ReverseParts([](size_t) { return true; }, {});
+        if (area * findArea() < 0) store_.ReverseParts([](size_t) { return true; }, {});
         return S_OK;
     });
 }

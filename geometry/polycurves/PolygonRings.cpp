@@ -2,6 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/Polygon.h"
+#include "geometry/polycurves/RingGaps.h"
 #include "math/polycurves/InnerPoint.h"
 #include "math/polycurves/RingGroups.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -264,6 +265,8 @@ HRESULT PolyBase::GetConnectedComponentBagEx(IGeometryBag** polygons) {
 HRESULT PolyBase::Close() {
     return AtBoundary([&] {
         if (AllPartsClosed(View())) return S_OK;
+        // The sides of an outline and its hole may have come as one ring.
+        if (WithoutGaps(*this).Parts().PartCount() != store_.PartCount()) BridgeGaps(*this);
         return EditParts<IPolygon>([&] {
             const ToleranceScope tolerances(This());
             for (size_t i = 0; i < store_.PartCount(); ++i) {

@@ -262,7 +262,7 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
     return known;
 }
 
-std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS& map) {
+static std::shared_ptr<const ProjCS> FindOnRightDatum(const ProjCS& map) {
     if (map.code && SupersessionsOf(map.code).empty()) return nullptr;
     const auto registered = map.code ? Find(Of<ProjCS>{}, map.code) : MapOfSamePlace(map);
     auto next = registered;
@@ -278,6 +278,10 @@ std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS& map) {
     const bool isSameMap = Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
                            std::ranges::equal(next->values, registered->values, isSame);
     return isSameMap && !Equal(datum, other) ? next : nullptr;
+}
+
+const std::shared_ptr<const ProjCS>& MapOnRightDatum(const ProjCS& map) {
+    return map.onRightDatum.Get([&] { return FindOnRightDatum(map); });
 }
 
 bool OnSameDatum(const GeogCS& a, const GeogCS& b) {

@@ -50,7 +50,7 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
 
 // The registry has withdrawn some maps as they named the wrong datum, and has the same ones on another. That is where their
 // points lie. Null for all other maps.
-std::shared_ptr<const ProjCS> MapOnRightDatum(const ProjCS&);
+const std::shared_ptr<const ProjCS>& MapOnRightDatum(const ProjCS&);
 
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);

@@ -22,10 +22,10 @@ DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to) {
 DatumEnds OnRightDatums(DatumEnds systems) {
     if (!(systems.fromMap && systems.toMap) && Equal(*systems.from, *systems.to)) return systems;
     const auto correct = [](DatumEnds::Map& map, GeogCSHandle& geographic) {
-        auto right = map ? MapOnRightDatum(*map) : nullptr;
+        const DatumEnds::Map right = map ? MapOnRightDatum(*map) : nullptr;
         if (!right) return;
         geographic = right->geographic;
-        map = std::move(right);
+        map = right;
     };
     correct(systems.fromMap, systems.from);
     correct(systems.toMap, systems.to);
