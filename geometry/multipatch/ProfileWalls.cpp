@@ -85,7 +85,8 @@ static std::vector<std::array<uint32_t, 3>> Ribbon(std::span<const WKSPoint> unf
     return triangles;
 }
 
-// Whether both lines have a vertex in common between their ends. A polygon between them touches itself there, and may cross over.
+// Whether both lines have a vertex in common between their ends. A polygon between them touches itself there, and may cross
+// over.
 static bool MeetBetweenEnds(std::span<const WKSPoint> unfolded, size_t baseCount) {
     size_t top = unfolded.size() - 1;
     for (size_t base = 1; base + 1 < baseCount; ++base) {

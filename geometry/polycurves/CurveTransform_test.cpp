@@ -97,4 +97,20 @@ TEST(CurveTransform, AStandingSignKeepsItsOrderWhenItTurns) {
     }
 }
 
+// About its eaves. A level floor would be seen from below at another angle.
+TEST(CurveTransform, ATiltedRoofKeepsItsAreaWhenItTurnsOn) {
+    const auto turn = Create<AffineTransformation3D>();
+    const auto eaves = Create<Vector3D>();
+    Check(eaves->PutComponents(0, 1, 0));
+    for (const double angle : {-1.0, 1.0}) {
+        Check(turn->Reset());
+        Check(turn->RotateAroundAxis(angle, eaves.Get()));
+        const auto roof = FromText("POLYGON Z ((0 0 0, 0 10 0, 7 10 7, 7 0 7, 0 0 0))");
+        Check(Query<ITransform3D>(roof)->Transform3D(TransformDirection::Forward, turn.Get()));
+        double area = 0;
+        Check(Query<IArea>(roof)->GetArea(&area));
+        EXPECT_NEAR(area, 70 * std::sqrt(2) * std::abs(std::cos(std::numbers::pi / 4 - angle)), 1e-9) << angle;
+    }
+}
+
 }  // namespace ZEPH

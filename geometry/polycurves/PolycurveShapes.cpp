@@ -48,10 +48,12 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
         return NewPolycurve(std::move(lines), Reference());
     };
     auto copy = drawn(LinesForExport(data.View(), byAngle, Reference(), tolerances));
-    // Lines of one ring can cut another that touches it, or nearly does. To look at thousands would take longer than all else.
+    // Lines of one ring can cut another that touches it, or nearly does. To look at thousands would take longer than all else,
+    // unless a hole lies in no ring any more.
     constexpr size_t kMostRings = 100;
     const size_t rings = store_.PartCount();
-    if (byAngle || !isPolygon_ || rings < 2 || rings > kMostRings || !store_.IsMarkedSimple()) return copy;
+    if (byAngle || !isPolygon_ || rings < 2 || !store_.IsMarkedSimple()) return copy;
+    if (rings > kMostRings && !copy->Rings().owners.empty()) return copy;
     VARIANT_BOOL isSimple = VARIANT_FALSE;
     Check(copy->IsSimple(&isSimple));
     if (isSimple) return copy;

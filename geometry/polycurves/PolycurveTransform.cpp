@@ -236,20 +236,28 @@ void PolyBase::StraightenCurves() {
     store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
+// As seen from above. What stands upright has none, but for rounding.
+static double AreaFromAbove(PolyBase& polycurve) {
+    if (!polycurve.IsPolygon()) return 0;
+    const ToleranceScope tolerances(polycurve.This());
+    double area = 0;
+    Check(polycurve.GetArea(&area));
+    const double length = polycurve.Parts().Length(Measure::Plane);
+    return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
+}
+
+// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so.
+static void KeepClockwise(PolyBase& polycurve, double areaBefore) {
+    if (areaBefore > 0 && AreaFromAbove(polycurve) < 0) polycurve.Parts().ReverseParts([](size_t) { return true; }, {});
+}
+
 // Maps every vertex in space, where curves have no image of their own.
 template <class Map>
 HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
-        const auto findArea = [&] {
-            if (!isPolygon_) return 0.0;
-            const ToleranceScope tolerances(This());
-            const double area = MeasuredArea().area, length = store_.Length(Measure::Plane);
-            // What stands upright has none, but for rounding.
-            return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
-        };
-        const double area = findArea();
+        const double area = AreaFromAbove(*this);
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -257,8 +265,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
                 data.zs[i] = mapped.z;
             }
         });
-        // Seen from below, or in a mirror, its rings run the other way.
-        if (area * findArea() < 0) store_.ReverseParts([](size_t) { return true; }, {});
+        KeepClockwise(*this, area);
         return S_OK;
     });
 }
@@ -312,9 +319,15 @@ HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
 HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         RequireHeights();
+        const double area = AreaFromAbove(*this);
         const auto lines = LinesOnly();
-        if (!lines) return Transform(direction, transformation);
+        if (!lines) {
+            const HRESULT result = Transform(direction, transformation);
+            if (Succeeded(result)) KeepClockwise(*this, area);
+            return result;
+        }
         Check(lines->Transform(direction, transformation));
+        KeepClockwise(*lines, area);
         isEditForm_ = true;
         store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
         return PutSpatialReference(lines->Reference());

@@ -215,10 +215,14 @@ static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::s
         const size_t last = view.PartEnd(parts[i]) - 2, first = view.PartStart(parts[next]);
         const AnySegment sides[] = {CoreOf(SegmentFrom(view, last), {}), CoreOf(SegmentFrom(view, first), {})};
         const SegmentIntersections crossings = IntersectAny(sides[0], ExtendNowhere, sides[1], ExtendNowhere, {});
-        constexpr double kFarthest = 3;  // gaps: sides that meet elsewhere too are no corner
+        // Near both ends, or it is no corner: by the gap, or where that is tiny beside the sides, as at a sharp corner, by these.
+        const auto isNear = [&](const WKSPoint& crossing, size_t end, size_t other) {
+            constexpr double kFarthest = 3;
+            const double way = Distance(crossing, view.points[end]);
+            return way <= kFarthest * gap || way <= kShortGap * Distance(view.points[end], view.points[other]);
+        };
         const auto isCorner = [&](const SegmentIntersection& crossing) {
-            return Distance(crossing.point, view.points[last + 1]) <= kFarthest * gap &&
-                   Distance(crossing.point, view.points[first]) <= kFarthest * gap;
+            return isNear(crossing.point, last + 1, last) && isNear(crossing.point, first, first + 1);
         };
         const auto corner = std::ranges::find_if(crossings.Found(), isCorner);
         if (corner == crossings.Found().end()) continue;
