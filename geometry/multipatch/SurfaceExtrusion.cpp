@@ -47,7 +47,7 @@ std::vector<PolycurveData> ItemsOf(const PolycurveView& view, const Tolerances& 
 struct Draped {
     PolycurveData line;
     SurfaceParts patch;
-    double meanHeight = kNoValue;  // of an area
+    double meanHeight = kNoValue;  // of an area, where it has heights
 };
 
 bool HasArea(const TriangleZ& triangle) {
@@ -103,8 +103,10 @@ double MeanHeight(std::span<const TriangleZ> triangles) {
     for (const auto& [p] : triangles) {
         const double size =
             std::abs(Cross(WKSPoint{p[1].x - p[0].x, p[1].y - p[0].y}, {p[2].x - p[0].x, p[2].y - p[0].y}));
+        const double height = (p[0].z + p[1].z + p[2].z) / 3;
+        if (!HasValue(height)) continue;  // at the surface's end
         area += size;
-        volume += size * (p[0].z + p[1].z + p[2].z) / 3;
+        volume += size * height;
     }
     return volume / area;
 }
@@ -283,8 +285,9 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
             const bool isHigher = topZ.low > baseZ.low && topZ.high > baseZ.high;
             const bool isDeeper = topZ.low < baseZ.low && topZ.high < baseZ.high;
             // A heap ends where its surfaces meet, so that its outline tells nothing.
-            const bool isUp = view.areas ? above.meanHeight >= below.meanHeight
-                                         : isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
+            const bool hasMeans = HasValue(above.meanHeight) && HasValue(below.meanHeight);
+            const bool isUp = hasMeans ? above.meanHeight >= below.meanHeight
+                                       : isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
             FillHeights(below, isUp ? baseZ.high : baseZ.low);
             FillHeights(above, isUp ? topZ.low : topZ.high);
             Draped& lower = isUp ? below : above;

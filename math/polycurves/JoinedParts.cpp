@@ -215,7 +215,7 @@ static void AppendBridged(PolycurveData& ring, const PolycurveView& view, std::s
         const size_t last = view.PartEnd(parts[i]) - 2, first = view.PartStart(parts[next]);
         const AnySegment sides[] = {CoreOf(SegmentFrom(view, last), {}), CoreOf(SegmentFrom(view, first), {})};
         const SegmentIntersections crossings = IntersectAny(sides[0], ExtendNowhere, sides[1], ExtendNowhere, {});
-        // Near both ends, or it is no corner: by the gap, or where that is tiny beside the sides, as at a sharp corner, by these.
+        // Near both ends, or it is no corner: by the gap, or where that is tiny, as at a sharp corner, by the sides.
         const auto isNear = [&](const WKSPoint& crossing, size_t end, size_t other) {
             constexpr double kFarthest = 3;
             const double way = Distance(crossing, view.points[end]);

@@ -52,12 +52,16 @@ Region AreaOfSystem(int code) {
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
 
-// Shifts in use between geographic systems, with those that lead away from or to a system at hand.
+// Shifts between geographic systems, with those that lead away from or to a system at hand.
 class Network {
 public:
-    static const Network& Registered() {
-        static const Network& network = *new Network;
-        return network;
+    static const Network& Registered(bool withWithdrawn) {
+        if (withWithdrawn) {
+            static const Network& all = *new Network(true);
+            return all;
+        }
+        static const Network& inUse = *new Network(false);
+        return inUse;
     }
 
     template <class Use>
@@ -72,11 +76,11 @@ private:
         size_t entry;
     };
 
-    Network() {
+    explicit Network(bool withWithdrawn) {
         const Table& table = Table::Of(TableFile::Transformations);
         for (size_t i = 0; i < table.Size(); ++i) {
             const Row row = table.At(i);
-            if (row.IsDeprecated()) continue;
+            if (row.IsDeprecated() && !withWithdrawn) continue;
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
             const Region area = AreaByCode(row.Integer(kArea));
@@ -317,7 +321,7 @@ std::vector<Chain> Candidates(const GeogCS& fromSystem, const GeogCS& toSystem, 
     if (from.Is(to)) return {};
     const auto customs = CustomTransformations(query.customFolder);
     const auto forEachAt = [&](const End& end, auto&& use) {
-        if (end.Code()) Network::Registered().ForEachAt(end.Code(), use);
+        if (end.Code()) Network::Registered(query.withWithdrawn).ForEachAt(end.Code(), use);
         for (const auto& t : customs) {
             if (end.Is(*t->from) || end.Is(*t->to)) {
                 use(Entry{0, t->from->code, t->to->code, 0, kUnknownAccuracy, {}, t});

@@ -42,6 +42,7 @@ struct CandidateQuery {
     std::optional<Region> region;        // of interest; without one, where both systems are in use
     size_t limit = 0;                    // 0: none
     std::filesystem::path customFolder;  // with transformations that users have saved
+    bool withWithdrawn = false;          // also what the registry no longer recommends
 };
 
 // The registry's system from and to which transformations lead for one on its datum: from Greenwich, and else with the

@@ -77,11 +77,13 @@ static std::filesystem::path CustomFolder(SpatialReferenceEnvironment& environme
     return std::filesystem::path(ToUtf8(anyFile.View())).parent_path();
 }
 
-static Transformations CandidatesBetween(const DatumEnds& systems, const projection::CandidateQuery& query) {
+// Where none in use reaches, withdrawn ones are better than none.
+static Transformations CandidatesBetween(const DatumEnds& systems, projection::CandidateQuery query) {
+    std::vector<Chain> chains = Candidates(*systems.from, *systems.to, query);
+    query.withWithdrawn = true;
+    if (chains.empty()) chains = Candidates(*systems.from, *systems.to, query);
     Transformations all;
-    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) {
-        all.push_back(NamedObjectOf(chain, systems));
-    }
+    for (const Chain& chain : chains) all.push_back(NamedObjectOf(chain, systems));
     return all;
 }
 
