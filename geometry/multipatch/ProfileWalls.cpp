@@ -85,44 +85,50 @@ static std::vector<std::array<uint32_t, 3>> Ribbon(std::span<const WKSPoint> unf
     return triangles;
 }
 
-// Whether both lines have a vertex in common between their ends. A polygon between them touches itself there, and may cross
-// over.
-static bool MeetBetweenEnds(std::span<const WKSPoint> unfolded, size_t baseCount) {
-    size_t top = unfolded.size() - 1;
-    for (size_t base = 1; base + 1 < baseCount; ++base) {
-        while (top > baseCount && unfolded[top].x < unfolded[base].x) --top;
-        for (size_t i = top; i >= baseCount && unfolded[i].x == unfolded[base].x; --i) {
-            if (unfolded[i] == unfolded[base]) return true;
-        }
-    }
-    return false;
-}
-
-// The wall over a side of the outline that runs in a direction. Seen from the right, its triangles turn counter-clockwise
-// where the top lies above the base, and clockwise where it lies below: with floor and roof they make a closed surface even
-// where these cross.
-static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std::vector<WKSPointZ>& top,
-                                   const WKSPoint& direction) {
-    std::vector<WKSPointZ> corners = base;
+// A stretch of the wall over a side of the outline that runs in a direction. Seen from the right, its triangles turn
+// counter-clockwise where the top lies above the base, and clockwise where it lies below: with floor and roof they make a
+// closed surface even where these cross.
+static void AppendStretch(std::span<const WKSPointZ> base, std::span<const WKSPointZ> top, const WKSPoint& direction,
+                          std::vector<TriangleZ>& triangles) {
+    std::vector<WKSPointZ> corners(base.begin(), base.end());
     corners.insert(corners.end(), top.rbegin(), top.rend());
     std::vector<WKSPoint> unfolded;  // how far along the side, and how high
     for (const WKSPointZ& p : corners) {
         unfolded.push_back({Dot(WKSPoint{p.x - base[0].x, p.y - base[0].y}, direction), p.z});
     }
     const int32_t start = 0;
-    std::optional<std::vector<std::array<uint32_t, 3>>> simple;  // all of them turn counter-clockwise
-    if (!MeetBetweenEnds(unfolded, base.size())) simple = tessellation::TriangulateSimple(unfolded, {&start, 1});
+    const auto simple = tessellation::TriangulateSimple(unfolded, {&start, 1});  // all of them turn counter-clockwise
     double twiceArea = 0;
     for (size_t i = 2; i < unfolded.size(); ++i) {
         twiceArea += Cross(unfolded[i - 1] - unfolded[0], unfolded[i] - unfolded[0]);
     }
     const bool turnsRound = simple && twiceArea < 0;
-    std::vector<TriangleZ> triangles;
     for (const auto& [a, b, c] : simple ? *simple : Ribbon(unfolded, base.size())) {
         // Base and top touch here. Three corners in a line stay: they join the sides of their neighbours.
         if (corners[a] == corners[b] || corners[b] == corners[c] || corners[c] == corners[a]) continue;
         triangles.push_back({{corners[a], corners[turnsRound ? c : b], corners[turnsRound ? b : c]}});
     }
+}
+
+// Where base and top share a vertex they may cross over: there one stretch ends, and the next begins.
+static std::vector<TriangleZ> Wall(std::span<const WKSPointZ> base, std::span<const WKSPointZ> top,
+                                   const WKSPoint& direction) {
+    const auto along = [&](const WKSPointZ& p) { return Dot(WKSPoint{p.x, p.y}, direction); };
+    std::vector<TriangleZ> triangles;
+    size_t fromBase = 0, fromTop = 0;
+    for (size_t i = 1, next = 1; i + 1 < base.size(); ++i) {
+        while (next + 1 < top.size() && along(top[next]) < along(base[i])) ++next;
+        for (size_t k = next; k + 1 < top.size() && along(top[k]) == along(base[i]); ++k) {
+            if (!(top[k] == base[i])) continue;
+            AppendStretch(base.subspan(fromBase, i + 1 - fromBase), top.subspan(fromTop, k + 1 - fromTop), direction,
+                          triangles);
+            fromBase = i;
+            fromTop = k;
+            next = k + 1;
+            break;
+        }
+    }
+    AppendStretch(base.subspan(fromBase), top.subspan(fromTop), direction, triangles);
     return triangles;
 }
 

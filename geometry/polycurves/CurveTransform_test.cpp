@@ -97,6 +97,16 @@ TEST(CurveTransform, AStandingSignKeepsItsOrderWhenItTurns) {
     }
 }
 
+TEST(CurveTransform, AFloorThatStoodUprightLiesFaceUpAgain) {
+    const auto floor = FromText("POLYGON Z ((0 0 0, 0 10 0, 10 10 0, 10 0 0, 0 0 0))");
+    const auto axis = Create<Vector3D>();
+    Check(axis->PutComponents(0, 1, 0));
+    for (int i = 0; i < 3; ++i) Check(Query<ITransform3D>(floor)->RotateVector3D(axis.Get(), std::numbers::pi / 4));
+    double area = 0;
+    Check(Query<IArea>(floor)->GetArea(&area));
+    EXPECT_NEAR(area, 50 * std::sqrt(2), 1e-9);
+}
+
 // About its eaves. A level floor would be seen from below at another angle.
 TEST(CurveTransform, ATiltedRoofKeepsItsAreaWhenItTurnsOn) {
     const auto turn = Create<AffineTransformation3D>();

@@ -57,8 +57,10 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     VARIANT_BOOL isSimple = VARIANT_FALSE;
     Check(copy->IsSimple(&isSimple));
     if (isSimple) return copy;
-    if (tolerances.xy > 0)
-        copy = drawn(CurvesAsLines(data.View(), Fineness{.maxDeviation = tolerances.xy}, tolerances));
+    Check(copy->Simplify());
+    // The lines of a narrow wall's two edges would leave scraps, unless they are finer than those of its neighbours.
+    if (copy->Parts().PartCount() <= rings || !(tolerances.xy > 0)) return copy;
+    copy = drawn(CurvesAsLines(data.View(), Fineness{.maxDeviation = tolerances.xy}, tolerances));
     Check(copy->Simplify());
     return copy;
 }

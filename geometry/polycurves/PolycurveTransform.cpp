@@ -246,9 +246,11 @@ static double AreaFromAbove(PolyBase& polycurve) {
     return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
 }
 
-// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so.
+// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so, and those that stood
+// upright begin to.
 static void KeepClockwise(PolyBase& polycurve, double areaBefore) {
-    if (areaBefore > 0 && AreaFromAbove(polycurve) < 0) polycurve.Parts().ReverseParts([](size_t) { return true; }, {});
+    if (areaBefore >= 0 && AreaFromAbove(polycurve) < 0)
+        polycurve.Parts().ReverseParts([](size_t) { return true; }, {});
 }
 
 // Maps every vertex in space, where curves have no image of their own.
