@@ -378,6 +378,21 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     EXPECT_NEAR(Length(ViewOf(*zone)), quarter * (65 + 35) + 4 * 50, 2);
 }
 
+// Two curved benches about one centre, in a plan without a reference.
+TEST(BufferConstruction, BendsThatGrowJustTogetherLeaveNoSlits) {
+    PolycurveData benches;
+    for (const auto& [radius, from, to] : {std::array{15., 0.3, 1.3}, {16., 0.2, 1.37}}) {
+        const auto at = [&, r = radius](double angle) { return Rotate({r, 0}, angle); };
+        benches.StartPart();
+        benches.Add(at(from));
+        benches.AddCurve(ArcAbout({0, 0}, at(from), at(to), true, true));
+    }
+    ComPtr<IGeometry> area;
+    const auto line = NewPolycurve(std::move(benches), nullptr);
+    ASSERT_EQ(line->Buffer(0.5, area.Receive()), S_OK);
+    EXPECT_EQ(ViewOf(*area).PartCount(), 1u);
+}
+
 // Three quarters of ellipses, the middle one of which bends the other way.
 TEST(BufferConstruction, AFlatBufferHasNoGapsBesideNarrowEllipses) {
     const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));

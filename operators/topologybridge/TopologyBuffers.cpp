@@ -81,6 +81,10 @@ static std::vector<topology::Circle> CirclesOf(const TopologyJob& job) {
     return circles;
 }
 
+static bool HasTolerance(ISpatialReference* reference) {
+    return reference && HasValue(PrecisionOf(reference).Tolerance(Ordinate::XY));
+}
+
 // How far lines may stray from curves of the source that are an edge of the buffer too: there it has to fit the source, and what
 // lies on its other side, whatever their distances. Circular arcs are followed themselves.
 static double FitBesideSource(const PolycurveView& source, ISpatialReference* reference, const Style& style) {
@@ -89,8 +93,7 @@ static double FitBesideSource(const PolycurveView& source, ISpatialReference* re
     if (!showsSource || std::ranges::all_of(source.curves, isArc)) return HUGE_VAL;
     // Within the tolerance. Where no reference gives one, a millimetre in a kilometre.
     constexpr double kOfSize = 1e-6;
-    const bool hasTolerance = reference && HasValue(PrecisionOf(reference).Tolerance(Ordinate::XY));
-    return hasTolerance ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
+    return HasTolerance(reference) ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
 }
 
 // An area that shrinks by just half its width leaves nothing. But where lines stood for its arcs, slivers may be left that are as
@@ -106,6 +109,18 @@ static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
         polygon.AppendParts(view, shell, end);
         const double width = 2 * area / Length(polygon.View());
         if (width > deviation) kept.Append(polygon.View());
+    }
+    return kept;
+}
+
+// Where two areas grow just together along an arc, the lines that stood for it may have left slits between them.
+static PolycurveData WithoutSlits(PolycurveData&& areas, double deviation) {
+    const PolycurveView view = areas.View();
+    PolycurveData kept{.attributes = areas.attributes, .areas = true};
+    for (size_t ring = 0; ring < view.PartCount(); ++ring) {
+        const double area = AreaOfPart(view, ring);
+        if (area < 0 && -2 * area <= deviation * Length(view.PartView(ring))) continue;
+        kept.AppendParts(view, ring, ring + 1);
     }
     return kept;
 }
@@ -137,7 +152,9 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     if (isExact) return buffer;
     std::optional<PolycurveData> simple = TopologySimplifyShape(buffer.View(), reference);
     if (simple) buffer = std::move(*simple);
-    return distance < 0 ? WithoutSlivers(std::move(buffer), deviation) : std::move(buffer);
+    if (distance < 0) return WithoutSlivers(std::move(buffer), deviation);
+    const bool mayHaveSlits = !HasTolerance(reference) && input.view.HasCurves();  // or the tolerance has closed them
+    return mayHaveSlits ? WithoutSlits(std::move(buffer), deviation) : std::move(buffer);
 }
 
 // ---- The union of several
