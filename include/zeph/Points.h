@@ -106,7 +106,8 @@ struct IConversionMGRS : Interface<IConversionMGRS> {
     virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) = 0;
 };
 
-// Degrees count from the prime meridian of the point's own system, and all grids from Greenwich.
+// Degrees count from the prime meridian of the point's own system, and all grids from Greenwich. All are on its datum: for what
+// satellite receivers show, project to 4326 first.
 struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
     static constexpr GUID Id = Uuid("AEDE032E-D1DC-553A-B5DB-C1C21D1A4A34");
 

@@ -334,8 +334,8 @@ struct BezierControls : Extended {
     virtual HRESULT QueryControlPoint(int32_t index, IPoint* point) = 0;
     virtual HRESULT PutControlPoint(int32_t index, IPoint* point) = 0;
     virtual HRESULT GetDegree(int32_t* degree) = 0;
-    // Vectors from an end to its control point, in units of a third of the chord. A locked tangent is kept when the
-    // path is smoothed. Either output may be null.
+    // Vectors from an end to its control point, in units of a third of the chord. A locked tangent is kept by
+    // SmoothLocal. Either output may be null.
     virtual HRESULT QueryFromTangent(IPoint* tangent, VARIANT_BOOL* locked) = 0;
     virtual HRESULT QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) = 0;
     virtual HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) = 0;

@@ -88,6 +88,8 @@ struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     virtual HRESULT InsertMAtDistance(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
                                       VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) = 0;
     virtual HRESULT GetDistancesAtM(VARIANT_BOOL asRatio, double m, VARIANT* distances) = 0;
+    // The vertices change their measures, first with last. Where they don't stand evenly, a line that was turned round gets its
+    // distances by MultiplyMs(-1) and OffsetMs.
     virtual HRESULT ReverseMsOrder() = 0;
     virtual HRESULT InterpolateMsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
     virtual HRESULT SetMsFromTo(double fromM, double toM) = 0;
