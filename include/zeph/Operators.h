@@ -99,7 +99,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     // lines and areas end at the XY domain of the spatial reference.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
-    // New corners within an area get their heights from the corners beside them, not from its slope.
+    // New corners in an area get the other's heights, else those of its plane; if it is bent, those beside them or its lowest.
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.

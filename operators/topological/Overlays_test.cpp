@@ -137,6 +137,17 @@ TEST(Overlays, OfTwoGeometries) {
         {"beside a corner without a height, a slope is cut on its way", Intersection,
          "POLYGON Z ((0 0 0, 0 10 10, 10 10 nan, 10 0 0, 0 0 0))", right, kAny,
          "POLYGON Z ((5 10 7.5, 10 10 5, 10 0 0, 5 0 0, 5 10 7.5))"},
+        {"a hole in a roof lies at the eaves", Difference, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
+         "POLYGON ((4 3, 4 4, 5 4, 5 3, 4 3))", kAny,
+         "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5), (4 4 9, 4 3 8, 5 3 8, 5 4 9, 4 4 9))"},
+        {"each roof has its own slope, and a bent one the lowest height of all", Intersection,
+         "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
+         " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",
+         "MULTIPOLYGON (((4 3, 4 4, 5 3, 4 3)), ((14 3, 14 4, 15 3, 14 3)), ((24 3, 24 4, 25 3, 24 3)))", kAny,
+         "MULTIPOLYGON Z (((4 3 8, 4 4 9, 5 3 8, 4 3 8)), ((14 3 4, 14 4 3, 15 3 4, 14 3 4)),"
+         " ((24 3 1, 24 4 1, 25 3 1, 24 3 1)))"},
+        {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
+         "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,
          "MULTILINESTRING Z ((10 5 9, 20 5 9), (20 5 4, 30 5 4))"},
         {"a drop at a corner", Union, "LINESTRING Z (0 0 9, 20 0 9, 20 0 4, 20 9 4)", "LINESTRING Z (1 5 0, 9 5 0)", kAny,

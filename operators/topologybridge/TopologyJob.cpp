@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "math/attributes/CommonHeights.h"
+#include "math/attributes/HeightsWithin.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
@@ -33,8 +34,10 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
 
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
     if (std::ranges::all_of(result.zs, [](double z) { return HasValue(z); })) return;
-    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(source)).tolerance;
-    HeightsAlong(source, topology::kFarthestMove * tolerance).FillIn(result);
+    const Precision precision = PrecisionOf(reference);
+    const double reach = topology::kFarthestMove * TopologyFrame(precision, EnvelopeOf(source)).tolerance;
+    HeightsAlong(source, reach).FillIn(result);
+    HeightsWithin(source, reach, precision.Tolerance(Ordinate::Z)).FillIn(result);
     FillMissingHeights(result, LowestHeight(source.zs));
 }
 
@@ -53,7 +56,9 @@ static WKSEnvelope ExtentOf(std::span<const topology::Operand> operands) {
 TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
     : TopologyJob(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin)), operands, attributes,
-                  margin, mostDeviation) {}
+                  margin, mostDeviation) {
+    zTolerance_ = PrecisionOf(reference).Tolerance(Ordinate::Z);
+}
 
 TopologyJob::TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
@@ -104,10 +109,13 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     }
     std::vector<std::pair<uint32_t, PolycurveData>> taken;
     const double lowest = LowestHeight(areas.z);
-    HeightsAlong heights(source, topology::kFarthestMove * frame_.tolerance);
+    const double reach = topology::kFarthestMove * frame_.tolerance;
+    HeightsAlong heightsAlong(source, reach);
+    HeightsWithin heightsWithin(source, reach, zTolerance_);
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
-        heights.FillIn(taken.back().second);
+        heightsAlong.FillIn(taken.back().second);
+        heightsWithin.FillIn(taken.back().second);
     }
     std::vector<PolycurveData*> neighbours;
     for (auto& [label, piece] : taken) neighbours.push_back(&piece);

@@ -20,8 +20,8 @@ inline double LeastToleranceFor(const WKSEnvelope& extent) {
 // serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
-// Heights that the source of a result lacks come from their neighbours there, then from those in the result. Parts without
-// any get the lowest of the source.
+// Heights that the source of a result lacks come from their neighbours there. New corners within a plane of the source lie on
+// it; others get theirs from their neighbours in the result, and parts without any the lowest of the source.
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference);
 
 // Stops the work when its time is up.
@@ -64,7 +64,7 @@ public:
     }
 
     // The areas of each label, in the order in which these come first. Taken as one, neighbours would be too near to each
-    // other to keep a curve between them. Missing heights come from the source's lines, then from the neighbours.
+    // other to keep a curve between them. Missing heights come from the source's lines and planes, then from the neighbours.
     std::vector<std::pair<uint32_t, PolycurveData>> TakeByLabel(const topology::Shape& areas,
                                                                 const PolycurveView& source) const;
 
@@ -74,6 +74,7 @@ private:
 
     uint32_t attributes_;
     topology::Frame frame_;
+    double zTolerance_ = kNoValue;
     topology::Progress progress_;
     TopologyCurves curves_;
     std::vector<TopologyShape> shapes_;
