@@ -6,6 +6,7 @@
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "math/attributes/HeightsWithin.h"
 #include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"
@@ -14,7 +15,7 @@
 
 namespace ZEPH {
 
-// The path with the ring's heights and measures where both meet, and even slopes between.
+// The path with the ring's heights and measures where both meet. Between, it lies in the ring's plane, or else has even slopes.
 static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView& path, ISpatialReference* reference,
                                   const Tolerances& tolerances) {
     const auto intersections = operators::IntersectionsAlong(path, ring, reference);
@@ -34,6 +35,7 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
+    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(data);
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
     if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();
