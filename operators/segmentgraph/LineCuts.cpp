@@ -29,11 +29,14 @@ public:
           where_(where),
           uncut_(uncut),
           graph_(polyline, cutter, reference),
-          cutterAlong_(graph_.Graph().EdgeCount()) {
+          cutterAlong_(graph_.Graph().EdgeCount()),
+          isBorder_(graph_.Graph().EdgeCount()) {
         for (size_t part = 0; part < cutter.PartCount(); ++part) {
+            const bool isBorder = IsBorder(part);
             for (const LineGraph::Step& step : graph_.WalkOf(LineGraph::Line, part)) {
                 int8_t& way = cutterAlong_[step.side >> 1];
                 if (way == 0) way = step.side & 1 ? -1 : 1;
+                if (isBorder) isBorder_[step.side >> 1] = true;
             }
         }
     }
@@ -85,6 +88,14 @@ private:
         bool IsUncut() const { return start == Side::Unknown && end == Side::Unknown; }
     };
 
+    // A closed line counts as the border of an area, which lies right of it, round shells and holes alike. What lies on a
+    // border belongs to the area.
+    bool IsBorder(size_t cutterPart) const {
+        const std::span<const WKSPoint> line = cutter_.Part(cutterPart);
+        return where_ == CutWhere::Touching && !line.empty() &&
+               graph_.Tolerance() >= Distance(line.front(), line.back());
+    }
+
     // The first and the last piece of a line go by where they were cut off. So does one that begins on one side and ends on
     // the other, round the end of the cutter: by where it begins.
     static Side SideOfPiece(const Piece& piece, bool endsWithLine) {
@@ -101,7 +112,8 @@ private:
         const WKSPoint start = Midpoint(line[0], line[1]);
         const NearestOnPolycurve nearest = NearestIndexed(cutter_, index_, distances_, {start.x, start.y, kNoValue},
                                                           Measure::Plane, false, CurrentTolerances());
-        return nearest.right ? Side::Right : Side::Left;
+        const bool isOnBorder = graph_.Tolerance() >= nearest.distance && IsBorder(nearest.segment.part);
+        return nearest.right || isOnBorder ? Side::Right : Side::Left;
     }
 
     void FindCuts(size_t part) {
@@ -125,11 +137,30 @@ private:
             if (before == Side::Unknown && after == Side::Unknown) continue;
             const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
             const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
-            cuts_.push_back({graph_.PositionOf(LineGraph::Subject, part, step, node), Told(before), Told(after),
-                             !isStart && followsCutter});
+            Cut cut{graph_.PositionOf(LineGraph::Subject, part, step, node), Told(before), Told(after),
+                    !isStart && followsCutter};
+            if (!isStart && !isEnd && before == Side::Left && IsOnBorder(node)) {
+                TakeRestInside(graph_.PositionOf(LineGraph::Subject, part, walk[i - 1], node), cut);
+            }
+            cuts_.push_back(cut);
             followsCutter = true;
             i = beyond;
         }
+    }
+
+    // The polyline arrives at a border from outside, and may rest there before it goes on. The rest belongs to the area: it
+    // goes with what follows inside, and else is a piece of its own.
+    void TakeRestInside(const SplitRequest& arrival, Cut& departure) {
+        if (departure.position.segment <= arrival.segment + 1) return;  // no rest
+        if (departure.after == Side::Right) {
+            departure.position = arrival;
+        } else {
+            cuts_.push_back({arrival, departure.before, Side::Unknown, departure.followsCutter});
+            departure.before = Side::Unknown;
+        }
+    }
+    bool IsOnBorder(uint32_t node) const {
+        return std::ranges::any_of(graph_.Star(node), [&](uint32_t side) { return isBorder_[side >> 1]; });
     }
 
     // Where another node lies close to a crossing, the way follows the cutter from one to the other. Finds the step that
@@ -165,6 +196,7 @@ private:
         const uint32_t clockwise = nearest(count - 1), counterclockwise = nearest(1);
         const bool isPassed = clockwise != kNone && counterclockwise != kNone;
         if (clockwise == counterclockwise || (!isPassed && where_ == CutWhere::Crossing)) return Side::Unknown;
+        if (isBorder_[side >> 1]) return Side::Right;
         const auto leaves = [&](uint32_t line) { return (cutterAlong_[line >> 1] > 0) == !(line & 1); };
         if (!isPassed) {
             const bool isLeft = clockwise != kNone ? leaves(clockwise) : !leaves(counterclockwise);
@@ -180,6 +212,7 @@ private:
     const UncutParts uncut_;
     const LineGraph graph_;
     std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
+    std::vector<bool> isBorder_;       // by edge
     std::vector<Cut> cuts_;
     TreeSlot index_;  // of the cutter
     DistancesAlong distances_;

@@ -50,6 +50,14 @@ TEST(LineEdits, CutsOfPolylines) {
         {"a track with a gap, by the border of an area", "MULTILINESTRING ((0 5, 10 5), (0 8, 1 8), (6 6, 7 6))",
          "LINESTRING (4 0, 4 10, 14 10, 14 0, 4 0)", "MULTILINESTRING ((0 5, 4 5), (0 8, 1 8))",
          "MULTILINESTRING ((4 5, 10 5), (6 6, 7 6))", true},
+        {"tracks that follow the border of an area and rest on it, by that border",
+         "MULTILINESTRING M ((5 5 0, 0 5 1, 0 10 2, 0 10 3, 5 5 4), (15 10 0, 10 10 1, 10 10 2, 10 15 3), (5 -5 0, 5 0 "
+         "1, 5 0 2, 5 5 3), (10 5 0, 10 5 1))",
+         "LINESTRING (0 0, 0 10, 10 10, 10 0, 0 0)",
+         "MULTILINESTRING M ((15 10 0, 10 10 1), (10 10 2, 10 15 3), (5 -5 0, 5 0 1))",
+         "MULTILINESTRING M ((5 5 0, 0 5 1), (0 5 1, 0 10 2, 0 10 3), (0 10 3, 5 5 4), (10 10 1, 10 10 2), (5 0 1, 5 0 "
+         "2, 5 5 3), (10 5 0, 10 5 1))",
+         true},
         {"where lines of the cutter cross", "LINESTRING (0 0, 10 10)", "MULTILINESTRING ((5 0, 5 10), (0 5, 10 5))",
          "LINESTRING (0 0, 5 5)", "LINESTRING (5 5, 10 10)", true},
         {"along the cutter, from one side to the other", line, "LINESTRING (3 -5, 3 0, 6 0, 6 5)",

@@ -19,7 +19,8 @@ struct CutSides {
 // side and ends on the other, round the end of the cutter, is on neither.
 enum class CutWhere : uint8_t {
     Crossing,  // only where the cutter passes from one side to the other
-    Touching,  // also where it ends at the polyline, turns back there, or begins to follow it
+    Touching,  // also where it ends at the polyline, turns back there, or begins to follow it; what lies on a closed
+               // cutter is on the right then
 };
 enum class UncutParts : uint8_t { OnTheRight, WhereTheyLie };
 CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where,
