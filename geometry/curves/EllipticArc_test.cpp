@@ -353,6 +353,7 @@ TEST(EllipticArc, FollowedByLines) {
         {"of one length", ArcOfEllipse(kLying, 0, 2), 0, 64},
         {"a quarter of a circle, halved twice", ArcOfEllipse({{0, 0}, 1, 1, 0}, 0, pi / 2), 0.02, 4},
         {"within its own height", ArcOfEllipse(kLying, 0, pi), 1.01, 1},
+        {"a whole ellipse keeps an area", ArcOfEllipse(kLying, 0, 2 * pi), 9, 4},
         {"a line", StraightEllipticArc({0, 0}, {4, 3}, true), 0.001, 1},
         {"round the tip of a needle", ArcOfEllipse({{0, 0}, 10, 1e-4, 0}, -0.5, 2), 0.01, 3},
         {"a point", ArcOfEllipse({{1, 1}, 0, 1, 0}, 0, 2), 0, 1},

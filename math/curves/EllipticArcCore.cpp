@@ -169,11 +169,13 @@ static bool StaysWithin(const EllipticArcCore& arc, double start, double end, do
 
 std::vector<SegmentPosition> PointsWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines) {
     const auto parameterOf = [&](int step) { return static_cast<double>(step) / mostLines; };
+    const int longest = mostLines / arc.LineCount({});  // there and back would be nothing of a whole ellipse
     std::vector<SegmentPosition> positions{{0, arc.from}};
     std::vector<int> ahead{mostLines};
     for (int reached = 0; !ahead.empty();) {
         const int next = ahead.back(), steps = next - reached;
-        if (steps > 1 && !StaysWithin(arc, parameterOf(reached), parameterOf(next), maxDeviation)) {
+        const bool isLine = steps <= longest && StaysWithin(arc, parameterOf(reached), parameterOf(next), maxDeviation);
+        if (steps > 1 && !isLine) {
             // Of an odd number the longer part is towards the middle of the arc, and a whole arc has one step between two
             // halves. So the arc is divided at the same places whichever way it runs.
             const int twice = reached + next;

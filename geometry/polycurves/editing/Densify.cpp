@@ -8,7 +8,9 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/base/Rings.h"
 #include "math/lines/AttributeJumps.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "runtime/ThreadSettings.h"
@@ -48,10 +50,11 @@ static std::vector<SegmentPosition> EvenPositions(const AnySegment& shape, uint3
         shape);
 }
 
-// A curve that leads straight from one end to the other.
+// A curve that leads straight from one end to the other. So does an elliptic arc whose ends are too near to each other for a
+// bend.
 static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
     if (const auto* arc = std::get_if<CircularArcCore>(&shape)) return arc->form == CircularArcCore::Form::Line;
-    if (const auto* arc = std::get_if<EllipticArcCore>(&shape)) return arc->IsLine();
+    if (const auto* arc = std::get_if<EllipticArcCore>(&shape)) return arc->IsLine() || arc->sweep == 0;
     if (const auto* curve = std::get_if<BezierCore>(&shape)) return curve->IsStraight(tolerances);
     return true;
 }
@@ -63,6 +66,29 @@ static double DeviationAlone(const AnySegment& shape, const Tolerances& toleranc
 static int LinesWithin(double deviation, const AnySegment& shape) {
     const Fineness fineness{.maxDeviation = deviation, .mostLines = kMostLinesOfCurve};
     return std::visit([&](const auto& core) { return core.LineCount(fineness); }, shape);
+}
+
+// Lines that may stray far make next to nothing of a small oval, half of one, or a lens, or turn a narrow strip inside out. Such
+// a ring is followed more closely, but no more than it takes.
+static Fineness FinenessOfRing(const PolycurveView& ring, const Fineness& wanted, const Tolerances& tolerances) {
+    if (!ring.areas || !ring.HasCurves()) return wanted;
+    const bool isOneCurve = ring.points.size() == 2 && ring.points[0] == ring.points[1];
+    const bool isEllipse = isOneCurve && ring.curves[0].Kind() != BezierCore::kRecordKind;
+    if (isEllipse) return wanted;  // whole ones always get several lines
+    const double area = Area(ring, tolerances);
+    const auto keepArea = [&](std::span<const WKSPoint> lines) {
+        constexpr double kLeastShare = 0.1;
+        return RingArea(lines) / area > kLeastShare;
+    };
+    if (!(std::abs(area) > 0) || keepArea(ring.points)) return wanted;
+    constexpr int kMostHalvings = 20;
+    Fineness finer = wanted;
+    for (int i = 0; i <= kMostHalvings; ++i) {
+        if (keepArea(CurvesAsLines(ring, finer, tolerances).points)) return finer;
+        finer.maxDeviation /= 2;
+        finer.maxTurn /= 2;
+    }
+    return wanted;
 }
 
 Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances) {
@@ -78,17 +104,21 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     Fineness ofCurves = fineness;
     ofCurves.maxLength = kNoValue;
     const bool followsCurves = HasValue(fineness.maxDeviation) || HasValue(fineness.maxTurn);
+    Fineness ofRing = ofCurves;
 
     size_t openPart = SIZE_MAX;
     uint32_t segments = 0;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
         const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-        if (length == 0 && !(JumpsBetween(attributes.from, attributes.to, {}) & view.Awareness())) continue;
+        // An elliptic arc of a millimetre may have no length, and still leads from one vertex to the next.
+        const bool isPoint = length == 0 && segment.from == segment.to;
+        if (isPoint && !(JumpsBetween(attributes.from, attributes.to, {}) & view.Awareness())) continue;
         if (openPart != segment.part) {
             data.StartPart();
             data.Add(segment.from, view.AttributesAt(segment.vertex));
             openPart = segment.part;
+            if (followsCurves) ofRing = FinenessOfRing(view.PartView(openPart), ofCurves, tolerances);
         }
         AnySegment shape = LineCore{segment.from, segment.to};
         if (segment.curve) {
@@ -101,7 +131,7 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
         DensifiedSegment made{
             segment.part, segment.index, static_cast<uint32_t>(data.partStarts.size() - 1), segments, 1, false};
         if (!isLine && followsCurves) {
-            made.count = AddLines(data, PositionsFollowing(shape, ofCurves, tolerances), shape, attributes);
+            made.count = AddLines(data, PositionsFollowing(shape, ofRing, tolerances), shape, attributes);
             limits.Add(made.count);
         } else if (limit > 0 && (!isLine || length > limit)) {
             // A length alone would make a chord of a small bend, and nothing of a roundabout.
@@ -158,6 +188,16 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
         ++curve;
         return isKept ? std::vector<SegmentPosition>() : PositionsFollowing(shape, fineness, tolerances);
     });
+}
+
+// The same for each ring by itself, where callers have said how finely.
+static PolycurveData RingsAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances) {
+    PolycurveData lines{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const PolycurveView ring = view.PartView(part);
+        lines.Append(CurvesAsLines(ring, FinenessOfRing(ring, fineness, tolerances), tolerances).View());
+    }
+    return lines;
 }
 
 // Lines that stray by d along all of a circle move its area by four thirds of d over the radius.
@@ -309,7 +349,7 @@ PolycurveData HalveCurveLines(const PolycurveData& lines, std::vector<DrawnCurve
 PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* reference, const Tolerances& tolerances) {
     const double maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
     if (maxTurn != ThreadSettings().defaultMaxDeviationAngle)  // the usual one means that nobody has asked for it
-        return CurvesAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
+        return RingsAsLines(view, FinenessFor(0, maxTurn, true, tolerances), tolerances);
     if (!reference) return CurvesAsLines(view, Tolerances());
     return ReplaceCurves(view, tolerances, [&](const AnySegment& shape) {
         if (IsEmpty(shape)) {
@@ -335,7 +375,7 @@ PolycurveData LinesForSurface(const PolycurveView& view, ISpatialReference* refe
 PolycurveData LinesForExport(const PolycurveView& view, bool byAngle, ISpatialReference* reference,
                              const Tolerances& tolerances) {
     if (byAngle || ThreadSettings::Current().defaultMaxDeviation != 0) {
-        return CurvesAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);
+        return RingsAsLines(view, FinenessFor(0, -1, byAngle, tolerances), tolerances);
     }
     std::vector<DrawnCurve> curves;
     return CurvesAsLines(view, tolerances, curves, reference != nullptr);

@@ -168,6 +168,43 @@ TEST(Polycurve, Densifies) {
     CoTaskMemFree(sources);
 }
 
+// However much may be lost: an area never becomes a line there and back, nor an open one.
+TEST(Polycurve, SmallAreasWithCurvesBecomeRings) {
+    using std::numbers::pi;
+    const Ellipse oval{{0, 0}, 0.1, 0.6, 0};
+    const EllipticArcCore half = ArcOfEllipse(oval, pi, -pi);
+    const double y = 5.8e6;  // so far up, its ends count as one point
+    const EllipticArcCore shortArc =
+        ArcOfEllipse({{0.0006, y + 1}, 1 / 0.7, 0.7, 0}, {0, y}, {0.0012, y}, ArcOrientation::Minor);
+    const struct {
+        const char* name;
+        std::vector<AnySegment> sides;
+    } cases[] = {
+        {"an oval", {ArcOfEllipse(oval, 0, -2 * pi)}},
+        {"half an oval", {half, LineCore{half.to, half.from}}},
+        {"half an oval with a vertex amid its straight side",
+         {half, LineCore{half.to, {0, 0}}, LineCore{{0, 0}, half.from}}},
+        {"a lens", {ArcOverChord({0, 0}, {0, 0.2}, -1), ArcOverChord({0, 0.2}, {0, 0}, -1)}},
+        {"between a bend and a wall that follows it",
+         {ArcOverChord({0, 0}, {2, 0}, -0.16), LineCore{{2, 0}, {1, 0.02}}, LineCore{{1, 0.02}, {0, 0}}}},
+        {"ends with an elliptic arc of a millimetre",
+         {LineCore{shortArc.to, {0, y + 5}}, LineCore{{0, y + 5}, {5, y + 5}}, LineCore{{5, y + 5}, shortArc.from},
+          shortArc}},
+    };
+    for (const auto& [name, sides] : cases) {
+        PolycurveData ring{.areas = true};
+        ring.StartPart();
+        ring.Add(std::visit([](const auto& side) { return side.from; }, sides[0]));
+        for (const AnySegment& side : sides) ring.AddCurve(side);
+        ring.points.back() = ring.points.front();
+        const auto area = NewPolycurve(ring, Reference(25832).Get());
+        EXPECT_EQ(area->Densify(0, 0), S_OK);
+        EXPECT_TRUE(AllPartsClosed(area->View())) << name;
+        EXPECT_GT(Area(area->View()), 0.3 * Area(ring.View())) << name;
+        EXPECT_LE(area->View().points.size(), 6) << name;
+    }
+}
+
 // A flight that climbs on the spot keeps the climb, and is as round there as one that does not.
 TEST(Polycurve, SmoothsOverClimbs) {
     const auto flight = Polycurve("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 0 20, 9 9 20)"),
