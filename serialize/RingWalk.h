@@ -2,8 +2,11 @@
 
 #pragma once
 
+#include <algorithm>
+#include <span>
 #include <vector>
 
+#include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/RingGroups.h"
 #include "zeph/Operators.h"
@@ -15,8 +18,12 @@ struct WalkedRing {
     bool isExterior, isClockwise;
 };
 
-// Where it is not clear whose the holes are, every ring counts as an exterior one. Rings without vertices are left out: other
-// formats have none, and readers refuse them.
+// Other formats know no ring of fewer than four positions, the last of which repeats the first, and readers refuse them.
+inline bool IsRingElsewhere(std::span<const WKSPoint> ring) {
+    return std::ranges::count_if(ring, [](const WKSPoint& p) { return !IsEmpty(p); }) >= 4;
+}
+
+// Where it is not clear whose the holes are, every ring counts as an exterior one. What is no ring elsewhere is left out.
 inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     RingGroups groups = GroupRings(view, {});
     if (groups.owners.empty()) {
@@ -24,18 +31,23 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     }
     std::vector<WalkedRing> rings;
     for (const uint32_t ring : groups.Order()) {
-        if (!view.Part(ring).empty()) rings.push_back({ring, groups.owners[ring] == ring, groups.areas[ring] > 0});
+        if (!IsRingElsewhere(view.Part(ring))) continue;
+        const bool isExterior = groups.owners[ring] == ring || rings.empty();  // its owner may have been left out
+        rings.push_back({ring, isExterior, groups.areas[ring] > 0});
     }
     return rings;
 }
 
-// The polygon itself, or a simplified copy: as programs draw them, rings do not yet tell by their direction which of them
-// are holes.
+// The polygon itself, or a copy whose rings are closed. As programs draw several of them, they do not yet tell by their
+// direction which are holes: these are simplified.
 inline ComPtr<IGeometry> WithSortedRings(IGeometry& polygon) {
     const auto operators = RequiredInterface<ITopologicalOperator>(&polygon);
     VARIANT_BOOL isSimple = VARIANT_FALSE;
     Check(operators->IsKnownSimple(&isSimple));
-    if (isSimple || ViewOf(polygon).PartCount() < 2) return ComPtr<IGeometry>(&polygon);
+    if (isSimple || ViewOf(polygon).PartCount() < 2) {
+        PolyBase* const own = OwnPolycurve(&polygon);
+        return ComPtr<IGeometry>(own ? own->AsArea().This() : &polygon);
+    }
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(&polygon)->Clone(copy.Receive()));
     Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());

@@ -63,6 +63,18 @@ TEST(GeoJson, RingsThatAProgramHasDrawnKeepTheirLand) {
     }
 }
 
+// Others read no ring of fewer than four positions, and none that is open.
+TEST(GeoJson, RingsAreWhole) {
+    const struct {
+        const char *drawn, *sameAs;
+    } cases[] = {
+        {"POLYGON ((0 0, 0 1, 1 1))", "POLYGON ((0 0, 0 1, 1 1, 0 0))"},
+        {"POLYGON ((0 0, 0 1, 0 0))", "POLYGON EMPTY"},
+        {"MULTIPOLYGON (((5 5, 5 6, 5 5)), ((0 0, 0 1, 1 1, 0 0)))", "POLYGON ((0 0, 0 1, 1 1, 0 0))"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Write(FromText(c.drawn)), Write(FromText(c.sameAs))) << c.drawn;
+}
+
 TEST(GeoJson, LeavesOutPartsAndVerticesWithoutCoordinates) {
     for (const auto& [text, part] :
          {std::pair{"LINESTRING (0 0, 1 2)", CLSID_Path}, std::pair{"POLYGON ((0 0, 0 1, 1 1, 0 0))", CLSID_Ring}}) {
