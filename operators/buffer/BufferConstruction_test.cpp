@@ -378,19 +378,21 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
     EXPECT_NEAR(Length(ViewOf(*zone)), quarter * (65 + 35) + 4 * 50, 2);
 }
 
-// Two curved benches about one centre, in a plan without a reference.
+// Two curved benches about one centre, in a plan without a reference, and two terraces on a map.
 TEST(BufferConstruction, BendsThatGrowJustTogetherLeaveNoSlits) {
-    PolycurveData benches;
-    for (const auto& [radius, from, to] : {std::array{15., 0.3, 1.3}, {16., 0.2, 1.37}}) {
-        const auto at = [&, r = radius](double angle) { return Rotate({r, 0}, angle); };
-        benches.StartPart();
-        benches.Add(at(from));
-        benches.AddCurve(ArcAbout({0, 0}, at(from), at(to), true, true));
+    const auto map = Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(25832), nullptr}));
+    for (const auto& [reference, distance] : {std::pair{ComPtr<ISpatialReference>(), 0.5}, {map, 50.}}) {
+        PolycurveData bends;
+        for (const auto& [radius, from, to] : {std::array{30., 0.3, 1.3}, {32., 0.2, 1.37}}) {
+            const auto at = [&, r = radius * distance](double angle) { return Rotate({r, 0}, angle); };
+            bends.StartPart();
+            bends.Add(at(from));
+            bends.AddCurve(ArcAbout({0, 0}, at(from), at(to), true, true));
+        }
+        ComPtr<IGeometry> area;
+        ASSERT_EQ(NewPolycurve(std::move(bends), reference.Get())->Buffer(distance, area.Receive()), S_OK);
+        EXPECT_EQ(ViewOf(*area).PartCount(), 1u) << distance;
     }
-    ComPtr<IGeometry> area;
-    const auto line = NewPolycurve(std::move(benches), nullptr);
-    ASSERT_EQ(line->Buffer(0.5, area.Receive()), S_OK);
-    EXPECT_EQ(ViewOf(*area).PartCount(), 1u);
 }
 
 // Three quarters of ellipses, the middle one of which bends the other way.

@@ -297,6 +297,10 @@ TEST(CurvedOverlays, BuffersByHand) {
          R"({"curveRings":[[[0,12],[0,18],[20,18],[20,-2],[0,-2],[0,4],{"c":[[-2.869,2.787],[-1.558,3.684]]},)"
          R"({"c":[[-8.608,8.36],[-8.526,2.704]]},{"c":[[0,12],[-4.673,11.053]]}]]})",
          -4, 144 + 32 * (1 - std::numbers::pi / 4)},
+        {"two columns close the way between them, but not the corners that they leave at the walls",
+         R"({"curveRings":[[[0,0],[0,800],[1600,800],[1600,0],[0,0]],[[400,416],{"a":[[400,416],[400,400],false,false]}],)"
+         R"([[1200,416],{"a":[[1200,416],[1200,400],false,false]}]]})",
+         -384, 6.8283},
     };
     for (const auto& [name, shape, distance, area] : cases) {
         const ComPtr<IGeometry> source = FromJson(shape);

@@ -9,6 +9,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
+#include "math/search/TreeSlot.h"
 #include "operators/topologybridge/BufferOutlines.h"
 #include "operators/topologybridge/FlatBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
@@ -96,34 +97,53 @@ static double FitBesideSource(const PolycurveView& source, ISpatialReference* re
     return HasTolerance(reference) ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
 }
 
-// An area that shrinks by just half its width leaves nothing. But where lines stood for its arcs, slivers may be left that are as
-// wide as these lines stray.
-static PolycurveData WithoutSlivers(PolycurveData&& areas, double deviation) {
-    const PolycurveView view = areas.View();
-    PolycurveData kept{.attributes = areas.attributes, .areas = true};
-    for (size_t shell = 0, end = 0; shell < view.PartCount(); shell = end) {
-        double area = 0;
-        do area += AreaOfPart(view, end++);
-        while (end < view.PartCount() && AreaOfPart(view, end) < 0);
-        PolycurveData polygon{.attributes = areas.attributes, .areas = true};
-        polygon.AppendParts(view, shell, end);
-        const double width = 2 * area / Length(polygon.View());
-        if (width > deviation) kept.Append(polygon.View());
-    }
-    return kept;
-}
+// Where an area shrinks by just half its width, or areas grow just together, the lines that stand for arcs may leave slivers and
+// slits about as wide as they stray. What is truly left can be as narrow, but somewhere in it the source is farther away than the
+// buffer reaches.
+class Leftovers {
+public:
+    // The deviation is that of the lines. What is farther away by less than `leastRoom` does not count.
+    Leftovers(const PolycurveView& source, double reach, double deviation, double leastRoom)
+        : source_(source), reach_(reach), mostWidth_(std::min(3 * deviation, reach / 10)), leastRoom_(leastRoom) {}
 
-// Where two areas grow just together along an arc, the lines that stood for it may have left slits between them.
-static PolycurveData WithoutSlits(PolycurveData&& areas, double deviation) {
-    const PolycurveView view = areas.View();
-    PolycurveData kept{.attributes = areas.attributes, .areas = true};
-    for (size_t ring = 0; ring < view.PartCount(); ++ring) {
-        const double area = AreaOfPart(view, ring);
-        if (area < 0 && -2 * area <= deviation * Length(view.PartView(ring))) continue;
-        kept.AppendParts(view, ring, ring + 1);
+    // Slivers are polygons of what has shrunk, and slits are holes.
+    PolycurveData RemoveFrom(const PolycurveView& buffer, bool hasShrunk) {
+        PolycurveData kept{.areas = true};
+        for (size_t first = 0, end = 1; first < buffer.PartCount(); first = end++) {
+            const bool isHole = AreaOfPart(buffer, first) < 0;
+            while (hasShrunk && end < buffer.PartCount() && AreaOfPart(buffer, end) < 0) ++end;
+            PolycurveData rings{.areas = true};
+            rings.AppendParts(buffer, first, end);
+            if (!((hasShrunk || isHole) && Contain(rings.View()))) kept.Append(rings.View());
+        }
+        return kept;
     }
-    return kept;
-}
+
+private:
+    bool Contain(const PolycurveView& rings) {
+        double area = 0;
+        for (size_t part = 0; part < rings.PartCount(); ++part) area += AreaOfPart(rings, part);
+        const double width = 2 * std::fabs(area) / Length(rings);
+        if (width > mostWidth_) return false;
+        return std::ranges::none_of(Segments(rings), [&](const PolySegment& side) {
+            const WKSPoint middle = VisitCore(side, {}, [](const auto& core) { return core.PointAt(0.5); });
+            return IsTrueBorder(side.from, width) || IsTrueBorder(middle, width);
+        });
+    }
+
+    // Whether there is room beyond it. What lies nearer to the source is another kind of edge, such as a flat end.
+    bool IsTrueBorder(WKSPoint p, double width) {
+        const IndexedShape source(source_, index_.For(source_, {}), IndexedShape::Kind::Curves);
+        const NearestElement nearest = FindNearest(source, p, kNoLimit, {});
+        if (nearest.distance < reach_ - mostWidth_) return true;
+        const WKSPoint beyond = p + width / 2 * Unit(p - nearest.point);
+        return FindNearest(source, beyond, kNoLimit, {}).distance > reach_ + leastRoom_;
+    }
+
+    const PolycurveView& source_;
+    TreeSlot index_;
+    const double reach_, mostWidth_, leastRoom_;
+};
 
 // Nothing where it would take an arrangement and may not, and the pieces give a better buffer.
 static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input, double distance,
@@ -132,8 +152,8 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     const double reach = std::fabs(distance);
     // Of the lines about corners. Those along the source's own curves are finer, so that what has grown can shrink again without a
     // loss.
-    double deviation = reach / 1000;
-    if (style.deviation > 0) deviation = std::min(deviation, style.deviation);
+    const double wanted = style.deviation > 0 ? style.deviation : reach / 1000;
+    const double deviation = std::min(wanted, reach / 1000);
     const double besideCurves = std::min(deviation / 10, FitBesideSource(input.view, reference, style));
     const TopologyJob job(reference, {&input, 1}, 0, reach, besideCurves);
     const double tolerance = job.Frame().tolerance;
@@ -152,9 +172,10 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     if (isExact) return buffer;
     std::optional<PolycurveData> simple = TopologySimplifyShape(buffer.View(), reference);
     if (simple) buffer = std::move(*simple);
-    if (distance < 0) return WithoutSlivers(std::move(buffer), deviation);
-    const bool mayHaveSlits = !HasTolerance(reference) && input.view.HasCurves();  // or the tolerance has closed them
-    return mayHaveSlits ? WithoutSlits(std::move(buffer), deviation) : std::move(buffer);
+    if (distance > 0 && !input.view.HasCurves()) return buffer;  // arcs about points have none beside them
+    const bool hasShrunk = distance < 0 && !style.outsideOnly;
+    const double leastRoom = HasTolerance(reference) ? tolerance / 2 : 1e-5 * reach;
+    return Leftovers(input.view, reach, wanted, leastRoom).RemoveFrom(buffer.View(), hasShrunk);
 }
 
 // ---- The union of several
