@@ -301,6 +301,11 @@ TEST(CurvedOverlays, BuffersByHand) {
          R"({"curveRings":[[[0,0],[0,800],[1600,800],[1600,0],[0,0]],[[400,416],{"a":[[400,416],[400,400],false,false]}],)"
          R"([[1200,416],{"a":[[1200,416],[1200,400],false,false]}]]})",
          -384, 6.8283},
+        {"what four columns leave has short arcs",
+         R"({"curveRings":[[[0,0],[0,200],[200,200],[200,0],[0,0]],[[50,55],{"a":[[50,55],[50,50],false,false]}],)"
+         R"([[150,55],{"a":[[150,55],[150,50],false,false]}],[[50,155],{"a":[[50,155],[50,150],false,false]}],)"
+         R"([[150,155],{"a":[[150,155],[150,150],false,false]}]]})",
+         -45, 2149.3567},
     };
     for (const auto& [name, shape, distance, area] : cases) {
         const ComPtr<IGeometry> source = FromJson(shape);

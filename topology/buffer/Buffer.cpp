@@ -84,7 +84,7 @@ bool HasHolesInSeveralShells(const Shape& area) {
 }
 
 // Arcs that go on in each other become one, and circles without an arc are dropped. So are arcs that were cut short by
-// lines, and are as good as these. What has been traced ends in the right points: it may bend by `leastBend`.
+// lines, and bend less than `leastBend`: the lines are as good.
 BufferShape TakeArcs(Shape shape, std::span<const Circle> circles, double leastBend = HUGE_VAL) {
     std::vector<CurvePiece> pieces;
     pieces.reserve(shape.curves.size());
@@ -439,8 +439,8 @@ std::optional<BufferShape> Buffers::Work::Make(const Feature& feature, double di
         shape.curves.clear();
         return BufferShape{std::move(shape), {}};
     }
-    constexpr double kHardlyBent = 0.1;  // tolerances
-    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, isTraced ? kHardlyBent * Tolerance() : HUGE_VAL);
+    const double leastBend = (isTraced ? 0.1 : 1) * Tolerance();  // only what was traced ends in the very points
+    BufferShape buffer = TakeArcs(std::move(shape), curves_.circles, leastBend);
     buffer.isExact = isTraced;
     return buffer;
 }
