@@ -188,8 +188,9 @@ HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
             auto dimension = GeometryDimension::Unknown;
             member->Dimension(&dimension);
             if (!measured || dimension != highest || IsEmptyGeometry(*member)) continue;
-            const double weight = WeightOf(*member);
+            const double weight = std::abs(WeightOf(*member));  // of areas whose rings run the other way, too
             if (!HasValue(weight)) throw FailedCall{Report<IGeometry5>(kNoWeight)};
+            if (weight == 0) continue;  // a wall among floors has no area from above, and no centroid
             ComPtr<IPoint> center;
             Check(measured->GetCentroid(center.Receive()));
             sum = sum + weight * PositionOf(center.Get());

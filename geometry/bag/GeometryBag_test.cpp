@@ -257,6 +257,15 @@ TEST(GeometryBag, ChangesAllMembersOrNone) {
     EXPECT_EQ(bag->All().size(), 3u);
 }
 
+// From above, a wall has no area, and an outline that runs counter-clockwise a negative one.
+TEST(GeometryBag, HasItsCentroidAmongItsMembers) {
+    const auto bag = BagOf({"POLYGON ((0 0, 0 8, 10 8, 10 0, 0 0))", "POLYGON ((0 0, 0 0, 10 0, 10 0, 0 0))",
+                            "POLYGON ((10 0, 20 0, 20 8, 10 8, 10 0))"});
+    ComPtr<IPoint> centroid;
+    ASSERT_EQ(bag->GetCentroid(centroid.Receive()), S_OK);
+    EXPECT_EQ(ToText(centroid), "POINT (10 4)");
+}
+
 TEST(GeometryBag, DividesCurvesByLength) {
     const auto line = FromText("LINESTRING (0 0, 10 0)");
     const struct {

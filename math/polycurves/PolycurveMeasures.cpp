@@ -62,6 +62,19 @@ double Area(const PolycurveView& view, const Tolerances& tolerances) {
     return area.Value();
 }
 
+// Mostly a few vertices tell.
+static bool LiesWithinExtent(const WKSPoint& p, const PolycurveView& view, const Tolerances& tolerances) {
+    bool left = false, right = false, below = false, above = false;
+    for (const WKSPoint& q : view.points) {
+        left |= q.x <= p.x;
+        right |= q.x >= p.x;
+        below |= q.y <= p.y;
+        above |= q.y >= p.y;
+        if (left && right && below && above) return true;
+    }
+    return view.HasCurves() && Contains(EnvelopeOf(view, tolerances), p);
+}
+
 AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& tolerances) {
     if (view.IsEmpty()) return {};
     // Near the geometry, so that coordinates in the millions do not cancel a small parcel to nothing.
@@ -79,7 +92,11 @@ AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& toleran
     });
     const double total = area.Value();
     if (!(total != 0)) return {total, kEmptyPoint};
-    return {total, origin + WKSPoint{x.Value() / total, y.Value() / total}};
+    const WKSPoint centroid = origin + WKSPoint{x.Value() / total, y.Value() / total};
+    // From above, a wall is a line that goes to and fro. What its sides happen to surround on the left and on the right
+    // cancels out in the area but not in the moments, and the quotient may lie anywhere.
+    const bool isUsable = IsEmpty(centroid) || LiesWithinExtent(centroid, view, tolerances);
+    return {total, isUsable ? centroid : CentroidOfLines(view)};
 }
 
 // Lines

@@ -19,7 +19,9 @@ double AreaOfPart(const PolycurveView& view, size_t part, const Tolerances& tole
 
 struct AreaAndCentroid {
     double area = 0;
-    WKSPoint centroid = kEmptyPoint;  // empty when the area is 0
+    // Never beyond the extent: where the sides cross and their areas cancel out, it is that of the lines. Empty when the
+    // area is 0.
+    WKSPoint centroid = kEmptyPoint;
 };
 AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& tolerances = {});
 

@@ -42,6 +42,17 @@ TEST(PolycurveMeasures, CurvesCountInFull) {
     EXPECT_EQ(EnvelopeOf(data.View()), (WKSEnvelope{9, 0, 11, 1}));
 }
 
+TEST(PolycurveMeasures, CentroidOfAWallLiesInItsMiddle) {
+    // Seen from above: two triangles, which nearly cancel out.
+    PolycurveData data{.areas = true};
+    data.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 0}, {0, 0.002}, {10, 0}, {10, 0.001999}, {0, 0}}) data.Add(p);
+    const auto [area, centroid] = MeasureArea(data.View());
+    EXPECT_NEAR(area, 5e-6, 1e-12);
+    EXPECT_NEAR(centroid.x, 5, 1e-3);
+    EXPECT_NEAR(centroid.y, 0.001, 1e-6);
+}
+
 TEST(PolycurveMeasures, LinesWeighByTheirLength) {
     PolycurveData data;
     data.StartPart();
