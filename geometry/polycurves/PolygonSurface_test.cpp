@@ -40,6 +40,9 @@ TEST(PolygonSurface, MeasuresInSpace) {
         EXPECT_EQ(ToText(centroid), c.centroid);
     }
     double area = 0;
+    const auto surveyed = FromText("POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))");
+    EXPECT_EQ(Query<IArea3D>(surveyed)->GetArea3D(&area), S_OK);
+    EXPECT_NEAR(area, 8, 1e-3) << "a wall that is not quite upright, with two corners above each other";
     EXPECT_EQ(Query<IArea3D>(FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"))->GetArea3D(&area), GEOMETRY_E_NOT_Z_AWARE);
 }
 

@@ -31,11 +31,10 @@ WKSPointZ NormalOf(const Rings& rings) {
     return sum;
 }
 
-// By more than rounding.
-bool LeavesPlane(const Rings& rings, const WKSPointZ& normal) {
-    const double length = Length(normal), rounding = 1e-9 * std::sqrt(length);
+bool LeavesPlane(const Rings& rings, const WKSPointZ& normal, double distance) {
+    const double limit = distance * Length(normal);
     for (size_t i = 1; i < rings.points.size(); ++i) {
-        if (std::abs(Dot(normal, PointAt(rings, i) - PointAt(rings, 0))) > rounding * length) return true;
+        if (std::abs(Dot(normal, PointAt(rings, i) - PointAt(rings, 0))) > limit) return true;
     }
     return false;
 }
@@ -138,7 +137,8 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
     Plane plane{Plane::Z};
     FlatRings flat;
-    const bool isBent = LeavesPlane(rings, normal);
+    const double rounding = 1e-9 * std::sqrt(Length(normal));
+    const bool isBent = LeavesPlane(rings, normal, rounding);
     const auto triangulate = [&] {
         return isBent ? TriangulateDelaunay(flat.points, flat.depths, flat.starts)
                       : TriangulateSimple(flat.points, flat.starts);
@@ -155,7 +155,12 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     const WKSPointZ facing{rings.heightScale * normal.x, rings.heightScale * normal.y, normal.z};
     const bool hasPlan = rings.lieOnGround || (isBent && std::abs(normal.z) > kSteepestFace * Length(facing));
     const double reach = hasPlan ? MaxDimension(EnvelopeOf(rings.points)) : kNoValue;
-    if (std::abs(normal.z) > kThinnestPlan * reach * reach) corners = triangulateIn({Plane::Z});
+    const double planWidth = std::abs(normal.z) / (reach * reach);  // as a share of the length
+    // A surveyed wall is not quite upright. Its corners may even lie above each other, where a plan would lose a triangle.
+    constexpr double kThickestWall = 1e-2, kLeastLean = 0.03;
+    const bool isWall = planWidth <= kThickestWall && std::abs(normal.z) <= kLeastLean * Length(facing) &&
+                        !LeavesPlane(rings, normal, kThickestWall * reach);
+    if (planWidth > kThinnestPlan && !isWall) corners = triangulateIn({Plane::Z});
     if (!corners) corners = triangulateIn(PlaneOf(facing));
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
