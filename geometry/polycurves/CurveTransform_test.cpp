@@ -123,4 +123,25 @@ TEST(CurveTransform, ATiltedRoofKeepsItsAreaWhenItTurnsOn) {
     }
 }
 
+// In geocentric coordinates it is seen from below.
+TEST(CurveTransform, ASouthernPlotStaysFaceUp) {
+    const auto plot = FromText(
+        "POLYGON Z ((5528256 0 -3170374, 5528256 100 -3170374, 5528306 100 -3170287.4, 5528306 0 -3170287.4, "
+        "5528256 0 -3170374))");
+    const auto areaOf = [](IUnknown* polygon) {
+        double area = 0;
+        Check(Query<IArea>(polygon)->GetArea(&area));
+        return area;
+    };
+    Check(Query<ITransform3D2>(plot)->ConvertFromGeocentric(Reference(4326).Get()));
+    EXPECT_GT(areaOf(plot.Get()), 0);
+    Check(Query<ITransform3D2>(plot)->ConvertToGeocentric());
+    const auto axis = Create<Vector3D>();
+    Check(axis->PutComponents(0, 1, 0));
+    const auto toSite = Create<AffineTransformation3D>();
+    Check(toSite->RotateAroundAxis(-2 * std::numbers::pi / 3, axis.Get()));
+    Check(Query<ITransform3D>(plot)->Transform3D(TransformDirection::Forward, toSite.Get()));
+    EXPECT_NEAR(areaOf(plot.Get()), 10000, 1);
+}
+
 }  // namespace ZEPH

@@ -246,11 +246,28 @@ static double AreaFromAbove(PolyBase& polycurve) {
     return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
 }
 
+static void ReverseRings(PolyBase& polygon) {
+    polygon.Parts().ReverseParts([](size_t) { return true; }, {});
+}
+
 // Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so, and those that stood
 // upright begin to.
 static void KeepClockwise(PolyBase& polycurve, double areaBefore) {
-    if (areaBefore >= 0 && AreaFromAbove(polycurve) < 0)
-        polycurve.Parts().ReverseParts([](size_t) { return true; }, {});
+    if (areaBefore >= 0 && AreaFromAbove(polycurve) < 0) ReverseRings(polycurve);
+}
+
+// Of a geometry without curves. Transform turns rings round that look mirrored from above; here they are only seen from
+// another side, as areas south of the equator are in geocentric coordinates.
+static HRESULT TransformInSpace(PolyBase& polycurve, TransformDirection direction, ITransformation* transformation) {
+    const double area = AreaFromAbove(polycurve);
+    const bool looksMirrored =
+        polycurve.IsPolygon() && !EndsOf(*transformation, direction).source &&
+        ReversesOrientation(transformation, direction, polycurve.Parts().Extent(), polycurve.View().points);
+    const HRESULT result = polycurve.Transform(direction, transformation);
+    if (Failed(result)) return result;
+    if (looksMirrored) ReverseRings(polycurve);
+    KeepClockwise(polycurve, area);
+    return result;
 }
 
 // Maps every vertex in space, where curves have no image of their own.
@@ -321,15 +338,9 @@ HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
 HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         RequireHeights();
-        const double area = AreaFromAbove(*this);
         const auto lines = LinesOnly();
-        if (!lines) {
-            const HRESULT result = Transform(direction, transformation);
-            if (Succeeded(result)) KeepClockwise(*this, area);
-            return result;
-        }
-        Check(lines->Transform(direction, transformation));
-        KeepClockwise(*lines, area);
+        if (!lines) return TransformInSpace(*this, direction, transformation);
+        Check(TransformInSpace(*lines, direction, transformation));
         isEditForm_ = true;
         store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
         return PutSpatialReference(lines->Reference());
@@ -365,6 +376,9 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
     if (store_.PointCount() > 0 && !IsAwareOf(kVertexZ)) return Report<ITransform3D2>(kNoGeocentricZ);
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        // Areas south of the equator that Transform3D brought to geocentric coordinates run clockwise as seen from the
+        // north, and that is from below.
+        const double area = AreaFromAbove(*this);
         if (store_.PointCount() > 0) {
             store_.Leave();
             StraightenCurves();
@@ -375,7 +389,9 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
         }
         Check(PutSpatialReference(geographic.Get()));
         Check(SnapEx(nullptr, 0));  // neighbours on both sides of the antimeridian are a whole turn apart
-        return Project(target);
+        Check(Project(target));
+        KeepClockwise(*this, area);
+        return S_OK;
     });
 }
 
