@@ -132,6 +132,46 @@ static std::vector<TriangleZ> Wall(std::span<const WKSPointZ> base, std::span<co
     return triangles;
 }
 
+// The wall over a side of a line, which ends and begins anew wherever base and top cross. Floor and roof of an area have no
+// vertices there, and its walls have to fit these.
+static std::vector<TriangleZ> SectionWall(std::span<const WKSPointZ> base, std::span<const WKSPointZ> top,
+                                          const WKSPoint& direction) {
+    const auto along = [&](const WKSPointZ& p) { return Dot(WKSPoint{p.x - base[0].x, p.y - base[0].y}, direction); };
+    const auto positionAt = [&](double distance, const WKSPointZ& from, const WKSPointZ& to) {
+        const double length = along(to) - along(from);
+        return length > 0 ? from + (distance - along(from)) / length * (to - from) : from;
+    };
+    std::vector<TriangleZ> triangles;
+    std::vector<WKSPointZ> lower{base[0]}, upper{top[0]};
+    const auto endStretch = [&] {
+        const auto stretch = Wall(lower, upper, direction);
+        triangles.insert(triangles.end(), stretch.begin(), stretch.end());
+    };
+    size_t i = 1, k = 1;
+    while (i < base.size() && k < top.size()) {
+        const auto rise = [&](double distance) {
+            return positionAt(distance, top[k - 1], top[k]).z - positionAt(distance, base[i - 1], base[i]).z;
+        };
+        const double start = std::max(along(base[i - 1]), along(top[k - 1]));
+        const double end = std::min(along(base[i]), along(top[k]));
+        const double before = rise(start), after = rise(end);
+        if ((before < 0) != (after < 0)) {  // one of them may be 0: a vertex on the other line
+            const double distance = start + before / (before - after) * (end - start);
+            const WKSPointZ crossing = positionAt(distance, base[i - 1], base[i]);
+            lower.push_back(crossing);
+            upper.push_back(crossing);
+            endStretch();
+            lower = upper = {crossing};
+        }
+        if (along(base[i]) <= along(top[k])) lower.push_back(base[i++]);
+        else upper.push_back(top[k++]);
+    }
+    lower.insert(lower.end(), base.begin() + static_cast<std::ptrdiff_t>(i), base.end());
+    upper.insert(upper.end(), top.begin() + static_cast<std::ptrdiff_t>(k), top.end());
+    endStretch();
+    return triangles;
+}
+
 std::vector<std::vector<TriangleZ>> WallsBetween(const PolycurveView& outline, const PolycurveView& base,
                                                  const PolycurveView& top) {
     if (base.PartCount() != outline.PartCount() || top.PartCount() != outline.PartCount()) throw FailedCall{E_FAIL};
@@ -143,7 +183,8 @@ std::vector<std::vector<TriangleZ>> WallsBetween(const PolycurveView& outline, c
         const auto corners = outline.areas ? points.first(points.size() - 1) : points;
         const Profile::Way below = lower.WayAlong(corners), above = upper.WayAlong(corners);
         for (size_t side = 0; side + 1 < points.size(); ++side) {
-            auto wall = Wall(lower.Run(below, side), upper.Run(above, side), points[side + 1] - points[side]);
+            const auto wallOver = outline.areas ? Wall : SectionWall;
+            auto wall = wallOver(lower.Run(below, side), upper.Run(above, side), points[side + 1] - points[side]);
             if (!wall.empty()) walls.push_back(std::move(wall));
         }
     }

@@ -17,4 +17,14 @@ TEST(ProfileWalls, LinesMayLackVerticesOfStraightSides) {
     EXPECT_DOUBLE_EQ(area, 2 * 20);
 }
 
+TEST(ProfileWalls, SectionsCountWhatLiesBetweenCrossingLayers) {
+    const auto line = FromText("LINESTRING (0 0, 10 0)"), flat = FromText("LINESTRING Z (0 0 5, 5 0 5, 10 0 5)");
+    for (const char* slope : {"LINESTRING Z (0 0 0, 10 0 10)", "LINESTRING Z (0 0 0, 3 0 3, 10 0 10)"}) {
+        double area = 0;
+        for (const auto& wall : WallsBetween(ViewOf(*line), ViewOf(*FromText(slope)), ViewOf(*flat)))
+            area += Area(wall);
+        EXPECT_DOUBLE_EQ(area, 25) << slope;
+    }
+}
+
 }  // namespace ZEPH
