@@ -75,27 +75,40 @@ SurfaceParts PartsOf(MultiPatch& surface) {
     return parts;
 }
 
-// The union of all triangles, where their sides alone do not tell the boundary. Its vertices take the height of the
-// nearest corner.
-PolycurveData UnitedBoundary(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
-    std::vector<PolycurveData> areas;
+// The outline itself with the corners that lie on it, where the sides of the triangles do not tell it. Vertices take the
+// height of the nearest corner.
+PolycurveData DrapedOutline(const PolycurveView& outline, std::span<const TriangleZ> triangles, double tolerance) {
     PolycurveData corners{.attributes = kVertexZ};
     for (const TriangleZ& triangle : triangles) {
-        PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
-        area.StartPart();
-        for (const WKSPointZ& p : triangle.corners) {
-            area.Add({p.x, p.y});
-            corners.Add({p.x, p.y}, {.z = p.z});
-        }
-        area.ClosePart();
+        for (const WKSPointZ& p : triangle.corners) corners.Add({p.x, p.y}, {.z = p.z});
     }
-    PolycurveData boundary = operators::UnionOf(areas, reference);
-    boundary.PutAttributes(kVertexZ);
     const PointIndex index(corners.points);
-    for (size_t i = 0; i < boundary.points.size(); ++i) {
-        boundary.zs[i] = corners.zs[index.NearestTo(boundary.points[i])];
+    PolycurveData draped{.attributes = kVertexZ, .areas = true};
+    std::vector<std::pair<double, uint32_t>> stops;  // how far along the side, and the corner
+    for (size_t part = 0; part < outline.PartCount(); ++part) {
+        const std::span<const WKSPoint> ring = outline.Part(part);
+        draped.StartPart();
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint &from = ring[i - 1], way = ring[i] - from;
+            const double length = Length(way);
+            stops.clear();
+            for (const uint32_t corner : index.In(Expanded(EnvelopeOf(from, ring[i]), tolerance))) {
+                const WKSPoint offset = corners.points[corner] - from;
+                if (std::abs(Cross(way, offset)) <= tolerance * length)
+                    stops.emplace_back(Dot(way, offset) / length, corner);
+            }
+            std::ranges::sort(stops);
+            draped.Add(from, {.z = corners.zs[index.NearestTo(from)]});
+            double last = 0;
+            for (const auto& [distance, corner] : stops) {
+                if (distance - last <= tolerance || length - distance <= tolerance) continue;
+                draped.Add(corners.points[corner], {.z = corners.zs[corner]});
+                last = distance;
+            }
+        }
+        draped.ClosePart();
     }
-    return boundary;
+    return draped;
 }
 
 double MeanHeight(std::span<const TriangleZ> triangles) {
@@ -109,24 +122,6 @@ double MeanHeight(std::span<const TriangleZ> triangles) {
         volume += size * height;
     }
     return volume / area;
-}
-
-bool IsWider(const TriangleZ& triangle, double width) {
-    const auto side = [&](int i) {
-        const WKSPointZ &from = triangle.corners[i], &to = triangle.corners[(i + 1) % 3];
-        return WKSPoint{to.x - from.x, to.y - from.y};
-    };
-    return std::abs(Cross(side(0), side(1))) > width * std::max({Length(side(0)), Length(side(1)), Length(side(2))});
-}
-
-// A sliver among those left out stays as an island.
-PolycurveData WithoutIslands(const PolycurveView& rings, double width) {
-    PolycurveData large{.attributes = rings.Attributes(), .areas = true};
-    for (size_t ring = 0; ring < rings.PartCount(); ++ring) {
-        if (std::abs(AreaOfPart(rings, ring)) > width * Length(rings.PartView(ring)) / 2)
-            large.AppendParts(rings, ring, ring + 1);
-    }
-    return large;
 }
 
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
@@ -144,13 +139,7 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
         return !found || found->partStarts.size() != area.View().PartCount();
     };
     auto boundary = BoundaryOf(triangles, tolerance);
-    if (isMissed(boundary)) {  // slivers can have turned over on the grid
-        std::vector<TriangleZ> wide;
-        std::ranges::copy_if(triangles, std::back_inserter(wide), [=](const auto& t) { return IsWider(t, tolerance); });
-        boundary = BoundaryOf(wide, tolerance);
-        if (boundary) boundary = WithoutIslands(boundary->View(), 10 * tolerance);
-    }
-    if (isMissed(boundary)) boundary = UnitedBoundary(triangles, area.Reference());
+    if (isMissed(boundary)) boundary = DrapedOutline(area.View(), triangles, tolerance);
     return {std::move(*boundary), PartsOf(*patch), MeanHeight(triangles)};
 }
 

@@ -2,6 +2,7 @@
 
 #include "geometry/multipatch/TestSurfaces.h"
 #include "math/surfaces/TriangleMeasures.h"
+#include "spatialref/systems/TestReferences.h"
 
 namespace ZEPH {
 
@@ -53,6 +54,15 @@ TEST(SurfaceExtrusion, BodiesBetweenSurfacesAreClosed) {
         for (const auto& [p] : body->Triangles()) sum = sum + Cross(p[1] - p[0], p[2] - p[0]);
         EXPECT_NEAR(Length(sum), 0, 1e-6);
     }
+}
+
+// A hole as narrow as the gaps between the triangles of a surface.
+TEST(SurfaceExtrusion, ALotMayHaveACrack) {
+    const auto lot = FromText("POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10), (12 15, 18 15, 15 15.0011, 12 15))");
+    Check(lot->PutSpatialReference(Reference(25832).Get()));
+    const auto body = Create<MultiPatch>();
+    ASSERT_EQ(body->ExtrudeBetweenSurfaces(SlopeOf(0, 0).Get(), SlopeOf(1, 0).Get(), lot.Get()), S_OK);
+    EXPECT_NEAR(Volume(body->Triangles()), 100, 0.01);
 }
 
 TEST(SurfaceExtrusion, Failures) {
