@@ -62,15 +62,18 @@ double Area(const PolycurveView& view, const Tolerances& tolerances) {
     return area.Value();
 }
 
-// Mostly a few vertices tell.
 static bool LiesWithinExtent(const WKSPoint& p, const PolycurveView& view, const Tolerances& tolerances) {
     bool left = false, right = false, below = false, above = false;
-    for (const WKSPoint& q : view.points) {
-        left |= q.x <= p.x;
-        right |= q.x >= p.x;
-        below |= q.y <= p.y;
-        above |= q.y >= p.y;
-        if (left && right && below && above) return true;
+    const size_t count = view.points.size();
+    for (const size_t step : {count / 16 + 1, size_t{1}}) {  // mostly a few vertices tell
+        for (size_t i = 0; i < count; i += step) {
+            const WKSPoint& q = view.points[i];
+            left |= q.x <= p.x;
+            right |= q.x >= p.x;
+            below |= q.y <= p.y;
+            above |= q.y >= p.y;
+            if (left && right && below && above) return true;
+        }
     }
     return view.HasCurves() && Contains(EnvelopeOf(view, tolerances), p);
 }
