@@ -5,7 +5,6 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
-#include <numeric>
 
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/CircularArcConstructions.h"
@@ -248,51 +247,69 @@ std::array<DrawnCurve, 2> Halves(const CircularArcCore& arc, const DrawnCurve& d
     return halves;
 }
 
+// A vertex of the lines that a curve went as, and how far along the curve and along its image it lies.
+struct Place {
+    size_t vertex;
+    SegmentPosition onImage;
+    double share, shareBefore;  // of the length
+
+    bool IsBetween(const Place& start, const Place& end) const {
+        return onImage.parameter > start.onImage.parameter && onImage.parameter < end.onImage.parameter;
+    }
+};
+
+// Whether heights and measures that run on evenly from the first place to the last one would miss another. They may by a share of
+// the image's length.
+bool Slips(std::span<const Place> places, double mostSlip) {
+    const Place &start = places.front(), &end = places.back();
+    const double scale = (end.share - start.share) / (end.shareBefore - start.shareBefore);
+    return std::ranges::any_of(places.subspan(1, places.size() - 2), [&](const Place& place) {
+        const double share = start.share + scale * (place.shareBefore - start.shareBefore);
+        return !(std::abs(share - place.share) <= mostSlip);
+    });
+}
+
 // Heights and measures go by the share of the length, which is another one on the new map. So the curve gets vertices where they
 // would slip. It stays the same curve: neighbours with other heights still fit.
 template <SegmentCore Core>
 void AddInPieces(PolycurveData& data, const Core& curve, const Core& original, const DrawnCurve& drawn,
                  const PolycurveView& lines, const Tolerances& tolerances) {
     constexpr double kMostShare = 1e-3, kMostTolerances = 100;
-    constexpr size_t kMostPieces = 32;
+    constexpr size_t kMostSteps = 32;  // as long as nothing slips between two of them
     const double mostSlip =
         tolerances.xy > 0 ? std::fmin(kMostShare, kMostTolerances * tolerances.xy / curve.Length()) : kMostShare;
-    struct Place {
-        size_t vertex;  // of the lines
-        SegmentPosition onCurve;
-        double share, shareBefore;
-    };
-    const size_t last = drawn.LineCount(), count = std::bit_floor(std::min(last, kMostPieces));
-    std::vector<Place> places{{0, {0, curve.from}, 0, 0}};
-    for (size_t i = 1; i < count; ++i) {
-        const size_t vertex = VertexAt(i, count, last);
+    const size_t last = drawn.LineCount(), steps = std::bit_floor(std::min(last, kMostSteps));
+    const auto placeOf = [&](size_t vertex) -> Place {
         const NearestPosition nearest = curve.Nearest(lines.points[drawn.first + vertex], ExtendNowhere, {});
-        if (!(nearest.parameter > places.back().onCurve.parameter && nearest.parameter < 1)) continue;
-        places.push_back({vertex,
-                          {nearest.parameter, nearest.point},
-                          curve.RatioAt(nearest.parameter),
-                          original.RatioAt(drawn.parameters[vertex])});
+        return {vertex,
+                {nearest.parameter, nearest.point},
+                curve.RatioAt(nearest.parameter),
+                original.RatioAt(drawn.parameters[vertex])};
+    };
+    const Place start{0, {0, curve.from}, 0, 0}, end{last, {1, curve.to}, 1, 1};
+    std::vector<Place> along{start};
+    for (size_t i = 1; i < steps; ++i) {
+        const Place place = placeOf(VertexAt(i, steps, last));
+        if (place.IsBetween(along.back(), end)) along.push_back(place);
     }
-    places.push_back({last, {1, curve.to}, 1, 1});
-    const auto slips = [&](size_t from, size_t to) {
-        const Place &start = places[from], &end = places[to];
-        const double scale = (end.shareBefore - start.shareBefore) / (end.share - start.share);
-        return std::any_of(places.begin() + from + 1, places.begin() + to, [&](const Place& p) {
-            return !(std::abs(start.shareBefore + scale * (p.share - start.share) - p.shareBefore) <= mostSlip);
-        });
-    };
-    const auto add = [&](const auto& self, size_t from, size_t to) -> void {
-        if (slips(from, to)) {
-            const size_t middle = std::midpoint(from, to);
-            self(self, from, middle);
-            return self(self, middle, to);
+    along.push_back(end);
+    const auto add = [&](const auto& self, std::span<const Place> places) -> void {
+        const Place from = places.front(), to = places.back();
+        std::array<Place, 3> closer{};
+        if (places.size() == 2 && to.vertex - from.vertex > 1) {  // the lines may have more to tell
+            closer = {from, placeOf(VertexAt(from.vertex + to.vertex, 2 * last, last)), to};
+            if (closer[1].IsBetween(from, to)) places = closer;
         }
-        const Place &start = places[from], &end = places[to];
-        const bool isWhole = start.vertex == 0 && end.vertex == last;
-        data.AddCurve(isWhole ? curve : curve.Stretch(start.onCurve, end.onCurve),
-                      lines.AttributesAt(drawn.first + end.vertex));
+        if (Slips(places, mostSlip)) {
+            const size_t middle = (places.size() - 1) / 2;
+            self(self, places.first(middle + 1));
+            return self(self, places.subspan(middle));
+        }
+        const bool isWhole = from.vertex == 0 && to.vertex == last;
+        data.AddCurve(isWhole ? curve : curve.Stretch(from.onImage, to.onImage),
+                      lines.AttributesAt(drawn.first + to.vertex));
     };
-    add(add, 0, places.size() - 1);
+    add(add, along);
 }
 
 // The image of a circle can pass a little beside that of its start. A ring may start anywhere on itself; in a line, others end there.

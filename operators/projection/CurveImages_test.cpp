@@ -303,17 +303,17 @@ TEST(CurvesOnOtherMaps, ALakeStillFitsItsLand) {
 
 // Half of an arc's image is not half of its length.
 TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
-    const auto expectInPlace = [](const auto& curve, int map, double most) {
+    const auto expectInPlace = [](const char* name, const auto& curve, int from, int to, double most) {
         PolycurveData data{.attributes = kVertexM};
         data.StartPart();
         data.Add(curve.from, {.m = 0});
         data.AddCurve(curve, {.m = 900});
-        const auto road = On(data, 25832);
-        ASSERT_EQ(road->Project(Reference(map).Get()), S_OK);
+        const auto road = On(data, from);
+        ASSERT_EQ(road->Project(Reference(to).Get()), S_OK);
         const auto expectNear = [&](const WKSPoint& place, double measure) {
             WKSPoint expected = curve.PointAt(curve.ParameterAt(measure / 900));
-            PointProjection(Reference(25832).Get(), Reference(map).Get()).Run({&expected, 1});
-            EXPECT_LT(Distance(place, expected), most) << map << ", " << measure;
+            PointProjection(Reference(from).Get(), Reference(to).Get()).Run({&expected, 1});
+            EXPECT_LT(Distance(place, expected), most) << name << ", " << measure;
         };
         const PolycurveView& view = road->View();
         for (size_t i = 0; i < view.points.size(); ++i) expectNear(view.points[i], view.ms[i]);
@@ -326,8 +326,12 @@ TEST(CurvesOnOtherMaps, KeepMeasuresInPlace) {
             expectNear(place, measure);
         }
     };
-    expectInPlace(ArcOfAngles({500000, 5500000}, 3000, 0.6, 0.3), 4326, 1e-6);
-    expectInPlace(BezierCore{{5e5, 55e5}, {500800, 5501500}, {500800, 5503500}, {5e5, 5505000}}, 3857, 0.1);
+    const BezierCore bend{{5e5, 55e5}, {500800, 5501500}, {500800, 5503500}, {5e5, 5505000}};
+    const BezierCore inSvalbard{{15, 78.3}, {15, 78.302}, {15.002, 78.303}, {15.006, 78.303}};
+    expectInPlace("an arc to degrees", ArcOfAngles({500000, 5500000}, 3000, 0.6, 0.3), 25832, 4326, 1e-6);
+    expectInPlace("a bend to another map", bend, 25832, 3857, 0.1);
+    expectInPlace("a long bend slipped between its vertices", bend, 25832, 4326, 1e-6);
+    expectInPlace("where degrees are narrow, it slipped by more than elsewhere", inSvalbard, 4326, 25833, 0.12);
 }
 
 TEST(CurvesOnOtherMaps, MeasuresLeaveThemCurves) {
