@@ -209,6 +209,7 @@ struct IHitTest3D : Interface<IHitTest3D> {
                               double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
     // What lies within an angle (radians) of the line of sight. `hitDistance` counts from the ray for a vertex, from its
     // origin for the surface; for the boundary it is the tangent of the angle. `hit` is 1, and not VARIANT_TRUE.
+    // The part of a multipatch is told for a vertex alone.
     virtual HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                                int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
 };

@@ -98,7 +98,7 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
 };
 
 // The position in the usual grid and text notations. `round` rounds the last digit instead of cutting, `spaces` puts
-// blanks between the groups. The point needs a geographic or projected system.
+// blanks between the groups. The point needs a geographic or projected system. A square's text gives its south-west corner.
 struct IConversionMGRS : Interface<IConversionMGRS> {
     static constexpr GUID Id = Uuid("0F1DD0EE-3C25-5773-9B8B-9C46652230FF");
 

@@ -204,10 +204,11 @@ enum OffsetHow : int32_t {
     OffsetRounded = 8,
 };
 
-// How a polyline is extended to another curve.
+// How a polyline is extended to another curve. Its new end has the attributes of the place it reaches there, unless told
+// otherwise.
 enum ExtendHow : uint32_t {
-    ExtendLastSegment = 1,  // by moving its end instead of adding a segment
-    ExtendKeepEndAttributes = 2,
+    ExtendLastSegment = 1,        // by moving its end instead of adding a segment
+    ExtendKeepEndAttributes = 2,  // those of the old end
     ExtendNoEndAttributes = 4,
     ExtendNotAtFrom = 8,
     ExtendNotAtTo = 16,
