@@ -5,6 +5,7 @@
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/BoxTreeZ.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
@@ -44,7 +45,6 @@ public:
 
     uint32_t index;
     double area;
-    WKSEnvelope extent = kEmptyEnvelope;
 
 private:
     int questions_ = 0;
@@ -84,21 +84,30 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
         return groups;
     }
 
-    for (ExteriorRing& ring : exteriors) ring.extent = EnvelopeOf(view.PartView(ring.index), tolerances);
     std::ranges::stable_sort(exteriors, {}, &ExteriorRing::area);
+    std::vector<WKSEnvelopeZ> extents;
+    extents.reserve(exteriors.size());
+    for (const ExteriorRing& ring : exteriors) {
+        extents.push_back(WithHeights(EnvelopeOf(view.PartView(ring.index), tolerances), kNoValue, kNoValue));
+    }
+    const BoxTreeZ tree(std::move(extents));
+    std::vector<uint32_t> around;
     for (size_t hole = 0; hole < count; ++hole) {
         if (!groups.IsHole(hole)) continue;
         const WKSEnvelope extent = EnvelopeOf(view.PartView(hole), tolerances);
-        const auto isAround = [&](ExteriorRing& ring) {
-            return Contains(ring.extent, extent) && Surrounds(view, ring, hole);
-        };
-        const auto larger = std::ranges::upper_bound(exteriors, -groups.areas[hole], {}, &ExteriorRing::area);
-        const auto owner = std::find_if(larger, exteriors.end(), isAround);
-        if (owner == exteriors.end()) {
+        around.clear();
+        tree.ForEach([&](const WKSEnvelopeZ& box) { return Contains(InPlane(box), extent); },
+                     [&](uint32_t i) {
+                         if (exteriors[i].area > -groups.areas[hole]) around.push_back(i);
+                     });
+        std::ranges::sort(around);  // the smallest first
+        const auto owner =
+            std::ranges::find_if(around, [&](uint32_t i) { return Surrounds(view, exteriors[i], hole); });
+        if (owner == around.end()) {
             groups.owners.clear();
             return groups;
         }
-        groups.owners[hole] = owner->index;
+        groups.owners[hole] = exteriors[*owner].index;
     }
     return groups;
 }
