@@ -180,6 +180,18 @@ bool Inputs::IsBesideGiven(const LineEnds& line, GridPoint p) const {
     return ProjectOnLine(p, from, to).squaredDistance <= grid_.Clearance() * grid_.Clearance();
 }
 
+bool Inputs::RunTogether(uint32_t line, uint32_t other) const {
+    const LineEnds a = EndsOf(line), b = EndsOf(other);
+    uint32_t common = kNone;  // the vertex that was found first
+    const auto isSecond = [&](uint32_t end, const LineEnds& beside) {
+        const uint32_t vertex = VertexOf(end);
+        const bool isCommon = vertex == VertexOf(beside.from) || vertex == VertexOf(beside.to) ||
+                              IsBesideGiven(beside, grid_.ToGrid(CoordinatesOf(end)));
+        return isCommon && vertex != common && std::exchange(common, vertex) != kNone;
+    };
+    return isSecond(a.from, b) || isSecond(a.to, b) || isSecond(b.from, a) || isSecond(b.to, a);
+}
+
 Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
     if (runOfLine_.empty() || runOfLine_[line] == kNone) return {};
     const auto& [run, firstLine] = runs_[runOfLine_[line]];

@@ -71,6 +71,9 @@ public:
     // Whether a point is within the tolerance of the straight line through an input line, as given.
     bool IsBesideGiven(const LineEnds&, GridPoint) const;
 
+    // Whether two lines that have an edge in common run beside each other from one vertex to another. If not, they cross there.
+    bool RunTogether(uint32_t line, uint32_t other) const;
+
     bool HasZ() const { return hasZ_; }
     bool HasM() const { return hasM_; }
     bool HasIds() const { return hasIds_; }

@@ -68,7 +68,8 @@ std::optional<ShortContact> Collections::ContactOn(uint32_t edge) const {
         return Inside{(marks & kLine0) != 0, (marks & kLine1) != 0};
     };
     if (linesOn(edge) != Inside{true, true}) return std::nullopt;
-    return ShortContactSearch(State().graph, Grid(State().frame).Tolerance(), linesOn).Find(edge);
+    const auto ownerOf = [&](uint32_t line) { return OwnerOf(line); };
+    return ShortContactSearch(State(), linesOn, ownerOf).Find(edge);
 }
 
 std::vector<Collections::Lone> Collections::LoneNodes() const {

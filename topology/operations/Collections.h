@@ -57,6 +57,11 @@ public:
     }
     // Along an edge of lines of both.
     std::optional<ShortContact> ContactOn(uint32_t edge) const;
+    // The collection that an input line belongs to, or 2 if it is no more than a side of an area.
+    int OwnerOf(uint32_t line) const {
+        const Inputs::Entry& entry = State().inputs.EntryOf(line);
+        return entry.kind == PathKind::Line ? entry.operand : 2;
+    }
     Inside PointsOn(uint32_t node) const {
         const uint8_t marks = State().nodeMarks[node];
         return {(marks & kPoint0) != 0, (marks & kPoint1) != 0};

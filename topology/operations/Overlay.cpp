@@ -74,10 +74,15 @@ static bool AreAreas(std::span<const Feature> features) {
     return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
 }
 
+static bool HaveLines(std::span<const Feature> features) {
+    return std::ranges::any_of(features, [](const Feature& feature) { return feature.kind == Kind::Lines; });
+}
+
 static void Load(Collections& pair, const Frame& frame, Operation operation, std::span<const Feature> first,
                  std::span<const Feature> second, const Watch& watch) {
     const bool isSmall = IsAnySmall(frame, first, second);
-    pair.KeepSources(isSmall ? Sources::All : Sources::One);
+    const bool mayRunTogether = HaveLines(first) && HaveLines(second);
+    pair.KeepSources(isSmall || mayRunTogether ? Sources::All : Sources::One);
     pair.Load(frame, first, second,
               isSmall ? Collections::Windows{} : Collections::WindowsFor(operation, first, second), watch);
 }
@@ -141,9 +146,9 @@ public:
     }
 
     std::optional<ShortContact> ContactOn(uint32_t edge) const {
-        const Arrangement::State& state = pair_.State();
         const auto linesOn = [&](uint32_t e) { return OnEdge(e); };
-        return ShortContactSearch(state.graph, Grid(state.frame).Tolerance(), linesOn).Find(edge);
+        const auto ownerOf = [&](uint32_t line) { return pair_.OwnerOf(line); };
+        return ShortContactSearch(pair_.State(), linesOn, ownerOf).Find(edge);
     }
 
 private:
@@ -172,7 +177,7 @@ Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std
             const Inside on = lines.OnEdge(side >> 1);
             if (on[0] && on[1]) {
                 const std::optional<ShortContact> contact = lines.ContactOn(side >> 1);
-                if (!contact || contact->node != node.node) return false;  // they run together here
+                if (!contact || !contact->IsPointAt(node.node)) return false;  // they run together here
             }
             meets = {meets[0] || on[0], meets[1] || on[1]};
         }

@@ -54,6 +54,7 @@ TEST(Relate, LinesThatMeetBesideSeveralVerticesShareNoStretch) {
         const char* name;
         samples::Points recorded, other;
         const char* matrix;
+        size_t points = 1;
     } cases[] = {
         {"across", {{0, 5}, {4.9995, 5}, {5.0006, 5}, {10, 5}}, {{5, 0}, {5, 10}}, "0F1FF0102"},
         {"up to it, at an angle", {{0, 5}, {4.9988, 5}, {10, 5}}, {{0, 0}, {5, 5}}, "F01FF0102"},
@@ -61,14 +62,19 @@ TEST(Relate, LinesThatMeetBesideSeveralVerticesShareNoStretch) {
          {{0, 5}, {60, 5}},
          {{4.7, 14.3}, {5.4, -7.41}, {10.8, 1.4}, {-1.2, 8.85}},
          "0F1FF0102"},
+        {"at a flat angle, near to where the other one crosses itself",
+         {{0, 0}, {99, 0}},
+         {{0, 1}, {98, -1}, {49.02, -50}, {49.02, 50}},
+         "0F1FF0102",
+         2},
     };
-    for (const auto& [name, recorded, other, matrix] : cases) {
+    for (const auto& [name, recorded, other, matrix, points] : cases) {
         SCOPED_TRACE(name);
         const Path paths[] = {{recorded}, {other}};
         const Feature first{Kind::Lines, {paths, 1}}, second{Kind::Lines, {paths + 1, 1}};
         EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), matrix);
         EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), matrix);
-        EXPECT_EQ(IntersectionPoints(samples::kFrame, {&first, 1}, {&second, 1}).points.size(), 1);
+        EXPECT_EQ(IntersectionPoints(samples::kFrame, {&first, 1}, {&second, 1}).points.size(), points);
         EXPECT_TRUE(Overlay(samples::kFrame, Operation::Intersection, {&first, 1}, {&second, 1}).lines.points.empty());
     }
 }

@@ -294,7 +294,10 @@ std::optional<ShortContact> Relator::ContactOn(uint32_t edge, uint32_t first, ui
         });
         return on;
     };
-    return ShortContactSearch(state_.graph, state_.store.Tolerance(), linesOn).Find(edge);
+    const auto ownerOf = [&](uint32_t line) {
+        return geometryOf_[line] == first ? 0 : geometryOf_[line] == second ? 1 : 2;
+    };
+    return ShortContactSearch(state_, linesOn, ownerOf).Find(edge);
 }
 
 // Whatever runs here meets the parts of the other collection, and its areas that cover the point.

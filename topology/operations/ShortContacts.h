@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "topology/arrangement/FaceGraph.h"
+#include "topology/arrangement/ArrangementState.h"
 
 namespace ZEPH::topology {
 
@@ -17,21 +17,26 @@ inline constexpr double kLongestCrossing = 10;
 
 struct ShortContact {
     std::vector<uint32_t> nodes;           // of the common stretch
-    uint32_t node = kNone;                 // that stands for them
+    uint32_t node = kNone;                 // that stands for them, or each for itself
     std::optional<uint32_t> endingLine{};  // 0 or 1, unless they cross
+
+    bool IsPointAt(uint32_t other) const { return node == kNone || node == other; }
 };
 
-// `linesOn(edge)` tells as a pair of flags which of two lines run along an edge.
-template <class LinesOn>
+// `linesOn(edge)` tells as a pair of flags which of two lines run along an edge, and `ownerOf(inputLine)` which of them has an
+// input line: 0, 1, or 2 for neither.
+template <class LinesOn, class OwnerOf>
 class ShortContactSearch {
 public:
-    ShortContactSearch(const FaceGraph& graph, double tolerance, LinesOn linesOn)
-        : graph_(graph), tolerance_(tolerance), linesOn_(std::move(linesOn)) {}
+    ShortContactSearch(const Arrangement::State& state, LinesOn linesOn, OwnerOf ownerOf)
+        : state_(state), linesOn_(std::move(linesOn)), ownerOf_(std::move(ownerOf)) {}
 
     // Along an edge of both. None where they run together for longer.
     std::optional<ShortContact> Find(uint32_t edge) {
-        const std::optional<ShortContact> ofTwo = FindOnStretch(edge);
-        return ofTwo ? ofTwo : FindAmongPasses(edge);
+        std::optional<ShortContact> contact = FindOnStretch(edge);
+        if (!contact) contact = FindAmongPasses(edge);
+        if (!contact && OnlyCrossOn(edge)) contact = ShortContact{{graph_.Origin(2 * edge), graph_.Target(2 * edge)}};
+        return contact;
     }
 
 private:
@@ -65,6 +70,22 @@ private:
         }
         if (leaving[0] < 2 || leaving[1] < 2) return std::nullopt;
         return ShortContact{nodes_, std::ranges::min(nodes_)};
+    }
+
+    // Where a line passes twice, the other one may cross both passes at flat angles, near to where these cross each other. Noding
+    // makes one node of two such crossings, and draws the lines together from there to the third, however far away that is.
+    bool OnlyCrossOn(uint32_t edge) const {
+        const uint32_t source = state_.net.edges[edge].source;
+        bool areKnown = false, runTogether = false;
+        state_.lists.ForEach(source, [&](uint32_t line, bool) {
+            if (runTogether || ownerOf_(line) != 0) return;
+            state_.lists.ForEach(source, [&](uint32_t other, bool) {
+                if (runTogether || ownerOf_(other) != 1) return;
+                areKnown = true;
+                runTogether = state_.inputs.RunTogether(line, other);
+            });
+        });
+        return areKnown && !runTogether;
     }
 
     // Where the lines leave each other, each along a side of its own, or one of them ends.
@@ -119,9 +140,11 @@ private:
         });
     }
 
-    const FaceGraph& graph_;
-    const double tolerance_;
+    const Arrangement::State& state_;
+    const FaceGraph& graph_ = state_.graph;
+    const double tolerance_ = Grid(state_.frame).Tolerance();
     LinesOn linesOn_;
+    OwnerOf ownerOf_;
     double length_ = 0;  // of the common stretch
     std::vector<uint32_t> nodes_;
 };
