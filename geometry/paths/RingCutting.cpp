@@ -35,7 +35,8 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
-    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(data);
+    PolycurveData* const paths[] = {&data};
+    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths);
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
     if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();

@@ -2,90 +2,138 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/polycurves/RingGroups.h"
+#include "math/polycurves/PolycurveSplits.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
-void HeightsWithin::FillIn(PolycurveData& data) {
-    if (std::ranges::all_of(data.zs, HasValue)) return;
-    if (!boxes_) Prepare();
-    if (areas_.empty()) return;
-    const PolycurveView view = data.View();
+static bool LacksHeights(std::span<const double> zs) { return !std::ranges::all_of(zs, HasValue); }
+
+void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
+    const auto mayLeavePlanes = [](const PolycurveData* result) {
+        return LacksHeights(result->zs) || (result->areas && !result->curves.empty() && !result->zs.empty());
+    };
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const PolycurveData* result : results) {
+        if (mayLeavePlanes(result)) extent = Union(extent, EnvelopeOf(result->View()));
+    }
+    if (IsEmpty(extent) || !FindPlanes(extent)) return;
+    for (PolycurveData* result : results) {
+        if (mayLeavePlanes(result)) FillIn(*result);
+    }
+}
+
+void HeightsWithin::FillIn(PolycurveData& result) {
+    DivideCurves(result);
+    const PolycurveView view = result.View();
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (std::ranges::all_of(view.PartView(part).zs, HasValue) || LeavesPlanes(view, part)) continue;
+        if (!LacksHeights(view.PartView(part).zs) || LeavesPlanes(view, part)) continue;
         for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
-            if (HasValue(data.zs[i])) continue;
-            const std::vector<const Plane*> planes = PlanesAt(view.points[i]);
-            if (!planes.empty()) data.zs[i] = planes.front()->HeightAt(view.points[i]);
+            if (HasValue(view.zs[i])) continue;
+            const std::optional<Place> place = PlaceOf(view.points[i]);
+            if (place && place->area->plane) result.zs[i] = place->area->plane->HeightAt(view.points[i]);
         }
     }
 }
 
-bool HeightsWithin::LeavesPlanes(const PolycurveView& view, size_t part) const {
+// Those that lie within a plane. A line with heights at both ends has them all along.
+void HeightsWithin::DivideCurves(PolycurveData& result) {
+    constexpr double kMostTurn =
+        std::numbers::pi / 12;  // keeps the rim of a shaft within 1 % of its fall from the plane
+    const PolycurveView view = result.View();
+    std::vector<SplitRequest> positions;
+    for (const PolySegment& segment : Segments(view)) {
+        if (segment.IsLine() || !(view.areas || LacksHeights(view.zs.subspan(segment.vertex, 2)))) continue;
+        VisitCore(segment, {}, [&](const auto& core) {
+            const std::optional<Place> place = PlaceOf(core.PointAt(0.5));
+            if (!place || place->isOnSide || !place->area->plane) return;
+            if (LeavesPlanesAt(view.PointZ(segment.vertex)) || LeavesPlanesAt(view.PointZ(segment.vertex + 1))) return;
+            const double length = core.Length(), most = std::fmin(length / reach_, 1000);
+            const int pieces = core.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
+            for (int i = 1; i < pieces; ++i) {
+                const double ratio = core.RatioAt(static_cast<double>(i) / pieces);
+                positions.push_back({segment.part, segment.index, ratio * length, length});
+            }
+        });
+    }
+    if (positions.empty()) return;
+    const std::vector<SplitResult> vertices = SplitAt(result, std::move(positions), false, 0, {});
+    for (const SplitResult& split : vertices) result.zs[result.View().PartStart(split.part) + split.vertex] = kNoValue;
+}
+
+bool HeightsWithin::LeavesPlanes(const PolycurveView& view, size_t part) {
     for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
-        if (!HasValue(view.zs[i])) continue;
-        const std::vector<const Plane*> planes = PlanesAt(view.points[i]);
-        const auto isOn = [&](const Plane* plane) {
-            return plane->tolerance >= std::fabs(view.zs[i] - plane->HeightAt(view.points[i]));
-        };
-        if (!planes.empty() && std::ranges::none_of(planes, isOn)) return true;
+        if (LeavesPlanesAt(view.PointZ(i))) return true;
     }
     return false;
 }
 
-// Each with its holes. The rings of a polygon that is not simple count as one area.
-static std::vector<PolycurveData> AreasOf(const PolycurveView& polygon) {
-    const RingGroups groups = GroupRings(polygon, {});
-    if (groups.owners.empty()) return {CopyOf(polygon)};
-    std::vector<PolycurveData> areas;
-    for (const uint32_t ring : groups.Order()) {
-        if (!groups.IsHole(ring)) areas.push_back({.attributes = polygon.Attributes(), .areas = true});
-        areas.back().AppendParts(polygon, ring, ring + 1);
-    }
-    return areas;
+// What the sides of the polygon have themselves, such as those of a hole with a kerb, tells nothing of the area between them.
+bool HeightsWithin::LeavesPlanesAt(const WKSPointZ& p) {
+    if (!HasValue(p.z)) return false;
+    const std::vector<Place> places = PlacesOf({p.x, p.y});
+    return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
+        if (!place.area->plane) return true;
+        const double height =
+            place.isOnSide ? HeightOfSide(*place.area, {p.x, p.y}) : place.area->plane->HeightAt({p.x, p.y});
+        return place.area->plane->tolerance >= std::fabs(p.z - height);
+    });
 }
 
-void HeightsWithin::Prepare() {
+double HeightsWithin::HeightOfSide(const Area& area, const WKSPoint& p) const {
+    const IndexedShape ring(area.ring, *area.sides);
+    const NearestElement nearest = FindNearest(ring, p, kNoLimit, {});
+    const double ratio =
+        VisitCore(ring.Element(nearest.element), {}, [&](const auto& core) { return core.RatioAt(nearest.parameter); });
+    return std::lerp(area.ring.zs[nearest.element], area.ring.zs[nearest.element + 1], ratio);
+}
+
+// Those of rings that reach into an extent.
+bool HeightsWithin::FindPlanes(const WKSEnvelope& extent) {
+    if (!polygon_.areas || polygon_.zs.empty()) return false;
     std::vector<WKSEnvelopeZ> boxes;
-    bool hasPlanes = false;  // most ground has none, which is quick to see
-    for (size_t part = 0; polygon_.areas && !hasPlanes && part < polygon_.PartCount(); ++part) {
-        hasPlanes = PlaneOf(polygon_.PartView(part)).has_value();
-    }
-    if (hasPlanes) {
-        for (PolycurveData& rings : AreasOf(polygon_)) {
-            const std::optional<Plane> plane = PlaneOf(rings.View());
-            if (!plane) continue;
-            boxes.push_back(WithHeights(Expanded(EnvelopeOf(rings.View()), reach_), plane->lowest, plane->highest));
-            SegmentTree sides(rings.View(), {});
-            areas_.push_back({std::move(rings), std::move(sides), *plane});
-        }
+    areas_.clear();
+    for (size_t part = 0; part < polygon_.PartCount(); ++part) {
+        const PolycurveView ring = polygon_.PartView(part);
+        const WKSEnvelope box = Expanded(EnvelopeOf(ring), reach_);
+        if (!Intersects(box, extent)) continue;
+        boxes.push_back(WithHeights(box, 0, 0));
+        areas_.push_back({ring, Width(box) + Height(box), PlaneOf(ring), {}});
     }
     boxes_.emplace(std::move(boxes));
+    return std::ranges::any_of(areas_, [](const Area& area) { return area.plane.has_value(); });
 }
 
-std::optional<HeightsWithin::Plane> HeightsWithin::PlaneOf(const PolycurveView& area) const {
-    if (area.zs.empty() || !std::ranges::all_of(area.zs, HasValue)) return std::nullopt;
-    const WKSPointZ origin = area.PointZ(0);
-    WKSPointZ normal{0, 0, 0};  // by Newell's method, from the exterior ring
-    for (size_t i = 1; i < area.PartEnd(0); ++i) {
-        normal = normal + Cross(area.PointZ(i - 1) - origin, area.PointZ(i) - origin);
+std::optional<HeightsWithin::Plane> HeightsWithin::PlaneOf(const PolycurveView& ring) const {
+    if (ring.IsEmpty() || LacksHeights(ring.zs)) return std::nullopt;
+    const WKSPointZ origin = ring.PointZ(0);
+    WKSPointZ normal{0, 0, 0};  // by Newell's method
+    for (size_t i = 1; i < ring.points.size(); ++i) {
+        normal = normal + Cross(ring.PointZ(i - 1) - origin, ring.PointZ(i) - origin);
     }
     const WKSPoint slope{-normal.x / normal.z, -normal.y / normal.z};
     double below = 0, above = 0;  // how far corners lie off the plane through the first one
-    for (size_t i = 0; i < area.points.size(); ++i) {
-        const WKSPointZ corner = area.PointZ(i) - origin;
+    for (size_t i = 0; i < ring.points.size(); ++i) {
+        const WKSPointZ corner = ring.PointZ(i) - origin;
         const double off = corner.z - Dot(slope, {corner.x, corner.y});
         below = std::min(below, off);
         above = std::max(above, off);
     }
+    constexpr double kUnevenness =
+        0.1;  // as a share of the rise: the lowest height would be farther off nearly everywhere
     // The steeper an area, the less a position tells of the height. If it stands nearly upright, it counts as level.
     const double tolerance = 2 * (zTolerance_ + Length(slope) * reach_);
-    const auto [lowest, highest] = std::ranges::minmax(area.zs);
-    if (!(above - below <= tolerance && highest - lowest > tolerance)) return std::nullopt;
-    return Plane{{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest, tolerance};
+    const auto [lowest, highest] = std::ranges::minmax(ring.zs);
+    const double rise = highest - lowest;
+    if (!(above - below <= std::max(tolerance, kUnevenness * rise) && rise > tolerance)) return std::nullopt;
+    return Plane{{origin.x, origin.y, origin.z + (below + above) / 2},
+                 slope,
+                 lowest,
+                 highest,
+                 std::max(tolerance, above - below)};
 }
 
 // Curves can reach farther than all corners, where the plane rises above what is known.
@@ -93,15 +141,23 @@ double HeightsWithin::Plane::HeightAt(const WKSPoint& p) const {
     return std::clamp(origin.z + Dot(slope, p - WKSPoint{origin.x, origin.y}), lowest, highest);
 }
 
-std::vector<const HeightsWithin::Plane*> HeightsWithin::PlanesAt(const WKSPoint& p) const {
-    std::vector<const Plane*> planes;
+std::vector<HeightsWithin::Place> HeightsWithin::PlacesOf(const WKSPoint& p) {
+    std::vector<Place> places;
     const auto isNear = [&](const WKSEnvelopeZ& box) { return Contains(InPlane(box), p); };
     boxes_->ForEach(isNear, [&](uint32_t i) {
-        const PolycurveView view = areas_[i].rings.View();
-        const Location location = Locate(IndexedShape(view, areas_[i].sides), p, {.xy = reach_, .xyInForce = true});
-        if (location != Location::Exterior) planes.push_back(&areas_[i].plane);
+        Area& area = areas_[i];
+        if (!area.sides) area.sides.emplace(area.ring, Tolerances{});
+        const Location location = Locate(IndexedShape(area.ring, *area.sides), p, {.xy = reach_, .xyInForce = true});
+        if (location != Location::Exterior) places.push_back({&area, location == Location::Boundary});
     });
-    return planes;
+    return places;
+}
+
+// No corner of a result lies within a hole, but for islands there. So the smallest ring round it is that of its own area.
+std::optional<HeightsWithin::Place> HeightsWithin::PlaceOf(const WKSPoint& p) {
+    const std::vector<Place> places = PlacesOf(p);
+    const auto own = std::ranges::min_element(places, {}, [](const Place& place) { return place.area->size; });
+    return own != places.end() ? std::optional(*own) : std::nullopt;
 }
 
 }  // namespace ZEPH

@@ -10,16 +10,17 @@
 
 namespace ZEPH {
 
-// Knows those areas of a polygon whose corners, with the corners of their holes, all lie in one sloping plane. Between the
-// corners of others there may be any height.
+// Knows the areas of a polygon that lie in one sloping plane. The corners of an exterior ring tell it, though rounding or a little
+// unevenness may keep them off it; holes may have heights of their own, such as a kerb. Within others there may be any height.
 class HeightsWithin {
 public:
-    // Corners may lie off their plane by the Z tolerance, if there is one, and by what a move within `reach` makes of it.
+    // Steep areas may also be as uneven as the Z tolerance, if there is one, and a move within `reach` make them.
     HeightsWithin(const PolycurveView& polygon, double reach, double zTolerance)
         : polygon_(polygon), reach_(reach), zTolerance_(HasValue(zTolerance) ? zTolerance : 0) {}
 
-    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof.
-    void FillIn(PolycurveData& data);
+    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof. Heights
+    // change evenly along a curve, so long ones get vertices that hold them in the plane.
+    void FillIn(std::span<PolycurveData* const> results);
 
 private:
     struct Plane {
@@ -30,20 +31,31 @@ private:
         double HeightAt(const WKSPoint& p) const;
     };
     struct Area {
-        PolycurveData rings;
-        SegmentTree sides;
-        Plane plane;
+        PolycurveView ring;
+        double size;
+        std::optional<Plane> plane;
+        std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
 
-    void Prepare();
-    std::optional<Plane> PlaneOf(const PolycurveView& area) const;
-    bool LeavesPlanes(const PolycurveView& view, size_t part) const;
-    std::vector<const Plane*> PlanesAt(const WKSPoint& p) const;  // several where areas touch
+    struct Place {
+        const Area* area;
+        bool isOnSide;
+    };
+
+    bool FindPlanes(const WKSEnvelope& extent);
+    std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
+    void FillIn(PolycurveData& result);
+    void DivideCurves(PolycurveData& result);
+    bool LeavesPlanes(const PolycurveView& view, size_t part);
+    bool LeavesPlanesAt(const WKSPointZ& p);
+    double HeightOfSide(const Area& area, const WKSPoint& p) const;
+    std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
+    std::optional<Place> PlaceOf(const WKSPoint& p);
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
-    std::optional<BoxTreeZ> boxes_;  // of the areas; made when something first lacks a height
+    std::optional<BoxTreeZ> boxes_;  // of the areas
 };
 
 }  // namespace ZEPH

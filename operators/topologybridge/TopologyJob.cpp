@@ -33,11 +33,12 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
 }
 
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
-    if (std::ranges::all_of(result.zs, [](double z) { return HasValue(z); })) return;
+    if (result.zs.empty() || (result.curves.empty() && std::ranges::all_of(result.zs, HasValue))) return;
     const Precision precision = PrecisionOf(reference);
     const double reach = topology::kFarthestMove * TopologyFrame(precision, EnvelopeOf(source)).tolerance;
     HeightsAlong(source, reach).FillIn(result);
-    HeightsWithin(source, reach, precision.Tolerance(Ordinate::Z)).FillIn(result);
+    PolycurveData* const results[] = {&result};
+    HeightsWithin(source, reach, precision.Tolerance(Ordinate::Z)).FillIn(results);
     FillMissingHeights(result, LowestHeight(source.zs));
 }
 
@@ -111,14 +112,13 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     const double lowest = LowestHeight(areas.z);
     const double reach = topology::kFarthestMove * frame_.tolerance;
     HeightsAlong heightsAlong(source, reach);
-    HeightsWithin heightsWithin(source, reach, zTolerance_);
     for (auto& [label, shape] : shapes) {
         taken.emplace_back(label, Take(std::move(shape), topology::Kind::Area));
         heightsAlong.FillIn(taken.back().second);
-        heightsWithin.FillIn(taken.back().second);
     }
     std::vector<PolycurveData*> neighbours;
     for (auto& [label, piece] : taken) neighbours.push_back(&piece);
+    HeightsWithin(source, reach, zTolerance_).FillIn(neighbours);
     FillCommonHeights(neighbours, lowest);
     return taken;
 }
