@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "math/attributes/CommonHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/search/IndexedShape.h"
@@ -12,41 +13,58 @@ namespace ZEPH {
 
 static bool LacksHeights(std::span<const double> zs) { return !std::ranges::all_of(zs, HasValue); }
 
-void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
-    const auto mayLeavePlanes = [](const PolycurveData* result) {
-        return LacksHeights(result->zs) || (result->areas && !result->curves.empty() && !result->zs.empty());
-    };
+// Where corners lack heights, or a curve may leave the plane between its ends.
+static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     WKSEnvelope extent = kEmptyEnvelope;
     for (const PolycurveData* result : results) {
-        if (mayLeavePlanes(result)) extent = Union(extent, EnvelopeOf(result->View()));
+        const bool hasCurves = result->areas && !result->zs.empty() && !result->curves.empty();
+        if (hasCurves || LacksHeights(result->zs)) extent = Union(extent, EnvelopeOf(result->View()));
     }
-    if (IsEmpty(extent) || !FindPlanes(extent)) return;
-    for (PolycurveData* result : results) {
-        if (mayLeavePlanes(result)) FillIn(*result);
-    }
+    return extent;
 }
 
-void HeightsWithin::FillIn(PolycurveData& result) {
-    DivideCurves(result);
-    const PolycurveView view = result.View();
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (!LacksHeights(view.PartView(part).zs) || LeavesPlanes(view, part)) continue;
-        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
-            if (HasValue(view.zs[i])) continue;
-            const std::optional<Place> place = PlaceOf(view.points[i]);
-            if (place && place->area->plane) result.zs[i] = place->area->plane->HeightAt(view.points[i]);
+void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
+    const WKSEnvelope extent = ExtentToFill(results);
+    if (IsEmpty(extent) || !FindPlanes(extent)) return;
+    std::vector<GappyPart> parts;
+    for (PolycurveData* result : results) {
+        DivideCurves(*result);
+        const PolycurveView view = result->View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (!LacksHeights(view.PartView(part).zs) || LeavesPlanes(view, part)) continue;
+            parts.push_back({result, view.PartStart(part), WithOffsets(view.PartView(part))});
+        }
+    }
+    // Beside a border that is not quite even, new corners lie as far off the plane as the border does.
+    std::vector<PolycurveData*> offsets;
+    for (GappyPart& part : parts) offsets.push_back(&part.offsets);
+    FillCommonHeights(offsets, 0);
+    for (const auto& [result, start, filled] : parts) {
+        for (size_t i = 0; i < filled.zs.size(); ++i) {
+            double& z = result->zs[start + i];
+            if (!HasValue(z)) z = HeightAt(filled.points[i]) + filled.zs[i];
         }
     }
 }
 
+PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
+    PolycurveData result = CopyOf(part);
+    for (size_t i = 0; i < result.zs.size(); ++i) {
+        const double rounding = 1e-12 * std::fabs(result.zs[i]);
+        result.zs[i] -= HeightAt(result.points[i]);
+        if (rounding >= std::fabs(result.zs[i])) result.zs[i] = 0;
+    }
+    return result;
+}
+
 // Those that lie within a plane. A line with heights at both ends has them all along.
 void HeightsWithin::DivideCurves(PolycurveData& result) {
-    constexpr double kMostTurn =
-        std::numbers::pi / 12;  // keeps the rim of a shaft within 1 % of its fall from the plane
+    constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
     const PolycurveView view = result.View();
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
-        if (segment.IsLine() || !(view.areas || LacksHeights(view.zs.subspan(segment.vertex, 2)))) continue;
+        if (segment.IsLine() || view.zs.empty()) continue;
+        if (!view.areas && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
         VisitCore(segment, {}, [&](const auto& core) {
             const std::optional<Place> place = PlaceOf(core.PointAt(0.5));
             if (!place || place->isOnSide || !place->area->plane) return;
@@ -122,8 +140,7 @@ std::optional<HeightsWithin::Plane> HeightsWithin::PlaneOf(const PolycurveView& 
         below = std::min(below, off);
         above = std::max(above, off);
     }
-    constexpr double kUnevenness =
-        0.1;  // as a share of the rise: the lowest height would be farther off nearly everywhere
+    constexpr double kUnevenness = 0.1;  // as a share of the rise
     // The steeper an area, the less a position tells of the height. If it stands nearly upright, it counts as level.
     const double tolerance = 2 * (zTolerance_ + Length(slope) * reach_);
     const auto [lowest, highest] = std::ranges::minmax(ring.zs);
@@ -158,6 +175,11 @@ std::optional<HeightsWithin::Place> HeightsWithin::PlaceOf(const WKSPoint& p) {
     const std::vector<Place> places = PlacesOf(p);
     const auto own = std::ranges::min_element(places, {}, [](const Place& place) { return place.area->size; });
     return own != places.end() ? std::optional(*own) : std::nullopt;
+}
+
+double HeightsWithin::HeightAt(const WKSPoint& p) {
+    const std::optional<Place> place = PlaceOf(p);
+    return place && place->area->plane ? place->area->plane->HeightAt(p) : kNoValue;
 }
 
 }  // namespace ZEPH

@@ -36,21 +36,26 @@ private:
         std::optional<Plane> plane;
         std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
-
     struct Place {
         const Area* area;
         bool isOnSide;
     };
+    struct GappyPart {
+        PolycurveData* result;
+        size_t start;
+        PolycurveData offsets;
+    };
 
     bool FindPlanes(const WKSEnvelope& extent);
     std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
-    void FillIn(PolycurveData& result);
     void DivideCurves(PolycurveData& result);
+    PolycurveData WithOffsets(const PolycurveView& part);  // from the planes, in place of heights
     bool LeavesPlanes(const PolycurveView& view, size_t part);
     bool LeavesPlanesAt(const WKSPointZ& p);
     double HeightOfSide(const Area& area, const WKSPoint& p) const;
     std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
+    double HeightAt(const WKSPoint& p);  // NaN where there is no plane
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;

@@ -269,6 +269,25 @@ TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     for (const auto& side : {left, right}) EXPECT_TRUE(ViewOf(*side).HasCurves());
 }
 
+TEST(CurvedOverlays, TheTopOfAShaftInASlopeIsNotLevel) {
+    const std::pair<const char*, WKSPoint> cases[] = {{"within a lot", {5, 5}}, {"over its border", {9, 5}}};
+    for (const auto& [name, middle] : cases) {
+        const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))"),
+                   shaft = FromText("POLYGON EMPTY");
+        Check(RequiredInterface<ISegmentCollection>(shaft)->SetCircle(Create<Point>(middle).Get(), 3));
+        for (const auto& shape : {slope, shaft}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+        const auto topology = RequiredInterface<ITopologicalOperator>(slope);
+        ComPtr<IGeometry> top, rest;
+        Check(topology->Intersect(shaft.Get(), GeometryDimension::Areas, top.Receive()));
+        Check(topology->Difference(shaft.Get(), rest.Receive()));
+        for (const auto& part : {top, rest}) {
+            double area = 0;
+            Check(RequiredInterface<IArea3D>(part)->GetArea3D(&area));
+            EXPECT_NEAR(area / Area(ViewOf(*part)), std::numbers::sqrt2, 0.004) << name;
+        }
+    }
+}
+
 // The rest of its outline has a short chord, whose ends are snapped to the grid.
 TEST(CurvedOverlays, ASmallBiteLeavesTheRestOfAnEllipse) {
     const auto ellipse = FromJson(R"({"curveRings":[[[400500,5700000],{"a":[[400500,5700000],[400000,5700000],)"

@@ -140,6 +140,16 @@ TEST(Overlays, OfTwoGeometries) {
         {"a hole in a roof lies at the eaves", Difference, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "POLYGON ((4 3, 4 4, 5 4, 5 3, 4 3))", kAny,
          "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5), (4 4 9, 4 3 8, 5 3 8, 5 4 9, 4 4 9))"},
+        {"also where heights are rounded, and a skylight has a kerb", Difference,
+         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75), (1 1 20, 2 1 20, 2 2 20, 1 2 20, 1 1 20))",
+         "POLYGON ((4 3, 4 4, 5 4, 5 3, 4 3))", kAny,
+         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75), (1 1 20, 2 1 20, 2 2 20, 1 2 20, 1 1 20),"
+         " (4 4 9, 4 3 8, 5 3 8, 5 4 9, 4 4 9))"},
+        {"beside an uneven border, a notch lies as high as that", Difference,
+         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75))",
+         "POLYGON ((7.5 1.5, 7.5 4.5, 10 4.5, 10 1.5, 7.5 1.5))", kAny,
+         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 4.5 9.375, 7.5 4.5 9.4375, 7.5 1.5 6.5625, 9 1.5 6.625, 9 0 5.25,"
+         " 0 0 4.75))"},
         {"each roof has its own slope, and a bent one the lowest height of all", Intersection,
          "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",
