@@ -13,12 +13,24 @@ namespace ZEPH {
 
 static bool LacksHeights(std::span<const double> zs) { return !std::ranges::all_of(zs, HasValue); }
 
-// Where corners lack heights, or a curve may leave the plane between its ends.
+static WKSEnvelope ExtentOfPart(const PolycurveView& view, size_t part) {
+    return view.HasCurves() ? EnvelopeOf(view.PartView(part)) : EnvelopeOf(view.Part(part));
+}
+
+static bool LacksHeights(const PolycurveView& view, size_t part) {
+    return !view.zs.empty() && LacksHeights(view.zs.subspan(view.PartStart(part), view.Part(part).size()));
+}
+
+// Of the parts whose corners lack heights, or whose curves may leave the plane between their ends.
 static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     WKSEnvelope extent = kEmptyEnvelope;
     for (const PolycurveData* result : results) {
-        const bool hasCurves = result->areas && !result->zs.empty() && !result->curves.empty();
-        if (hasCurves || LacksHeights(result->zs)) extent = Union(extent, EnvelopeOf(result->View()));
+        const PolycurveView view = result->View();
+        if (view.zs.empty() || (!view.HasCurves() && !LacksHeights(view.zs))) continue;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const bool hasCurves = view.areas && !view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty();
+            if (hasCurves || LacksHeights(view, part)) extent = Union(extent, ExtentOfPart(view, part));
+        }
     }
     return extent;
 }
@@ -31,7 +43,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
         DivideCurves(*result);
         const PolycurveView view = result->View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            if (!LacksHeights(view.PartView(part).zs) || LeavesPlanes(view, part)) continue;
+            if (!LacksHeights(view, part) || LeavesPlanes(view, part)) continue;
             parts.push_back({result, view.PartStart(part), WithOffsets(view.PartView(part))});
         }
     }
@@ -115,9 +127,9 @@ bool HeightsWithin::FindPlanes(const WKSEnvelope& extent) {
     std::vector<WKSEnvelopeZ> boxes;
     areas_.clear();
     for (size_t part = 0; part < polygon_.PartCount(); ++part) {
-        const PolycurveView ring = polygon_.PartView(part);
-        const WKSEnvelope box = Expanded(EnvelopeOf(ring), reach_);
+        const WKSEnvelope box = Expanded(ExtentOfPart(polygon_, part), reach_);
         if (!Intersects(box, extent)) continue;
+        const PolycurveView ring = polygon_.PartView(part);
         boxes.push_back(WithHeights(box, 0, 0));
         areas_.push_back({ring, Width(box) + Height(box), PlaneOf(ring), {}});
     }

@@ -33,13 +33,14 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
 }
 
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
-    if (result.zs.empty() || (result.curves.empty() && std::ranges::all_of(result.zs, HasValue))) return;
+    const auto isComplete = [&] { return std::ranges::all_of(result.zs, HasValue); };
+    if (result.zs.empty() || (result.curves.empty() && isComplete())) return;
     const Precision precision = PrecisionOf(reference);
     const double reach = topology::kFarthestMove * TopologyFrame(precision, EnvelopeOf(source)).tolerance;
     HeightsAlong(source, reach).FillIn(result);
     PolycurveData* const results[] = {&result};
     HeightsWithin(source, reach, precision.Tolerance(Ordinate::Z)).FillIn(results);
-    FillMissingHeights(result, LowestHeight(source.zs));
+    if (!isComplete()) FillMissingHeights(result, LowestHeight(source.zs));
 }
 
 topology::Progress TopologyProgress() {
