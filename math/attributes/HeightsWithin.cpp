@@ -69,7 +69,7 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
     return result;
 }
 
-// Those that lie within a plane. A line with heights at both ends has them all along.
+// Those across a plane, as heights change evenly between two vertices. A polyline with heights at both ends may be a bridge.
 void HeightsWithin::DivideCurves(PolycurveData& result) {
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
     const PolycurveView view = result.View();
@@ -121,7 +121,7 @@ double HeightsWithin::HeightOfSide(const Area& area, const WKSPoint& p) const {
     return std::lerp(area.ring.zs[nearest.element], area.ring.zs[nearest.element + 1], ratio);
 }
 
-// Those of rings that reach into an extent.
+// Only of rings that reach into the extent: the others may be thousands of holes.
 bool HeightsWithin::FindPlanes(const WKSEnvelope& extent) {
     if (!polygon_.areas || polygon_.zs.empty()) return false;
     std::vector<WKSEnvelopeZ> boxes;
