@@ -10,16 +10,17 @@
 
 namespace ZEPH {
 
-// Knows the areas of a polygon that lie in one sloping plane. The corners of an exterior ring tell it, though rounding or a little
-// unevenness may keep them off it; holes may have heights of their own, such as a kerb. Within others there may be any height.
+// Knows the areas of a polygon that lie in one sloping plane. The corners of the exterior ring tell it, though rounding or a
+// little unevenness may keep them off it; holes may have heights of their own, such as a kerb. Within other areas there may be
+// any height.
 class HeightsWithin {
 public:
     // Steep areas may also be as uneven as the Z tolerance, if there is one, and a move within `reach` make them.
     HeightsWithin(const PolycurveView& polygon, double reach, double zTolerance)
         : polygon_(polygon), reach_(reach), zTolerance_(HasValue(zTolerance) ? zTolerance : 0) {}
 
-    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof. Heights
-    // change evenly along a curve, so long ones get vertices that hold them in the plane.
+    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof.
+    // Heights change evenly along a curve, so long ones get vertices that hold them in the plane.
     void FillIn(std::span<PolycurveData* const> results);
 
 private:
