@@ -124,24 +124,33 @@ TEST(CurveTransform, ATiltedRoofKeepsItsAreaWhenItTurnsOn) {
 }
 
 // In geocentric coordinates it is seen from below.
-TEST(CurveTransform, ASouthernPlotStaysFaceUp) {
-    const auto plot = FromText(
-        "POLYGON Z ((5528256 0 -3170374, 5528256 100 -3170374, 5528306 100 -3170287.4, 5528306 0 -3170287.4, "
-        "5528256 0 -3170374))");
-    const auto areaOf = [](IUnknown* polygon) {
-        double area = 0;
-        Check(Query<IArea>(polygon)->GetArea(&area));
-        return area;
-    };
-    Check(Query<ITransform3D2>(plot)->ConvertFromGeocentric(Reference(4326).Get()));
-    EXPECT_GT(areaOf(plot.Get()), 0);
-    Check(Query<ITransform3D2>(plot)->ConvertToGeocentric());
-    const auto axis = Create<Vector3D>();
+TEST(CurveTransform, ASouthernPlotKeepsItsOrder) {
+    const auto axis = Create<Vector3D>(), way = Create<Vector3D>();
     Check(axis->PutComponents(0, 1, 0));
-    const auto toSite = Create<AffineTransformation3D>();
-    Check(toSite->RotateAroundAxis(-2 * std::numbers::pi / 3, axis.Get()));
-    Check(Query<ITransform3D>(plot)->Transform3D(TransformDirection::Forward, toSite.Get()));
-    EXPECT_NEAR(areaOf(plot.Get()), 10000, 1);
+    Check(way->PutComponents(5528256, 0, -3170374));
+    const auto toGlobe = Create<AffineTransformation3D>();
+    Check(toGlobe->RotateAroundAxis(2 * std::numbers::pi / 3, axis.Get()));
+    Check(toGlobe->MoveVector(way.Get()));
+    const struct {
+        const char* name;
+        const char* outline;
+        double area;
+    } cases[] = {
+        {"clockwise", "POLYGON Z ((0 0 0, 0 100 0, 100 100 0, 100 0 0, 0 0 0))", 10000},
+        {"counter-clockwise, as it was drawn", "POLYGON Z ((0 0 0, 100 0 0, 100 100 0, 0 100 0, 0 0 0))", -10000},
+    };
+    for (const auto& [name, outline, area] : cases) {
+        const auto plot = FromText(outline);
+        Check(Query<ITransform3D>(plot)->Transform3D(TransformDirection::Forward, toGlobe.Get()));
+        Check(Query<ITransform3D2>(plot)->ConvertFromGeocentric(Reference(4326).Get()));
+        double onGlobe = 0, onSite = 0;
+        Check(Query<IArea>(plot)->GetArea(&onGlobe));
+        EXPECT_GT(onGlobe * area, 0) << name;
+        Check(Query<ITransform3D2>(plot)->ConvertToGeocentric());
+        Check(Query<ITransform3D>(plot)->Transform3D(TransformDirection::Reverse, toGlobe.Get()));
+        Check(Query<IArea>(plot)->GetArea(&onSite));
+        EXPECT_NEAR(onSite, area, 1) << name;
+    }
 }
 
 }  // namespace ZEPH

@@ -236,14 +236,24 @@ void PolyBase::StraightenCurves() {
     store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
-// As seen from above. What stands upright has none, but for rounding.
+// Whether it lies on the southern half of the globe, in geocentric coordinates. No height on a map is as low as theirs.
+static bool IsGeocentricSouth(PolyBase& polycurve) {
+    constexpr double kDeepest = -12e3, kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
+    const PolycurveView view = polycurve.View();
+    if (view.zs.empty() || !(view.zs[0] < kDeepest)) return false;
+    const double radius = std::hypot(view.points[0].x, view.points[0].y, view.zs[0]);
+    return radius > kLeastRadius && radius < kMostRadius;
+}
+
+// As seen from above, and that is from outside the Earth. What stands upright has none, but for rounding.
 static double AreaFromAbove(PolyBase& polycurve) {
     if (!polycurve.IsPolygon()) return 0;
     const ToleranceScope tolerances(polycurve.This());
     double area = 0;
     Check(polycurve.GetArea(&area));
     const double length = polycurve.Parts().Length(Measure::Plane);
-    return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
+    if (!(std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length))) return 0;
+    return IsGeocentricSouth(polycurve) ? -area : area;
 }
 
 static void ReverseRings(PolyBase& polygon) {
@@ -376,9 +386,6 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
     if (store_.PointCount() > 0 && !IsAwareOf(kVertexZ)) return Report<ITransform3D2>(kNoGeocentricZ);
     return ConvertWhole(*this, [&] {
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
-        // Areas south of the equator that Transform3D brought to geocentric coordinates run clockwise as seen from the
-        // north, and that is from below.
-        const double area = AreaFromAbove(*this);
         if (store_.PointCount() > 0) {
             store_.Leave();
             StraightenCurves();
@@ -389,9 +396,7 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
         }
         Check(PutSpatialReference(geographic.Get()));
         Check(SnapEx(nullptr, 0));  // neighbours on both sides of the antimeridian are a whole turn apart
-        Check(Project(target));
-        KeepClockwise(*this, area);
-        return S_OK;
+        return Project(target);
     });
 }
 
