@@ -335,6 +335,37 @@ TEST(CurvedOverlays, BuffersByHand) {
     }
 }
 
+static ComPtr<IGeometry> BufferOf(IGeometry& shape, double distance) {
+    ComPtr<IGeometry> buffer;
+    Check(RequiredInterface<ITopologicalOperator>(&shape)->Buffer(distance, buffer.Receive()));
+    return buffer;
+}
+static ComPtr<IGeometry> Less(IGeometry& area, IGeometry& other) {
+    ComPtr<IGeometry> rest;
+    Check(RequiredInterface<ITopologicalOperator>(&area)->Difference(&other, rest.Receive()));
+    return rest;
+}
+
+TEST(CurvedOverlays, WhatJustClosesLeavesNoCrumbs) {
+    const auto lake = FromJson(R"({"rings":[[[0,0],[0,200],[200,200],[200,0],[0,0]]]})");
+    Check(RequiredInterface<IPolycurve>(lake)->Smooth(0));
+    Check(RequiredInterface<ITopologicalOperator>(lake)->Simplify());
+    const auto shore = Less(*lake, *BufferOf(*lake, -30));
+    EXPECT_EQ(ViewOf(*BufferOf(*shore, -15)).PartCount(), 0u) << "a strip that follows a smoothed edge";
+
+    const auto disc = [](const WKSPoint& centre, double radius) {
+        const auto ring = FromJson(R"({"rings":[]})");
+        Check(RequiredInterface<ISegmentCollection>(ring)->SetCircle(Create<Point>(centre).Get(), radius));
+        Check(RequiredInterface<ITopologicalOperator>(ring)->Simplify());
+        return ring;
+    };
+    constexpr size_t kBeds = 6;
+    auto lane = Less(*disc({0, 0}, 28), *disc({0, 0}, 20));
+    for (size_t i = 0; i < kBeds; ++i)
+        lane = Less(*lane, *disc(Rotate({24, 0}, static_cast<double>(i) * std::numbers::pi / 3), 0.5));
+    EXPECT_EQ(ViewOf(*BufferOf(*lane, -1.75)).PartCount(), kBeds) << "tips of the lane between two beds";
+}
+
 // The distance is less than the radius, by a part of the tolerance.
 TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
     ComPtr<IGeometry> floor = FromJson(R"({"rings":[[[0,0],[0,10],[20,10],[20,0],[0,0]]]})");

@@ -102,9 +102,9 @@ static double FitBesideSource(const PolycurveView& source, ISpatialReference* re
 // buffer reaches.
 class Leftovers {
 public:
-    // The deviation is that of the lines. What is farther away by less than `leastRoom` does not count.
-    Leftovers(const PolycurveView& source, double reach, double deviation, double leastRoom)
-        : source_(source), reach_(reach), mostWidth_(std::min(3 * deviation, reach / 10)), leastRoom_(leastRoom) {}
+    // The deviation is that of the lines, and the tolerance 0 where no reference gives one.
+    Leftovers(const PolycurveView& source, double reach, double deviation, double tolerance)
+        : source_(source), reach_(reach), mostWidth_(std::min(3 * deviation, reach / 10)), tolerance_(tolerance) {}
 
     // Slivers are polygons of what has shrunk, and slits are holes.
     PolycurveData RemoveFrom(const PolycurveView& buffer, bool hasShrunk) {
@@ -125,24 +125,32 @@ private:
         for (size_t part = 0; part < rings.PartCount(); ++part) area += AreaOfPart(rings, part);
         const double width = 2 * std::fabs(area) / Length(rings);
         if (width > mostWidth_) return false;
+        const double leastRoom = LeastRoomFor(Length(rings) / 2);
         return std::ranges::none_of(Segments(rings), [&](const PolySegment& side) {
             const WKSPoint middle = VisitCore(side, {}, [](const auto& core) { return core.PointAt(0.5); });
-            return IsTrueBorder(side.from, width) || IsTrueBorder(middle, width);
+            return IsTrueBorder(side.from, width, leastRoom) || IsTrueBorder(middle, width, leastRoom);
         });
     }
 
+    // A rest of such a length is a true one if some place in it is farther from the source than the buffer reaches, by this much at
+    // least. Less comes from lines that stand for arcs, which a source has too if it is made of buffers.
+    double LeastRoomFor(double length) const {
+        const double alongCurves = std::max(tolerance_, reach_ / 10000), aboutCorners = length * length / (8 * reach_);
+        return std::max(tolerance_ / 2, std::min(std::max(alongCurves, aboutCorners), reach_ / 2000));
+    }
+
     // Whether there is room beyond it. What lies nearer to the source is another kind of edge, such as a flat end.
-    bool IsTrueBorder(WKSPoint p, double width) {
+    bool IsTrueBorder(WKSPoint p, double width, double leastRoom) {
         const IndexedShape source(source_, index_.For(source_, {}), IndexedShape::Kind::Curves);
         const NearestElement nearest = FindNearest(source, p, kNoLimit, {});
         if (nearest.distance < reach_ - mostWidth_) return true;
         const WKSPoint beyond = p + width / 2 * Unit(p - nearest.point);
-        return FindNearest(source, beyond, kNoLimit, {}).distance > reach_ + leastRoom_;
+        return FindNearest(source, beyond, kNoLimit, {}).distance > reach_ + leastRoom;
     }
 
     const PolycurveView& source_;
     TreeSlot index_;
-    const double reach_, mostWidth_, leastRoom_;
+    const double reach_, mostWidth_, tolerance_;
 };
 
 // Nothing where it would take an arrangement and may not, and the pieces give a better buffer.
@@ -174,8 +182,8 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     if (simple) buffer = std::move(*simple);
     if (distance > 0 && !input.view.HasCurves()) return buffer;  // arcs about points have none beside them
     const bool hasShrunk = distance < 0 && !style.outsideOnly;
-    const double leastRoom = HasTolerance(reference) ? tolerance / 2 : 1e-5 * reach;
-    return Leftovers(input.view, reach, wanted, leastRoom).RemoveFrom(buffer.View(), hasShrunk);
+    return Leftovers(input.view, reach, wanted, HasTolerance(reference) ? tolerance : 0)
+        .RemoveFrom(buffer.View(), hasShrunk);
 }
 
 // ---- The union of several
