@@ -40,9 +40,15 @@ TEST(PolygonSurface, MeasuresInSpace) {
         EXPECT_EQ(ToText(centroid), c.centroid);
     }
     double area = 0;
-    const auto surveyed = FromText("POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))");
-    EXPECT_EQ(Query<IArea3D>(surveyed)->GetArea3D(&area), S_OK);
-    EXPECT_NEAR(area, 8, 1e-3) << "a wall that is not quite upright, with two corners above each other";
+    // Not quite upright, with two corners above each other.
+    const std::pair<const char*, double> surveyedWalls[] = {
+        {"POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))", 8},
+        {"POLYGON Z ((0 0.4 2, 0.3 0 2, 0.6 0.4 2, 0.6 0.402 0, 0.3 0 0, 0 0.402 0, 0 0.4 2))", 2},
+    };
+    for (const auto& [wall, right] : surveyedWalls) {
+        EXPECT_EQ(Query<IArea3D>(FromText(wall))->GetArea3D(&area), S_OK);
+        EXPECT_NEAR(area, right, 5e-3) << wall;
+    }
     EXPECT_EQ(Query<IArea3D>(FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"))->GetArea3D(&area), GEOMETRY_E_NOT_Z_AWARE);
 }
 

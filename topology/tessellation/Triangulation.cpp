@@ -99,6 +99,15 @@ FlatRings Flatten(const Rings& rings, const Plane& plane) {
     return flat;
 }
 
+// Rings as they look from one side, and their triangles: none where sides cross there.
+struct View {
+    Plane plane;
+    FlatRings flat;
+    std::optional<std::vector<Corners>> corners;
+
+    size_t Count() const { return corners ? corners->size() : 0; }
+};
+
 // The same area, in rings that neither cross nor overlap.
 FlatRings Noded(const FlatRings& flat) {
     std::vector<topology::Path> paths;
@@ -135,20 +144,17 @@ double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> 
 void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     WKSPointZ normal = NormalOf(rings);
     if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
-    Plane plane{Plane::Z};
-    FlatRings flat;
     const double rounding = 1e-9 * std::sqrt(Length(normal));
     const bool isBent = LeavesPlane(rings, normal, rounding);
-    const auto triangulate = [&] {
+    const auto triangulate = [&](const FlatRings& flat) {
         return isBent ? TriangulateDelaunay(flat.points, flat.depths, flat.starts)
                       : TriangulateSimple(flat.points, flat.starts);
     };
-    const auto triangulateIn = [&](const Plane& chosen) {
-        plane = chosen;
-        flat = Flatten(rings, plane);
-        return triangulate();
+    const auto viewIn = [&](const Plane& plane) {
+        View view{plane, Flatten(rings, plane), {}};
+        view.corners = triangulate(view.flat);
+        return view;
     };
-    std::optional<std::vector<Corners>> corners;
     // Seen from the side, crest and toe of a steep bent face may cross. So it is taken in plan too, up to about 84 degrees:
     // in a wall's plan, the last digits of its points would decide.
     constexpr double kThinnestPlan = 1e-3, kSteepestFace = 0.1;
@@ -156,16 +162,22 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     const bool hasPlan = rings.lieOnGround || (isBent && std::abs(normal.z) > kSteepestFace * Length(facing));
     const double reach = hasPlan ? MaxDimension(EnvelopeOf(rings.points)) : kNoValue;
     const double planWidth = std::abs(normal.z) / (reach * reach);  // as a share of the length
-    // A surveyed wall is not quite upright. Its corners may even lie above each other, where a plan would lose a triangle.
+    // A surveyed wall is not quite upright. Its corners may even lie above each other, where a plan would lose a triangle. A
+    // bent one may cross itself as seen from the side, so the view that shows more of it counts.
     constexpr double kThickestWall = 1e-2, kLeastLean = 0.03;
-    const bool isWall = planWidth <= kThickestWall && std::abs(normal.z) <= kLeastLean * Length(facing) &&
-                        !LeavesPlane(rings, normal, kThickestWall * reach);
-    if (planWidth > kThinnestPlan && !isWall) corners = triangulateIn({Plane::Z});
-    if (!corners) corners = triangulateIn(PlaneOf(facing));
+    const bool isUpright = planWidth <= kThickestWall && std::abs(normal.z) <= kLeastLean * Length(facing);
+    const bool isWall = isUpright && !LeavesPlane(rings, normal, kThickestWall * reach);
+    View view{{Plane::Z}, {}, {}};
+    if (planWidth > kThinnestPlan && !isWall) view = viewIn({Plane::Z});
+    if (!view.corners || isUpright) {
+        View fromSide = viewIn(PlaneOf(facing));
+        if (!view.corners || fromSide.Count() > view.Count()) view = std::move(fromSide);
+    }
+    auto& [plane, flat, corners] = view;
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
         flat = Noded(flat);
-        corners = triangulate();
+        corners = triangulate(flat);
         if (!corners) throw FailedCall{E_FAIL};
     }
     for (const auto& [a, b, c] : *corners) {
