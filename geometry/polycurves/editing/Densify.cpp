@@ -80,7 +80,9 @@ static Fineness FinenessOfRing(const PolycurveView& ring, const Fineness& wanted
         constexpr double kLeastShare = 0.1;
         return RingArea(lines) / area > kLeastShare;
     };
-    if (!(std::abs(area) > 0) || keepArea(ring.points)) return wanted;
+    const double length = Length(ring);
+    const bool isFolded = !(std::abs(area) > length * tolerances.XYInForceOr(1e-9 * length));  // there and back again
+    if (isFolded || keepArea(ring.points)) return wanted;
     constexpr int kMostHalvings = 20;
     Fineness finer = wanted;
     for (int i = 0; i <= kMostHalvings; ++i) {

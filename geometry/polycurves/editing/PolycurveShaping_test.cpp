@@ -205,6 +205,21 @@ TEST(Polycurve, SmallAreasWithCurvesBecomeRings) {
     }
 }
 
+// Its area is only rounding, which no fineness would keep.
+TEST(Polycurve, ABendThereAndBackTakesFewLines) {
+    const CircularArcCore bend = ArcOverChord({391000.1, 5820000.2}, {391200.3, 5820100.4}, -2);
+    const WKSPoint partWay = bend.PointAt(0.37);
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    ring.Add(bend.from);
+    ring.AddCurve(bend);
+    ring.AddCurve(ArcThrough(bend.to, bend.PointAt(0.7), partWay));
+    ring.AddCurve(ArcThrough(partWay, bend.PointAt(0.2), bend.from));
+    const auto folded = NewPolycurve(ring, Reference(25832).Get());
+    EXPECT_EQ(folded->DensifyByAngle(0, std::numbers::pi / 18), S_OK);
+    EXPECT_LT(folded->View().points.size(), 40u);
+}
+
 // A flight that climbs on the spot keeps the climb, and is as round there as one that does not.
 TEST(Polycurve, SmoothsOverClimbs) {
     const auto flight = Polycurve("LINESTRING Z (0 0 0, 9 0 0, 9 0 50, 9 0 20, 9 9 20)"),
