@@ -104,7 +104,11 @@ class Leftovers {
 public:
     // The deviation is that of the lines, and the tolerance 0 where no reference gives one.
     Leftovers(const PolycurveView& source, double reach, double deviation, double tolerance)
-        : source_(source), reach_(reach), mostWidth_(std::min(3 * deviation, reach / 10)), tolerance_(tolerance) {}
+        : source_(source),
+          reach_(reach),
+          deviation_(std::min(deviation, reach / 1000)),
+          mostWidth_(std::min(3 * deviation, reach / 10)),
+          tolerance_(tolerance) {}
 
     // Slivers are polygons of what has shrunk, and slits are holes.
     PolycurveData RemoveFrom(const PolycurveView& buffer, bool hasShrunk) {
@@ -135,8 +139,8 @@ private:
     // A rest of such a length is a true one if some place in it is farther from the source than the buffer reaches, by this much at
     // least. Less comes from lines that stand for arcs, which a source has too if it is made of buffers.
     double LeastRoomFor(double length) const {
-        const double alongCurves = std::max(tolerance_, reach_ / 10000), aboutCorners = length * length / (8 * reach_);
-        return std::max(tolerance_ / 2, std::min(std::max(alongCurves, aboutCorners), reach_ / 2000));
+        const double alongCurves = std::max(tolerance_, deviation_ / 10), aboutCorners = length * length / (8 * reach_);
+        return std::max(tolerance_ / 2, std::min(std::max(alongCurves, aboutCorners), deviation_ / 2));
     }
 
     // Whether there is room beyond it. What lies nearer to the source is another kind of edge, such as a flat end.
@@ -150,7 +154,7 @@ private:
 
     const PolycurveView& source_;
     TreeSlot index_;
-    const double reach_, mostWidth_, tolerance_;
+    const double reach_, deviation_, mostWidth_, tolerance_;
 };
 
 // Nothing where it would take an arrangement and may not, and the pieces give a better buffer.
