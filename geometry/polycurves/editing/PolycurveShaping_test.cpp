@@ -207,17 +207,20 @@ TEST(Polycurve, SmallAreasWithCurvesBecomeRings) {
 
 // Its area is only rounding, which no fineness would keep.
 TEST(Polycurve, ABendThereAndBackTakesFewLines) {
-    const CircularArcCore bend = ArcOverChord({391000.1, 5820000.2}, {391200.3, 5820100.4}, -2);
-    const WKSPoint partWay = bend.PointAt(0.37);
-    PolycurveData ring{.areas = true};
-    ring.StartPart();
-    ring.Add(bend.from);
-    ring.AddCurve(bend);
-    ring.AddCurve(ArcThrough(bend.to, bend.PointAt(0.7), partWay));
-    ring.AddCurve(ArcThrough(partWay, bend.PointAt(0.2), bend.from));
-    const auto folded = NewPolycurve(ring, Reference(25832).Get());
-    EXPECT_EQ(folded->DensifyByAngle(0, std::numbers::pi / 18), S_OK);
-    EXPECT_LT(folded->View().points.size(), 40u);
+    const auto at = [](double share) {
+        return WKSPoint{391100, 5820000} - Rotate({100, 0}, -share * std::numbers::pi);
+    };
+    for (const double joint : {0.2, 0.45, 0.55, 0.8}) {
+        PolycurveData ring{.areas = true};
+        ring.StartPart();
+        ring.Add(at(0));
+        ring.AddCurve(ArcThrough(at(0), at(0.5), at(1)));
+        ring.AddCurve(ArcThrough(at(1), at((1 + joint) / 2), at(joint)));
+        ring.AddCurve(ArcThrough(at(joint), at(joint / 2), at(0)));
+        const auto folded = NewPolycurve(ring, Reference(25832).Get());
+        EXPECT_EQ(folded->DensifyByAngle(0, std::numbers::pi / 18), S_OK);
+        EXPECT_LT(folded->View().points.size(), 45u) << joint;
+    }
 }
 
 // A flight that climbs on the spot keeps the climb, and is as round there as one that does not.
