@@ -68,7 +68,7 @@ public:
         for (size_t part = 0; part < pieces.size(); ++part) {
             const bool endsWithLine = part + 1 == pieces.size() || !pieces[part + 1].goesOn;
             const Side side =
-                pieces[part].IsUncut() ? SideOfUncut(view.Part(part)) : SideOfPiece(pieces[part], endsWithLine);
+                pieces[part].IsUncut() ? SideOfUncut(view, part) : SideOfPiece(pieces[part], endsWithLine);
             (side == Side::Left ? sides.left : sides.right).AppendParts(view, part, part + 1);
         }
         return sides;
@@ -107,9 +107,11 @@ private:
     }
 
     // By where it begins
-    Side SideOfUncut(std::span<const WKSPoint> line) {
-        if (uncut_ == UncutParts::OnTheRight || line.size() < 2 || cutter_.SegmentCount() == 0) return Side::Right;
-        const WKSPoint start = Midpoint(line[0], line[1]);
+    Side SideOfUncut(const PolycurveView& line, size_t part) {
+        if (uncut_ == UncutParts::OnTheRight || line.SegmentCountOfPart(part) == 0 || cutter_.SegmentCount() == 0)
+            return Side::Right;
+        const WKSPoint start = VisitCore(SegmentAt(line, part, 0), CurrentTolerances(),
+                                         [](const auto& core) { return core.PointAt(0.5); });
         const NearestOnPolycurve nearest = NearestIndexed(cutter_, index_, distances_, {start.x, start.y, kNoValue},
                                                           Measure::Plane, false, CurrentTolerances());
         const bool isOnBorder = graph_.Tolerance() >= nearest.distance && IsBorder(nearest.segment.part);

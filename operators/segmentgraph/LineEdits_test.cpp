@@ -75,6 +75,34 @@ TEST(LineEdits, CutsOfPolylines) {
     }
 }
 
+TEST(LineEdits, AWayThatBeginsWithAnArcIsInTheAreaWhereTheArcIs) {
+    const auto border = Made("LINESTRING (0 0, 0 10, 10 10, 10 0, 7 0, 7 7, 3 7, 3 0, 0 0)");
+    PolycurveData way;  // within the yard's wall, from one wing over the top to the other
+    way.StartPart();
+    way.Add({1, 5});
+    way.AddCurve(ArcAbout({5, 5}, {1, 5}, {9, 5}, false, true));
+    way.Add({9, 1});
+    ComPtr<IGeometry> sides[2];
+    const auto slew = NewPolycurve(std::move(way), nullptr, PolyBase::Simplicity::Known);
+    ASSERT_EQ(slew->CutEx(border.Get(), sides[0].Receive(), sides[1].Receive()), S_OK);
+    EXPECT_EQ(ViewOf(*sides[0]).PartCount(), 0u);
+}
+
+// A week at anchor crosses itself a million times, far from the border that the boat then passes.
+TEST(LineEdits, CutsOfATrackTakeNoTimeForWhatItDoesFarAway) {
+    PolycurveData track;
+    track.StartPart();
+    for (int i = 0; i < 10000; ++i) track.Add({100 + i * 7919 % 1009 / 100., 100 + i * 104729 % 997 / 100.});
+    for (int i = 0; i < 10; ++i) track.Add({200. + 100 * i, 100});
+    const auto line = NewPolycurve(std::move(track), nullptr, PolyBase::Simplicity::Known);
+    ComPtr<IGeometry> sides[2];
+    ASSERT_EQ(
+        line->CutEx(Made("LINESTRING (0 0, 0 999, 650 999, 650 0, 0 0)").Get(), sides[0].Receive(), sides[1].Receive()),
+        S_OK);
+    EXPECT_EQ(ToText(sides[0]), "LINESTRING (650 100, 700 100, 800 100, 900 100, 1000 100, 1100 100)");
+    EXPECT_EQ(ViewOf(*sides[1]).points.size(), 10006u);
+}
+
 TEST(LineEdits, CutsOfPolygons) {
     const auto reference = DefaultSpatialReference({0, 0, 100, 100});
     const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";

@@ -8,6 +8,23 @@
 
 namespace ZEPH::operators {
 
+// A polycurve without what it does far from a line. It tells nothing there, and some days at anchor cross themselves a million
+// times. Where vertices stray less from one of them than the line is away, the way from the first to the last goes straight.
+class WaysNear {
+public:
+    // The view has to stay.
+    WaysNear(const PolycurveView& polycurve, const PolycurveView& line, double margin);
+
+    const PolycurveView& Whole() const { return whole_; }
+    PolycurveView View() const { return kept_.empty() ? whole_ : shortened_.View(); }
+    size_t VertexInWhole(size_t vertex) const { return kept_.empty() ? vertex : kept_[vertex]; }
+
+private:
+    const PolycurveView whole_;
+    PolycurveData shortened_;
+    std::vector<uint32_t> kept_;  // vertices; none where it is taken whole
+};
+
 class LineGraph {
 public:
     using Step = topology::PathWalks::Step;
@@ -31,7 +48,8 @@ public:
     SplitRequest PositionOf(Operand operand, size_t part, const Step& step, uint32_t node) const;
 
 private:
-    PolycurveView views_[2];
+    const WaysNear near_;
+    const PolycurveView views_[2];
     TopologyJob job_;
     topology::Arrangement graph_;
     topology::PathWalks walks_;
