@@ -634,6 +634,14 @@ TEST(PolyBase, LongitudesBecomeContinuous) {
         EXPECT_EQ(line->NormalizeLongitudeFrom(c.longitude), c.result) << c.text;
         EXPECT_EQ(ToText(line), c.expected);
     }
+    // The halves of a scene that was cut at the antimeridian share a side now, and wait to be united.
+    const auto scene =
+        Made("MULTIPOLYGON (((179 0, 179 1, 180 1, 180 0, 179 0)), ((-180 0, -180 1, -179 1, -179 0, -180 0)))",
+             globe.Get());
+    scene->Parts().PutSimplicity(Simplicity::Known);
+    EXPECT_EQ(scene->NormalizeLongitudeFrom(180), S_OK);
+    EXPECT_EQ(scene->Simplify(), S_OK);
+    EXPECT_EQ(ToText(scene), "POLYGON ((179 0, 179 1, 180 1, 181 1, 181 0, 180 0, 179 0))");
     // Its only vertex lies on one side of the cut, and part of it on the other.
     for (const double start : {170, 190}) {
         PolycurveData circle{.areas = true};

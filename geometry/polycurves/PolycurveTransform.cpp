@@ -96,7 +96,7 @@ HRESULT PolyBase::NormalizeLongitude() { return SnapEx(nullptr, 0); }
 
 HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
     return AtBoundary([&] {
-        const WKSEnvelope& extent = store_.Extent();
+        const WKSEnvelope extent = store_.Extent();
         if (ZEPH::IsEmpty(extent)) return GEOMETRY_S_EMPTY;
         const auto longitudes = LongitudesOf(Reference());
         if (!longitudes) return Report<IGeometry>(kNoSpatialReference);
@@ -114,8 +114,10 @@ HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
             }
             data = std::move(raised);
         };
-        store_.EditData(PolycurveChange::Shape, raise, [](PolycurveData&) {});
-        store_.PutSimplicity(simplicity);
+        store_.EditData(PolycurveChange::Anything, raise, [](PolycurveData&) {});
+        // Two parts on either side of 180 may have a common border now.
+        const bool haveAllMoved = std::abs(Width(store_.Extent()) - Width(extent)) < smallAngle;
+        store_.PutSimplicity(haveAllMoved ? simplicity : std::min(simplicity, Simplicity::Assumed));
         return S_OK;
     });
 }

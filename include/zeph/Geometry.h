@@ -93,7 +93,8 @@ struct IGeometry : Interface<IGeometry> {
     // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360,
     // project to a copy of the reference whose PutLeftLongitude is 0: that takes points along, too.
     virtual HRESULT NormalizeLongitude() = 0;
-    // Only lines, areas and envelopes with that longitude between their ends: what lies below it goes on beyond the others.
+    // Lines, areas and envelopes get longitudes with this one in the middle: 180 stands for 0 to 360. Parts that meet then are
+    // united by Simplify. Fails for what lies across the ends, half a turn away.
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
 

@@ -79,7 +79,7 @@ void CheckFinite(const WKSEnvelope& extent) {
 
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
     CheckFinite(extent);
-    const double most = data.areas ? 10 : 1000;
+    const double most = data.areas ? 10 : 100'000;
     if (!(Width(extent) < most * turn && std::abs(Center(extent).x) < kFarthestTurn * turn)) RefuseFarOut();
 }
 

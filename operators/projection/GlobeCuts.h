@@ -34,7 +34,7 @@ PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 // Throws FailedCall with E_INVALIDARG where the extent is infinite, or holds NaN.
 void CheckFinite(const WKSEnvelope& extent);
 
-// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for weeks,
+// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for years,
 // but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 

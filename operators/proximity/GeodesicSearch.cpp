@@ -109,6 +109,7 @@ private:
 
 NearestPoints NearestOnEllipsoid(const Ellipsoid& ellipsoid, const GeodesicTree& a, const GeodesicTree& b,
                                  CurveType way, double limit) {
+    constexpr double kMet = 1e-6;  // metres: ways that cross are mostly found to be some nanometres apart
     constexpr double kEnough = -1;
     NearestPoints best{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     const auto measure = [&](uint32_t i, uint32_t k, double nearest) {
@@ -116,7 +117,9 @@ NearestPoints NearestOnEllipsoid(const Ellipsoid& ellipsoid, const GeodesicTree&
         const NearestPoints found = NearestOf(ellipsoid, a.Segment(i), b.Segment(k), way);
         if (!(found.distance < best.distance && found.distance <= nearest)) return nearest;
         best = found;
-        return found.distance > 0 ? found.distance : kEnough;
+        if (found.distance > kMet) return found.distance;
+        best.distance = 0;
+        return kEnough;
     };
     VisitNearPairs(a.Boxes(), b.Boxes(), limit, WayBetweenBoxes(ellipsoid), measure);
     return best;

@@ -59,8 +59,9 @@ public:
             return Vertex{at_(position, from.point), position};
         };
         const Vertex middle = between(0.5);
-        // A way that bends to one side and then to the other may cross its chord in the middle.
-        if (!Strays(from.point, middle.point, to.point) && !Strays(from.point, between(0.25).point, to.point)) return;
+        // A way that bends to one side and then to the other may cross its chord in the middle, and one bend may be larger.
+        const auto strays = [&](const WKSPoint& point) { return Strays(from.point, point, to.point); };
+        if (!strays(middle.point) && !strays(between(0.25).point) && !strays(between(0.75).point)) return;
         WorkLimits::Current().Add(1);
         Append(from, middle, way, depth + 1);
         way.push_back(middle);

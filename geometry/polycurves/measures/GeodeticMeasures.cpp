@@ -184,10 +184,13 @@ bool PartsFromPole(std::span<const WKSPoint> ring, const WKSPoint& point) {
         if (turnOf(i - 1) == turnOf(i)) continue;
         const WKSPoint &from = ring[i - 1], &to = ring[i];
         const double meridian = point.x + kTurn * std::max(turnOf(i - 1), turnOf(i));
-        // Where the great circle crosses
+        // Where the great circle crosses. One that leads over a pole does so there.
+        constexpr double kSmallAngle = 1e-9;
+        const double part = std::sin(to.x - from.x);
         const double height =
-            (std::tan(from.y) * std::sin(to.x - meridian) + std::tan(to.y) * std::sin(meridian - from.x)) /
-            std::sin(to.x - from.x);
+            std::abs(part) <= kSmallAngle
+                ? std::copysign(HUGE_VAL, from.y + to.y)
+                : (std::tan(from.y) * std::sin(to.x - meridian) + std::tan(to.y) * std::sin(meridian - from.x)) / part;
         isParted ^= point.y < 0 ? height < std::tan(point.y) : height > std::tan(point.y);
     }
     return isParted;
