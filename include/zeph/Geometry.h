@@ -89,9 +89,10 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT Project(ISpatialReference* target) = 0;  // a multipoint drops points that the target cannot show
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
-    // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side. To cut lines too, then call
-    // ProjectWithHint with their own reference and ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360,
-    // project to a copy of the reference whose PutLeftLongitude is 0: that takes points along, too.
+    // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side (divide one that is to hold both).
+    // Lines meet these polygons beyond 180 once they are cut, too: then call ProjectWithHint with their own reference and
+    // ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360, project to a copy of the reference whose
+    // PutLeftLongitude is 0: that takes points along, too.
     virtual HRESULT NormalizeLongitude() = 0;
     // Lines, areas and envelopes get longitudes with this one in the middle: 180 stands for 0 to 360. Parts that meet then are
     // united by Simplify. Fails for what lies across the ends, half a turn away.

@@ -33,7 +33,8 @@ inline constexpr GeometryTypeCode kAnyGeometryType{7};
 // Reading and writing go by options, which hold until the next Init:
 //
 //     written   "SkipSpatialRef", "returnGeometryZ", "returnGeometryM", "writeCurves" (else curves are refused),
-//               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances),
+//               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances, which measures
+//               in kilometres need),
 //               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each the step from the one before)
 //     read      "readDeltaEncoded104" and "deltaTransformation2D", the inverse of the writer's
 //

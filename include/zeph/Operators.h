@@ -98,7 +98,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     // The result has arcs, and vertices only at their ends: IPolycurve::Densify makes lines of them. Those of
     // lines and areas end at the XY domain of the spatial reference.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
-    virtual HRESULT ConvexHull(IGeometry** hull) = 0;
+    virtual HRESULT ConvexHull(IGeometry** hull) = 0;  // round curves it has thousands of corners: Densify them first
     // New corners in an area get the other's heights, else those of its plane; if it is bent, those beside them or its lowest.
     // Heights change evenly along a curve, so that one across a sloping plane gets vertices on it.
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;

@@ -85,6 +85,15 @@ TEST(GeodeticFrame, SeesBendsToBothSides) {
     EXPECT_NEAR(pieces, length, 2000);
     EXPECT_GT(line.size(), 16u);
     EXPECT_LT(line.size(), 200u);
+
+    // The larger bend lies before the middle or behind it, as one goes. Neighbours draw their border both ways.
+    for (const auto& [from, to] :
+         {std::pair(WKSPoint{98.33, 1.18}, WKSPoint{101.085, -0.97667}), {{101.085, -0.97667}, {98.33, 1.18}}}) {
+        line.clear();
+        lastX = kNoValue;
+        DensifyGeodeticByDeviation(frame, from, to, CurveType::Geodesic, 10, lastX, line);
+        EXPECT_EQ(line.size(), 3u);
+    }
 }
 
 // Half a turn away, both sides are as near; the last point must not jump to the other one.

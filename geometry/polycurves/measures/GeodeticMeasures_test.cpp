@@ -223,6 +223,8 @@ TEST(GeodeticMeasures, GeodesicsLeadStraightPastAPole) {
                   S_OK);
         EXPECT_NEAR(Length(ViewOf(*polycurve)) / 1e3, c.kilometres, 0.01) << c.name;
     }
+    const auto tile = FromText("POLYGON ((-5e4 0, -5e4 1e5, 5e4 1e5, 5e4 0, -5e4 0))", Reference(3413).Get());
+    EXPECT_NEAR(GeodeticAreaOf(tile), 10630, 10);  // and not the world
 
     const auto start = Create<Point>(WKSPoint{-40000, 400}, map.Get());
     const auto line = FromText("LINESTRING EMPTY", map.Get());
