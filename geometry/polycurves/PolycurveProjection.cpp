@@ -172,6 +172,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
         if (!Query<IGeographicCoordinateSystem>(Reference())) return E_INVALIDARG;
         const auto fold = [&](PolycurveData& data) {
             const ToleranceScope tolerances(Reference(), kNoValue);
+            if (data.areas) data = WithRingsClosed(data.View());  // the last side may be the one that jumps
             const bool hasCurves = data.View().HasCurves();
             const PolycurveData lines = hasCurves ? CurvesAsLines(data.View(), tolerances) : PolycurveData();
             PolycurveData folded = hasCurves ? lines : data;

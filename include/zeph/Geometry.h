@@ -94,8 +94,8 @@ struct IGeometry : Interface<IGeometry> {
     // ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360, project to a copy of the reference whose
     // PutLeftLongitude is 0: that takes points along, too.
     virtual HRESULT NormalizeLongitude() = 0;
-    // Lines, areas and envelopes get longitudes with this one in the middle: 180 stands for 0 to 360. Parts that meet then are
-    // united by Simplify. Fails for what lies across the ends, half a turn away.
+    // Of lines, areas and envelopes that reach to both sides of the longitude half a turn away, what lies below that goes on
+    // beyond the rest: with 180, a scene in two parts, up to 180 and from -180 on, lies in one place. Simplify unites them.
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
 

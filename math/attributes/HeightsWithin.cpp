@@ -7,7 +7,6 @@
 #include "math/attributes/CommonHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
-#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -37,7 +36,9 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
 
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
     const WKSEnvelope extent = ExtentToFill(results);
-    if (IsEmpty(extent) || !FindPlanes(extent)) return;
+    if (IsEmpty(extent)) return;
+    FindAreas(extent);
+    if (std::ranges::none_of(areas_, [](const Area& area) { return area.plane.has_value(); })) return;
     std::vector<GappyPart> parts;
     for (PolycurveData* result : results) {
         DivideCurves(*result);
@@ -59,6 +60,30 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
     }
 }
 
+void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
+    if (areas_.empty()) return;
+    for (PolycurveData* result : results) {
+        for (size_t i = 0; i < result->zs.size(); ++i) {
+            if (!HasValue(result->zs[i])) result->zs[i] = HeightOfNearestSide(result->points[i]);
+        }
+    }
+}
+
+double HeightsWithin::HeightOfNearestSide(const WKSPoint& p) {
+    double height = kNoValue;
+    const WKSEnvelopeZ place = WithHeights(EnvelopeOf(p, p), 0, 0);
+    boxes_->VisitNear(
+        kNoLimit, [&](const WKSEnvelopeZ& box) { return Distance(box, place); },
+        [&](uint32_t i, double limit) {
+            if (LacksHeights(areas_[i].ring.zs)) return limit;
+            const NearestElement nearest = FindNearest(SidesOf(areas_[i]), p, limit, {});
+            if (!nearest) return limit;
+            height = HeightAt(areas_[i], nearest);
+            return nearest.distance;
+        });
+    return height;
+}
+
 PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
     PolycurveData result = CopyOf(part);
     for (size_t i = 0; i < result.zs.size(); ++i) {
@@ -72,6 +97,7 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
 // Those across a plane, as heights change evenly between two vertices. A polyline with heights at both ends may be a bridge.
 void HeightsWithin::DivideCurves(PolycurveData& result) {
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
+    constexpr double kVisible = 10;                      // Z tolerances: on gentle slopes, fewer vertices do
     const PolycurveView view = result.View();
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
@@ -82,7 +108,11 @@ void HeightsWithin::DivideCurves(PolycurveData& result) {
             if (!place || place->isOnSide || !place->area->plane) return;
             if (LeavesPlanesAt(view.PointZ(segment.vertex)) || LeavesPlanesAt(view.PointZ(segment.vertex + 1))) return;
             const double length = core.Length(), most = std::fmin(length / reach_, 1000);
-            const int pieces = core.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
+            const int finest = core.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
+            // Between the ends of n pieces, the curve leaves its chords by their length times their turn over 8.
+            const double rise = Length(place->area->plane->slope) * length * finest * kMostTurn / 8;
+            const double enough = std::ceil(std::sqrt(rise / (kVisible * zTolerance_)));
+            const int pieces = enough < finest ? static_cast<int>(enough) : finest;
             for (int i = 1; i < pieces; ++i) {
                 const double ratio = core.RatioAt(static_cast<double>(i) / pieces);
                 positions.push_back({segment.part, segment.index, ratio * length, length});
@@ -107,23 +137,27 @@ bool HeightsWithin::LeavesPlanesAt(const WKSPointZ& p) {
     const std::vector<Place> places = PlacesOf({p.x, p.y});
     return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
         if (!place.area->plane) return true;
-        const double height =
-            place.isOnSide ? HeightOfSide(*place.area, {p.x, p.y}) : place.area->plane->HeightAt({p.x, p.y});
+        const double height = place.isOnSide
+                                  ? HeightAt(*place.area, FindNearest(SidesOf(*place.area), {p.x, p.y}, kNoLimit, {}))
+                                  : place.area->plane->HeightAt({p.x, p.y});
         return place.area->plane->tolerance >= std::fabs(p.z - height);
     });
 }
 
-double HeightsWithin::HeightOfSide(const Area& area, const WKSPoint& p) const {
-    const IndexedShape ring(area.ring, *area.sides);
-    const NearestElement nearest = FindNearest(ring, p, kNoLimit, {});
-    const double ratio =
-        VisitCore(ring.Element(nearest.element), {}, [&](const auto& core) { return core.RatioAt(nearest.parameter); });
-    return std::lerp(area.ring.zs[nearest.element], area.ring.zs[nearest.element + 1], ratio);
+IndexedShape HeightsWithin::SidesOf(Area& area) {
+    if (!area.sides) area.sides.emplace(area.ring, Tolerances{});
+    return {area.ring, *area.sides};
+}
+
+double HeightsWithin::HeightAt(const Area& area, const NearestElement& side) {
+    const double ratio = VisitCore(IndexedShape(area.ring, *area.sides).Element(side.element), {},
+                                   [&](const auto& core) { return core.RatioAt(side.parameter); });
+    return std::lerp(area.ring.zs[side.element], area.ring.zs[side.element + 1], ratio);
 }
 
 // Only of rings that reach into the extent: the others may be thousands of holes.
-bool HeightsWithin::FindPlanes(const WKSEnvelope& extent) {
-    if (!polygon_.areas || polygon_.zs.empty()) return false;
+void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
+    if (!polygon_.areas || polygon_.zs.empty()) return;
     std::vector<WKSEnvelopeZ> boxes;
     areas_.clear();
     for (size_t part = 0; part < polygon_.PartCount(); ++part) {
@@ -134,7 +168,6 @@ bool HeightsWithin::FindPlanes(const WKSEnvelope& extent) {
         areas_.push_back({ring, Width(box) + Height(box), PlaneOf(ring), {}});
     }
     boxes_.emplace(std::move(boxes));
-    return std::ranges::any_of(areas_, [](const Area& area) { return area.plane.has_value(); });
 }
 
 std::optional<HeightsWithin::Plane> HeightsWithin::PlaneOf(const PolycurveView& ring) const {
@@ -175,8 +208,7 @@ std::vector<HeightsWithin::Place> HeightsWithin::PlacesOf(const WKSPoint& p) {
     const auto isNear = [&](const WKSEnvelopeZ& box) { return Contains(InPlane(box), p); };
     boxes_->ForEach(isNear, [&](uint32_t i) {
         Area& area = areas_[i];
-        if (!area.sides) area.sides.emplace(area.ring, Tolerances{});
-        const Location location = Locate(IndexedShape(area.ring, *area.sides), p, {.xy = reach_, .xyInForce = true});
+        const Location location = Locate(SidesOf(area), p, {.xy = reach_, .xyInForce = true});
         if (location != Location::Exterior) places.push_back({&area, location == Location::Boundary});
     });
     return places;

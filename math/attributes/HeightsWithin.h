@@ -6,7 +6,7 @@
 
 #include "math/polycurves/PolycurveData.h"
 #include "math/search/BoxTreeZ.h"
-#include "math/search/SegmentTree.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -22,6 +22,9 @@ public:
     // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof.
     // Heights change evenly along a curve, so long ones get vertices that hold them in the plane.
     void FillIn(std::span<PolycurveData* const> results);
+    // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side: a house in the
+    // middle of a river stands at the level of its banks there.
+    void FillFromSides(std::span<PolycurveData* const> results);
 
 private:
     struct Plane {
@@ -38,7 +41,7 @@ private:
         std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
     struct Place {
-        const Area* area;
+        Area* area;
         bool isOnSide;
     };
     struct GappyPart {
@@ -47,13 +50,15 @@ private:
         PolycurveData offsets;
     };
 
-    bool FindPlanes(const WKSEnvelope& extent);
+    void FindAreas(const WKSEnvelope& extent);
     std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
     void DivideCurves(PolycurveData& result);
     PolycurveData WithOffsets(const PolycurveView& part);  // from the planes, in place of heights
     bool LeavesPlanes(const PolycurveView& view, size_t part);
     bool LeavesPlanesAt(const WKSPointZ& p);
-    double HeightOfSide(const Area& area, const WKSPoint& p) const;
+    double HeightOfNearestSide(const WKSPoint& p);
+    static IndexedShape SidesOf(Area& area);
+    static double HeightAt(const Area& area, const NearestElement& side);
     std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
     double HeightAt(const WKSPoint& p);  // NaN where there is no plane

@@ -150,12 +150,17 @@ TEST(Overlays, OfTwoGeometries) {
          "POLYGON ((7.5 1.5, 7.5 4.5, 10 4.5, 10 1.5, 7.5 1.5))", kAny,
          "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 4.5 9.375, 7.5 4.5 9.4375, 7.5 1.5 6.5625, 9 1.5 6.625, 9 0 5.25,"
          " 0 0 4.75))"},
-        {"each roof has its own slope, and a bent one the lowest height of all", Intersection,
+        {"each roof has its own slope, and what lies in a bent one the height of its nearest side", Intersection,
          "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",
          "MULTIPOLYGON (((4 3, 4 4, 5 3, 4 3)), ((14 3, 14 4, 15 3, 14 3)), ((24 3, 24 4, 25 3, 24 3)))", kAny,
          "MULTIPOLYGON Z (((4 3 8, 4 4 9, 5 3 8, 4 3 8)), ((14 3 4, 14 4 3, 15 3 4, 14 3 4)),"
-         " ((24 3 1, 24 4 1, 25 3 1, 24 3 1)))"},
+         " ((24 3 12.777777777777779, 24 4 12.777777777777779, 25 3 13.222222222222221, 24 3 12.777777777777779)))"},
+        {"a hole in the higher of two flat roofs lies on the lower one", Difference,
+         "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7)))",
+         "POLYGON ((14 3, 14 4, 15 3, 14 3))", kAny,
+         "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7), "
+         "(14 4 7, 14 3 7, 15 3 7, 14 4 7)))"},
         {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,

@@ -39,8 +39,12 @@ void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpa
     const double reach = topology::kFarthestMove * TopologyFrame(precision, EnvelopeOf(source)).tolerance;
     HeightsAlong(source, reach).FillIn(result);
     PolycurveData* const results[] = {&result};
-    HeightsWithin(source, reach, precision.Tolerance(Ordinate::Z)).FillIn(results);
-    if (!isComplete()) FillMissingHeights(result, LowestHeight(source.zs));
+    HeightsWithin heightsWithin(source, reach, precision.Tolerance(Ordinate::Z));
+    heightsWithin.FillIn(results);
+    if (isComplete()) return;
+    FillMissingHeights(result, kNoValue);
+    heightsWithin.FillFromSides(results);
+    FillMissingHeights(result, LowestHeight(source.zs));
 }
 
 topology::Progress TopologyProgress() {
@@ -119,7 +123,10 @@ std::vector<std::pair<uint32_t, PolycurveData>> TopologyJob::TakeByLabel(const t
     }
     std::vector<PolycurveData*> neighbours;
     for (auto& [label, piece] : taken) neighbours.push_back(&piece);
-    HeightsWithin(source, reach, zTolerance_).FillIn(neighbours);
+    HeightsWithin heightsWithin(source, reach, zTolerance_);
+    heightsWithin.FillIn(neighbours);
+    FillCommonHeights(neighbours, kNoValue);
+    heightsWithin.FillFromSides(neighbours);
     FillCommonHeights(neighbours, lowest);
     return taken;
 }

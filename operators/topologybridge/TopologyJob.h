@@ -21,7 +21,7 @@ inline double LeastToleranceFor(const WKSEnvelope& extent) {
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
 // Heights that the source of a result lacks come from their neighbours there. New corners within a plane of the source lie on
-// it; others get theirs from their neighbours in the result, and parts without any the lowest of the source.
+// it; others get theirs from their neighbours in the result, or from the nearest side of the source.
 void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference);
 
 // Stops the work when its time is up.
