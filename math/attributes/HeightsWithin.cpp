@@ -94,28 +94,37 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
     return result;
 }
 
-// Those across a plane, as heights change evenly between two vertices. A polyline with heights at both ends may be a bridge.
-void HeightsWithin::DivideCurves(PolycurveData& result) {
+// How many pieces of a curve keep to a slope, though heights change evenly along each.
+template <SegmentCore S>
+int HeightsWithin::PiecesOnSlope(const S& curve, double slope) const {
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
-    constexpr double kVisible = 10;                      // Z tolerances: on gentle slopes, fewer vertices do
+    constexpr double kVisible = 15;                      // Z tolerances: on gentle slopes, fewer pieces do
+    const double length = curve.Length(), most = std::fmin(length / reach_, 1000);
+    const int finest = curve.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
+    // The arc of a piece rises over its chord by its length times its turn over 8.
+    const double enough = std::sqrt(slope * length * finest * kMostTurn / 8 / (kVisible * zTolerance_));
+    constexpr double kRounding = 0.1;  // what has been divided once is fine enough
+    return enough < finest ? static_cast<int>(std::ceil(enough - kRounding)) : finest;
+}
+
+// Those across a plane. A polyline with heights at both ends may be a bridge.
+void HeightsWithin::DivideCurves(PolycurveData& result) {
     const PolycurveView view = result.View();
+    double steepest = 0;
+    for (const Area& area : areas_) steepest = std::max(steepest, area.plane ? Length(area.plane->slope) : 0);
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
         if (segment.IsLine() || view.zs.empty()) continue;
         if (!view.areas && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
         VisitCore(segment, {}, [&](const auto& core) {
+            if (PiecesOnSlope(core, steepest) <= 1) return;
             const std::optional<Place> place = PlaceOf(core.PointAt(0.5));
             if (!place || place->isOnSide || !place->area->plane) return;
             if (LeavesPlanesAt(view.PointZ(segment.vertex)) || LeavesPlanesAt(view.PointZ(segment.vertex + 1))) return;
-            const double length = core.Length(), most = std::fmin(length / reach_, 1000);
-            const int finest = core.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
-            // Between the ends of n pieces, the curve leaves its chords by their length times their turn over 8.
-            const double rise = Length(place->area->plane->slope) * length * finest * kMostTurn / 8;
-            const double enough = std::ceil(std::sqrt(rise / (kVisible * zTolerance_)));
-            const int pieces = enough < finest ? static_cast<int>(enough) : finest;
+            const int pieces = PiecesOnSlope(core, Length(place->area->plane->slope));
             for (int i = 1; i < pieces; ++i) {
                 const double ratio = core.RatioAt(static_cast<double>(i) / pieces);
-                positions.push_back({segment.part, segment.index, ratio * length, length});
+                positions.push_back({segment.part, segment.index, ratio * core.Length(), core.Length()});
             }
         });
     }

@@ -52,6 +52,8 @@ private:
 
     void FindAreas(const WKSEnvelope& extent);
     std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
+    template <SegmentCore S>
+    int PiecesOnSlope(const S& curve, double slope) const;
     void DivideCurves(PolycurveData& result);
     PolycurveData WithOffsets(const PolycurveView& part);  // from the planes, in place of heights
     bool LeavesPlanes(const PolycurveView& view, size_t part);
