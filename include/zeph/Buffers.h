@@ -39,7 +39,7 @@ struct IBufferConstruction : Interface<IBufferConstruction> {
 };
 
 enum class BufferSide : int32_t { Left = 0, Right = 1, Full = 2 };  // of lines
-enum class BufferEnd : int32_t { Flat = 0, Round = 1 };
+enum class BufferEnd : int32_t { Flat = 0, Round = 1 };  // Flat: what lies beside any side, also one that turns aside
 
 struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties");

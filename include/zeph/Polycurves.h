@@ -22,9 +22,10 @@ enum class NonSimpleReason : uint32_t;  // Operators.h
 struct IPolycurve : Interface<IPolycurve, ICurve> {
     static constexpr GUID Id = Uuid("4AFF82E0-F984-11D1-BCA7-0000F875BCCE");
 
-    // Curves become lines. Straight segments are divided only for a positive length: 100 m by 10 m make 11 pieces.
-    // Densify(0, 0.01) makes lines of curves that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance, mostly
-    // 10 cm. None keep to less than half the tolerance. Small rings are followed more closely, so that their area is not lost.
+    // Curves become lines by the deviation alone, and straight segments are divided for a positive length: 100 m by 10 m make
+    // 11 pieces. Densify(0, 0.01) makes lines of curves that stray by 0.01, and Densify(0, 0) by 100 times the XY tolerance,
+    // mostly 10 cm. None keep to less than half the tolerance. Small rings are followed more closely, so that their area is
+    // not lost.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     // 0 or less stands for 10000 times the XY tolerance. Where there are curves, the offset is at least 100 times as
     // large as the tolerance. X and Y alone count: on straight stretches, heights and measures go with their vertices.

@@ -57,7 +57,7 @@ struct IZ : Interface<IZ, IZCollection> {
     static constexpr GUID Id = Uuid("FE5D57EF-3052-11D4-9F5E-00C04F6BDF0D");
 
     virtual HRESULT GetZVertical(VARIANT_BOOL* hasVerticalSegments) = 0;
-    // At the vertices: a long line follows the ground once it is densified. What lies beside the surface is cut off.
+    // At the vertices: a long line or an arc follows the ground once it is densified. What lies beside the surface is cut off.
     virtual HRESULT InterpolateZsFromSurface(ISurface* surface) = 0;
     virtual HRESULT InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
     virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing; over gaps only where a part has no height
