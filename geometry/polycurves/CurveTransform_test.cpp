@@ -138,6 +138,7 @@ TEST(CurveTransform, ASouthernPlotKeepsItsOrder) {
     } cases[] = {
         {"clockwise", "POLYGON Z ((0 0 0, 0 100 0, 100 100 0, 100 0 0, 0 0 0))", 10000},
         {"counter-clockwise, as it was drawn", "POLYGON Z ((0 0 0, 100 0 0, 100 100 0, 0 100 0, 0 0 0))", -10000},
+        {"a roof that leans more than its latitude", "POLYGON Z ((0 0 0, 0 9 0, 9 9 9, 9 0 9, 0 0 0))", 81},
     };
     for (const auto& [name, outline, area] : cases) {
         const auto plot = FromText(outline);

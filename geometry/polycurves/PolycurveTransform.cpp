@@ -14,6 +14,7 @@
 #include "spatialref/systems/ProjectionPairs.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
+#include "transform/CoordinateArrays.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/Vectors.h"
 
@@ -238,47 +239,76 @@ void PolyBase::StraightenCurves() {
     store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
-// Whether it lies on the southern half of the globe, in geocentric coordinates. No height on a map is as low as theirs.
-static bool IsGeocentricSouth(PolyBase& polycurve) {
-    constexpr double kDeepest = -12e3, kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
-    const PolycurveView view = polycurve.View();
-    if (view.zs.empty() || !(view.zs[0] < kDeepest)) return false;
-    const double radius = std::hypot(view.points[0].x, view.points[0].y, view.zs[0]);
-    return radius > kLeastRadius && radius < kMostRadius;
-}
-
-// As seen from above, and that is from outside the Earth. What stands upright has none, but for rounding.
+// As seen from above. What stands upright has none, but for rounding.
 static double AreaFromAbove(PolyBase& polycurve) {
     if (!polycurve.IsPolygon()) return 0;
     const ToleranceScope tolerances(polycurve.This());
     double area = 0;
     Check(polycurve.GetArea(&area));
     const double length = polycurve.Parts().Length(Measure::Plane);
-    if (!(std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length))) return 0;
-    return IsGeocentricSouth(polycurve) ? -area : area;
+    return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
 }
 
 static void ReverseRings(PolyBase& polygon) {
     polygon.Parts().ReverseParts([](size_t) { return true; }, {});
 }
 
-// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so, and those that stood
-// upright begin to.
-static void KeepClockwise(PolyBase& polycurve, double areaBefore) {
-    if (areaBefore >= 0 && AreaFromAbove(polycurve) < 0) ReverseRings(polycurve);
+// Geocentric coordinates lie as far from the Earth's centre as its surface does.
+static bool LooksGeocentric(const WKSPointZ& p) {
+    constexpr double kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
+    const double radius = Length(p);
+    return radius > kLeastRadius && radius < kMostRadius;
 }
 
-// Of a geometry without curves. Transform turns rings round that look mirrored from above; here they are only seen from
-// another side, as areas south of the equator are in geocentric coordinates.
+// For a change in space that sets a polygon from a site onto the globe, takes it back, or moves it along the globe. Up stays
+// up then, and in geocentric coordinates that is away from the Earth's centre. So floors, roofs and walls are all seen from
+// the same side as before, or all in a mirror: the answer tells which. There is none for other changes.
+template <class Map>
+static std::optional<bool> MirrorsOnGlobe(PolyBase& polycurve, Map&& map) {
+    constexpr double kHighestOnMap = 12e3, kLeastCosine = 0.999;
+    const PolycurveView view = polycurve.View();
+    if (!polycurve.IsPolygon() || view.IsEmpty()) return std::nullopt;
+    const WKSPointZ corner{view.points[0].x, view.points[0].y, view.zs[0]}, image = map(corner);
+    const bool isOnGlobe = LooksGeocentric(corner), comesToGlobe = LooksGeocentric(image);
+    // Northings in Scotland are as long as the Earth's radius.
+    const bool staysOnMap =
+        isOnGlobe && comesToGlobe && std::max(std::abs(corner.z), std::abs(image.z)) < kHighestOnMap;
+    if (staysOnMap || !(isOnGlobe || comesToGlobe)) return std::nullopt;
+
+    const auto imageOf = [&](const WKSPointZ& axis) { return map(corner + axis) - image; };
+    const WKSPointZ x = imageOf({1, 0, 0}), y = imageOf({0, 1, 0}), z = imageOf({0, 0, 1});
+    const WKSPointZ up = isOnGlobe ? Unit(corner) : WKSPointZ{0, 0, 1};
+    const WKSPointZ upAfter = comesToGlobe ? Unit(image) : WKSPointZ{0, 0, 1};
+    const WKSPointZ raised = up.x * x + up.y * y + up.z * z;
+    if (!(Dot(raised, upAfter) > kLeastCosine * Length(raised))) return std::nullopt;
+    return Dot(Cross(x, y), z) < 0;
+}
+
+// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so, and those that stood
+// upright begin to.
+static void KeepClockwise(PolyBase& polycurve, double areaBefore, std::optional<bool> mirrorsOnGlobe) {
+    if (mirrorsOnGlobe.value_or(areaBefore >= 0 && AreaFromAbove(polycurve) < 0)) ReverseRings(polycurve);
+}
+
+// Of a geometry without curves.
 static HRESULT TransformInSpace(PolyBase& polycurve, TransformDirection direction, ITransformation* transformation) {
     const double area = AreaFromAbove(polycurve);
-    const bool looksMirrored =
-        polycurve.IsPolygon() && !EndsOf(*transformation, direction).source &&
-        ReversesOrientation(transformation, direction, polycurve.Parts().Extent(), polycurve.View().points);
+    bool looksMirrored = false;
+    std::optional<bool> mirrorsOnGlobe;
+    if (polycurve.IsPolygon() && !EndsOf(*transformation, direction).source) {
+        looksMirrored =
+            ReversesOrientation(transformation, direction, polycurve.Parts().Extent(), polycurve.View().points);
+        const auto map = [&](WKSPointZ p) {
+            Check(TransformInPlace(*transformation, direction, std::span(&p, 1)));
+            return p;
+        };
+        if (DimensionOf(*transformation) == 3) mirrorsOnGlobe = MirrorsOnGlobe(polycurve, map);
+    }
     const HRESULT result = polycurve.Transform(direction, transformation);
     if (Failed(result)) return result;
+    // Transform has turned round what looks mirrored from above. Here it may only be seen from another side.
     if (looksMirrored) ReverseRings(polycurve);
-    KeepClockwise(polycurve, area);
+    KeepClockwise(polycurve, area, mirrorsOnGlobe);
     return result;
 }
 
@@ -289,6 +319,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
         RequireHeights();
         StraightenCurves();
         const double area = AreaFromAbove(*this);
+        const auto mirrorsOnGlobe = MirrorsOnGlobe(*this, map);
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -296,7 +327,7 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
                 data.zs[i] = mapped.z;
             }
         });
-        KeepClockwise(*this, area);
+        KeepClockwise(*this, area, mirrorsOnGlobe);
         return S_OK;
     });
 }
