@@ -44,6 +44,7 @@ TEST(PolygonSurface, MeasuresInSpace) {
     const std::pair<const char*, double> surveyedWalls[] = {
         {"POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))", 8},
         {"POLYGON Z ((0 0.4 2, 0.3 0 2, 0.6 0.4 2, 0.6 0.402 0, 0.3 0 0, 0 0.402 0, 0 0.4 2))", 2},
+        {"POLYGON Z ((0 0 0, 0 0 3, 0.4 0.02 3, 0.4 0.02 1.5, 1 0.01 1.5, 1 0.01 0, 0 0 0))", 2.1},
     };
     for (const auto& [wall, right] : surveyedWalls) {
         EXPECT_EQ(Query<IArea3D>(FromText(wall))->GetArea3D(&area), S_OK);

@@ -128,16 +128,21 @@ FlatRings Noded(const FlatRings& flat) {
     return noded;
 }
 
-}  // namespace
-
-double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> zs) {
-    constexpr double kSteepest = 1000, kScaledRise = 0.1;
+// From the lowest height to the highest.
+double RiseOf(std::span<const double> zs) {
     double low = kNoValue, high = kNoValue;
     for (const double z : zs) {
         low = std::fmin(low, z);
         high = std::fmax(high, z);
     }
-    const double steepness = (high - low) / MaxDimension(EnvelopeOf(points));
+    return high - low;
+}
+
+}  // namespace
+
+double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> zs) {
+    constexpr double kSteepest = 1000, kScaledRise = 0.1;
+    const double steepness = RiseOf(zs) / MaxDimension(EnvelopeOf(points));
     return steepness > kSteepest && std::isfinite(steepness) ? kScaledRise / steepness : 1;
 }
 
@@ -164,9 +169,13 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     const double planWidth = std::abs(normal.z) / (reach * reach);  // as a share of the length
     // A surveyed wall is not quite upright. Its corners may even lie above each other, where a plan would lose a triangle. A
     // bent one may cross itself as seen from the side, so the view that shows more of it counts.
-    constexpr double kThickestWall = 1e-2, kLeastLean = 0.03;
-    const bool isUpright = planWidth <= kThickestWall && std::abs(normal.z) <= kLeastLean * Length(facing);
-    const bool isWall = isUpright && !LeavesPlane(rings, normal, kThickestWall * reach);
+    // Errors of a centimetre or two are a large share of a short one. Ground in degrees must not pass for such a wall: there
+    // the extent in plan is tiny, or heights in metres exceed it by far.
+    constexpr double kShortestWall = 0.1, kTallestWall = 10, kLeastLean = 0.03;
+    const bool isToScale = reach > kShortestWall && RiseOf(rings.zs) <= kTallestWall * reach;
+    const double thickest = isToScale ? 5e-2 : 1e-2;
+    const bool isUpright = std::abs(normal.z) <= kLeastLean * Length(facing) && (isToScale || planWidth <= thickest);
+    const bool isWall = isUpright && !LeavesPlane(rings, normal, thickest * reach);
     View view{{Plane::Z}, {}, {}};
     if (planWidth > kThinnestPlan && !isWall) view = viewIn({Plane::Z});
     if (!view.corners || isUpright) {
