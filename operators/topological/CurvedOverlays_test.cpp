@@ -200,12 +200,20 @@ TEST(CurvedOverlays, ACraterFilledAgainLosesNoLand) {
 
 // The borders part so slowly that the ends of what lies between them are snapped from one to the other.
 TEST(CurvedOverlays, BetweenABorderAndItsRevisionNothingIsLost) {
+    std::string survey;
+    for (int i = 1; i <= 400; ++i) {
+        const double x = 0.1 * i, radius = 52.1203;  // up to a centimetre inside of the arc
+        const double y = std::sqrt(radius * radius - (x - 20) * (x - 20)) - std::sqrt(radius * radius - 400);
+        survey += (i > 1 ? ",[" : "[") + std::to_string(x) + "," + std::to_string(y) + "]";
+    }
     const struct {
-        const char *name, *before, *after;
+        const char* name;
+        std::string before, after;
     } cases[] = {
         {"Bezier curves", R"({"b":[[40,-2],[15,4],[24,0]]})", R"({"b":[[40,-2],[15,3.98],[24,-0.02]]})"},
         {"ellipses", R"({"a":[[40,0],[20,-11.202700],true,true,0,30,0.501]})",
          R"({"a":[[40,0],[20,-11.180340],true,true,0,30,0.5]})"},
+        {"an arc and points along it", R"({"c":[[40,0],[20,4]]})", survey},
     };
     for (const auto& [name, before, after] : cases) {
         const auto lot = [](const std::string& border, const std::string& depth) {

@@ -345,12 +345,20 @@ private:
                 const double start = last, end = line + 1 < piece.count ? ParameterOf(piece, line + 1, core) : 1;
                 for (; cut != cuts.end() && *cut <= end - apart; ++cut) {
                     if (*cut < last + apart) continue;
-                    points.push_back({piece.first + line, (*cut - start) / (end - start), core.PointAt(*cut)});
+                    const WKSPoint point = OnGivenCurve(piece, core.PointAt(*cut));
+                    points.push_back({piece.first + line, (*cut - start) / (end - start), point});
                     last = *cut;
                 }
                 last = end;
             }
         });
+    }
+
+    // Restored between vertices that were moved, a curve lies aside with them, and may come near to more and more of what it
+    // runs beside. Points of the curve as it was given hold the rest where it belongs.
+    WKSPoint OnGivenCurve(const topology::CurvePiece& piece, const WKSPoint& restored) const {
+        return std::visit([&](const auto& given) { return given.Nearest(restored, ExtendNowhere, Tolerances{}).point; },
+                          curves_[static_cast<size_t>(piece.curve)]);
     }
 
     void Insert(std::span<const NewPoint> inserted) {
