@@ -160,23 +160,42 @@ TEST(CurvedOverlays, CellsMeetInTheirCommonCorner) {
     EXPECT_EQ(ToText(common), "MULTIPOINT (0 0)");
 }
 
+static ComPtr<IGeometry> Oval(const Ellipse& ellipse, ISpatialReference* reference, double start = 0) {
+    PolycurveData outline{.areas = true};
+    outline.StartPart();
+    const EllipticArcCore whole = ArcOfEllipse(ellipse, start, -2 * std::numbers::pi);
+    outline.Add(whole.from);
+    outline.AddCurve(whole);
+    const auto made = NewPolycurve(std::move(outline), reference);
+    Check(made->Simplify());
+    return ComPtr<IGeometry>(made->This());
+}
+
 // Their common corner lies a quarter of a millimetre beside both, and near where the outline of one begins.
 TEST(CurvedOverlays, OvalsThatTouchStayWhereTheyAre) {
-    const auto oval = [](const Ellipse& ellipse) {
-        PolycurveData outline{.areas = true};
-        outline.StartPart();
-        const EllipticArcCore whole = ArcOfEllipse(ellipse, 0, -2 * std::numbers::pi);
-        outline.Add(whole.from);
-        outline.AddCurve(whole);
-        const auto made = NewPolycurve(std::move(outline), Reference(25832).Get());
-        Check(made->Simplify());
-        return ComPtr<IGeometry>(made->This());
-    };
-    const auto light = oval({{4.3, 3.1}, 3.9, 1.7 / 3.9, std::numbers::pi / 2}),
-               other = oval({{4.109, 8.695}, 2.1, 1.7 / 2.1, 0});
+    const auto reference = Reference(25832);
+    const auto light = Oval({{4.3, 3.1}, 3.9, 1.7 / 3.9, std::numbers::pi / 2}, reference.Get()),
+               other = Oval({{4.109, 8.695}, 2.1, 1.7 / 2.1, 0}, reference.Get());
     ComPtr<IGeometry> both;
     Check(RequiredInterface<ITopologicalOperator>(light)->Union(other.Get(), both.Receive()));
     EXPECT_NEAR(Area(ViewOf(*both)), std::numbers::pi * 1.7 * (3.9 + 2.1), 0.002);
+}
+
+// Their outlines cross at tiny angles, so that what is left needs several passes to be simple.
+TEST(CurvedOverlays, ARoundTunnelThatSettledIsNotDrawnToItsOldOutline) {
+    const double radius = 5, change = 0.02, turn = std::numbers::pi / 6;
+    const auto site = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    Check(site->PutXYDomain(-10000, 1e6, -10000, 1e6));
+    Check(Query<ISpatialReferenceTolerance>(site)->PutXYTolerance(0.001));
+    const auto settled =
+        Oval({{0, 0}, radius + change, (radius - change) / (radius + change), turn}, site.Get(), -turn);
+    const auto designed = FromText("POLYGON EMPTY", site.Get());
+    Check(RequiredInterface<ISegmentCollection>(designed)->SetCircle(Create<Point>(WKSPoint{0, 0}).Get(), radius));
+    Check(RequiredInterface<ITopologicalOperator>(designed)->Simplify());
+    ComPtr<IGeometry> wider;
+    Check(RequiredInterface<ITopologicalOperator>(settled)->Difference(designed.Get(), wider.Receive()));
+    const double aMillimetre = 0.001 * 2 * std::numbers::pi * radius;  // all round
+    EXPECT_NEAR(Area(ViewOf(*wider)), 2 * radius * change, aMillimetre);
 }
 
 // By the same circle but for the noise of computing, about as much as the tolerance.

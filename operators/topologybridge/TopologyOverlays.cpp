@@ -24,7 +24,8 @@ static PolycurveData MadeSimple(PolycurveData&& result, std::span<const topology
                                 ISpatialReference* reference, topology::Joining joining) {
     const auto hasCurves = [](const topology::Operand& operand) { return operand.view.HasCurves(); };
     if (std::ranges::none_of(operands, hasCurves)) return std::move(result);
-    std::optional<PolycurveData> simple = TopologySimplifyShape(result.View(), reference, joining);
+    std::optional<PolycurveData> simple =
+        TopologySimplifyShape(result.View(), reference, joining, MovedEnds::LeadAside);
     return simple ? std::move(*simple) : std::move(result);
 }
 

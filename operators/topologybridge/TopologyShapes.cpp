@@ -145,8 +145,8 @@ EllipticArcCore StretchBetween(const EllipticArcCore& source, const SegmentPosit
 // Puts the curves back that a result was made from.
 class Restorer {
 public:
-    Restorer(topology::Shape& shape, const TopologyCurves& curves, double tolerance)
-        : shape_(shape), curves_(curves), tolerance_(tolerance) {}
+    Restorer(topology::Shape& shape, const TopologyCurves& curves, double tolerance, MovedEnds movedEnds)
+        : shape_(shape), curves_(curves), tolerance_(tolerance), movedEnds_(movedEnds) {}
 
     PolycurveData Run(uint32_t attributes, bool areas) {
         const topology::Progress progress = TopologyProgress();
@@ -155,7 +155,7 @@ public:
         do {
             result_ = {.attributes = attributes, .areas = areas};
             Restore();
-        } while (tolerance_ > 0 && KeepLinesAt(topology::FindCurveContacts(result_.View(), tolerance_, watch)));
+        } while (tolerance_ > 0 && KeepLinesAt(FindContacts(watch)));
         return std::move(result_);
     }
 
@@ -275,6 +275,29 @@ private:
                 return true;
             },
             curves_[static_cast<size_t>(piece.curve)]);
+    }
+
+    std::vector<topology::CurveContact> FindContacts(const topology::Watch& watch) const {
+        std::vector<topology::CurveContact> contacts = topology::FindCurveContacts(result_.View(), tolerance_, watch);
+        if (movedEnds_ == MovedEnds::TakeCurve) return contacts;
+        for (size_t i = 0; i < restored_.size(); ++i) AddMovedEnds(i, contacts);
+        std::ranges::sort(contacts, {},
+                          [](const topology::CurveContact& one) { return std::pair(one.vertex, one.from); });
+        return contacts;
+    }
+    void AddMovedEnds(size_t restored, std::vector<topology::CurveContact>& contacts) const {
+        const topology::CurvePiece& piece = shape_.curves[restored_[restored]];
+        const auto vertex = static_cast<uint32_t>(result_.curves[restored].start);
+        const PolySegment curve = SegmentFrom(result_.View(), vertex);
+        const auto isAside = [&](const WKSPoint& end) {
+            return Distance(end, OnGivenCurve(piece, end)) > tolerance_ / 2;
+        };
+        const bool isStartAside = isAside(curve.from), isEndAside = isAside(curve.to);
+        if (!isStartAside && !isEndAside) return;
+        const double beside =
+            tolerance_ / VisitCore(curve, Tolerances{}, [](const auto& core) { return core.Length(); });
+        if (isStartAside) contacts.push_back({vertex, 0, beside});
+        if (isEndAside) contacts.push_back({vertex, 1 - beside, 1});
     }
 
     // Of each curve that has contacts, only the stretches between them will be restored. Whether that changes anything.
@@ -440,6 +463,7 @@ private:
     topology::Shape& shape_;
     const TopologyCurves& curves_;
     const double tolerance_;
+    const MovedEnds movedEnds_;
     PolycurveData result_;
     std::vector<uint32_t> restored_;  // by curve of the result: its piece
     int rounds_ = 0;
@@ -477,8 +501,8 @@ void TopologyShape::AddPaths(const PolycurveView& view, uint32_t attributes) {
 }
 
 PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
-                           double tolerance) {
-    if (!shape.curves.empty()) return Restorer(shape, curves, tolerance).Run(attributes, areas);
+                           double tolerance, MovedEnds movedEnds) {
+    if (!shape.curves.empty()) return Restorer(shape, curves, tolerance, movedEnds).Run(attributes, areas);
     PolycurveData result{.attributes = attributes, .areas = areas};
     const size_t count = shape.points.size();
     result.points = std::move(shape.points);

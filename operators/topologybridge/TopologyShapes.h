@@ -44,9 +44,15 @@ private:
     std::vector<topology::Path> paths_;
 };
 
+// What becomes of a curve whose ends were moved aside.
+enum class MovedEnds {
+    TakeCurve,  // it is drawn between them, and so lies aside by as much
+    LeadAside,  // it stays, and a line leads to each: else pass after pass would carry it farther away
+};
+
 // A result of the core with its curves, and with arrays for just the attributes of the mask. Where a curve comes too near
 // to another segment to be simple with it, its lines stay. A tolerance of 0 is for curves that are known to keep away.
 PolycurveData FromTopology(topology::Shape&& shape, const TopologyCurves& curves, uint32_t attributes, bool areas,
-                           double tolerance);
+                           double tolerance, MovedEnds movedEnds = MovedEnds::TakeCurve);
 
 }  // namespace ZEPH::operators

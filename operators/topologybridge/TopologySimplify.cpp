@@ -220,26 +220,28 @@ NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialRefere
 }
 
 static std::optional<PolycurveData> SimplifyOnce(const PolycurveView& shape, ISpatialReference* reference,
-                                                 topology::Joining joining) {
+                                                 topology::Joining joining, MovedEnds movedEnds) {
     const topology::Operand operand(shape);
-    const TopologyJob job(reference, {&operand, 1}, shape.Attributes());
+    const uint32_t attributes = shape.Attributes();
+    const TopologyJob job(reference, {&operand, 1}, attributes);
     // With curves it is for them to say whether the shape is simple, not for the lines in their place.
     std::optional<topology::Shape> simple =
         topology::Simplify(job.Frame(), job.Features()[0], job.Progress(), joining, shape.HasCurves());
     if (!simple) return std::nullopt;
-    return job.Take(std::move(*simple), operand.kind);
+    return FromTopology(std::move(*simple), job.Curves(), attributes, shape.areas, job.Frame().tolerance, movedEnds);
 }
 
 std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
-                                                   topology::Joining joining) {
-    if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining);
+                                                   topology::Joining joining, MovedEnds movedEnds) {
+    if (!shape.HasCurves()) return SimplifyOnce(shape, reference, joining, movedEnds);
     // Between two curves that have hardly the tolerance between them, the lines in their place may lie the other way round.
     constexpr int kMostRounds = 8;
     std::optional<PolycurveData> simple;
     for (int round = 0; round < kMostRounds; ++round) {
         const PolycurveView last = simple ? simple->View() : shape;
         if (TopologyValidateShape(last, reference) == NonSimpleReason::None) break;
-        simple = SimplifyOnce(last, reference, joining);
+        simple = SimplifyOnce(last, reference, joining, movedEnds);
+        movedEnds = MovedEnds::LeadAside;  // so that all passes together move a curve hardly farther than one
     }
     return simple;
 }

@@ -13,6 +13,7 @@ NonSimpleReason TopologyValidateShape(const PolycurveView& shape, ISpatialRefere
 
 // Nothing for what is simple as it stands. Open rings are closed. Lines end where others meet them, or go on there.
 std::optional<PolycurveData> TopologySimplifyShape(const PolycurveView& shape, ISpatialReference* reference,
-                                                   topology::Joining joining = topology::Joining::AlongSources);
+                                                   topology::Joining joining = topology::Joining::AlongSources,
+                                                   MovedEnds movedEnds = MovedEnds::TakeCurve);
 
 }  // namespace ZEPH::operators
