@@ -239,48 +239,57 @@ void PolyBase::StraightenCurves() {
     store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
-// As seen from above. What stands upright has none, but for rounding.
+// On a map, and in geocentric coordinates away from the Earth's centre. Northings in Scotland or Sydney are as long as the
+// Earth's radius, so that a place can be taken for both.
+static std::array<std::optional<WKSPointZ>, 2> DirectionsUp(const WKSPointZ& p) {
+    constexpr double kHighestOnMap = 12e3, kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
+    std::array<std::optional<WKSPointZ>, 2> up;
+    const double radius = Length(p);
+    if (std::abs(p.z) < kHighestOnMap) up[0] = WKSPointZ{0, 0, 1};
+    if (radius > kLeastRadius && radius < kMostRadius) up[1] = Unit(p);
+    return up;
+}
+
+// As seen from above, and that is from outside the Earth. What stands upright has none, but for rounding.
 static double AreaFromAbove(PolyBase& polycurve) {
     if (!polycurve.IsPolygon()) return 0;
     const ToleranceScope tolerances(polycurve.This());
     double area = 0;
     Check(polycurve.GetArea(&area));
     const double length = polycurve.Parts().Length(Measure::Plane);
-    return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
+    if (!(std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length))) return 0;
+    const PolycurveView view = polycurve.View();
+    if (view.zs.empty()) return area;
+    const auto [onMap, onGlobe] = DirectionsUp({view.points[0].x, view.points[0].y, view.zs[0]});
+    return !onMap && onGlobe && onGlobe->z < 0 ? -area : area;
 }
 
 static void ReverseRings(PolyBase& polygon) {
     polygon.Parts().ReverseParts([](size_t) { return true; }, {});
 }
 
-// Geocentric coordinates lie as far from the Earth's centre as its surface does.
-static bool LooksGeocentric(const WKSPointZ& p) {
-    constexpr double kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
-    const double radius = Length(p);
-    return radius > kLeastRadius && radius < kMostRadius;
-}
-
 // For a change in space that sets a polygon from a site onto the globe, takes it back, or moves it along the globe. Up stays
-// up then, and in geocentric coordinates that is away from the Earth's centre. So floors, roofs and walls are all seen from
-// the same side as before, or all in a mirror: the answer tells which. There is none for other changes.
+// up then. So floors, roofs and walls are all seen from the same side as before, or all in a mirror: the answer tells which.
+// There is none for other changes.
 template <class Map>
 static std::optional<bool> MirrorsOnGlobe(PolyBase& polycurve, Map&& map) {
-    constexpr double kHighestOnMap = 12e3, kLeastCosine = 0.999;
+    constexpr double kLeastCosine = 0.999;
     const PolycurveView view = polycurve.View();
     if (!polycurve.IsPolygon() || view.IsEmpty()) return std::nullopt;
     const WKSPointZ corner{view.points[0].x, view.points[0].y, view.zs[0]}, image = map(corner);
-    const bool isOnGlobe = LooksGeocentric(corner), comesToGlobe = LooksGeocentric(image);
-    // Northings in Scotland are as long as the Earth's radius.
-    const bool staysOnMap =
-        isOnGlobe && comesToGlobe && std::max(std::abs(corner.z), std::abs(image.z)) < kHighestOnMap;
-    if (staysOnMap || !(isOnGlobe || comesToGlobe)) return std::nullopt;
+    const auto before = DirectionsUp(corner), after = DirectionsUp(image);
+    if (!before[1] && !after[1]) return std::nullopt;
 
     const auto imageOf = [&](const WKSPointZ& axis) { return map(corner + axis) - image; };
     const WKSPointZ x = imageOf({1, 0, 0}), y = imageOf({0, 1, 0}), z = imageOf({0, 0, 1});
-    const WKSPointZ up = isOnGlobe ? Unit(corner) : WKSPointZ{0, 0, 1};
-    const WKSPointZ upAfter = comesToGlobe ? Unit(image) : WKSPointZ{0, 0, 1};
-    const WKSPointZ raised = up.x * x + up.y * y + up.z * z;
-    if (!(Dot(raised, upAfter) > kLeastCosine * Length(raised))) return std::nullopt;
+    const auto staysUp = [&](const std::optional<WKSPointZ>& up, const std::optional<WKSPointZ>& upAfter) {
+        if (!up || !upAfter) return false;
+        const WKSPointZ raised = up->x * x + up->y * y + up->z * z;
+        return Dot(raised, *upAfter) > kLeastCosine * Length(raised);
+    };
+    if (staysUp(before[0], after[0])) return std::nullopt;  // from map to map
+    if (!staysUp(before[0], after[1]) && !staysUp(before[1], after[0]) && !staysUp(before[1], after[1]))
+        return std::nullopt;
     return Dot(Cross(x, y), z) < 0;
 }
 

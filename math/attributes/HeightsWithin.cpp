@@ -61,6 +61,9 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
 }
 
 void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
+    const auto lacksHeights = [](const PolycurveData* result) { return LacksHeights(result->zs); };
+    if (std::ranges::none_of(results, lacksHeights)) return;
+    FindAreas(EnvelopeOf(polygon_));  // the nearest side may be that of a hole beyond the results
     if (areas_.empty()) return;
     for (PolycurveData* result : results) {
         for (size_t i = 0; i < result->zs.size(); ++i) {
@@ -98,13 +101,21 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
 template <SegmentCore S>
 int HeightsWithin::PiecesOnSlope(const S& curve, double slope) const {
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
-    constexpr double kVisible = 15;                      // Z tolerances: on gentle slopes, fewer pieces do
-    const double length = curve.Length(), most = std::fmin(length / reach_, 1000);
+    const double most = std::fmin(curve.Length() / reach_, 1000);
     const int finest = curve.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
-    // The arc of a piece rises over its chord by its length times its turn over 8.
-    const double enough = std::sqrt(slope * length * finest * kMostTurn / 8 / (kVisible * zTolerance_));
-    constexpr double kRounding = 0.1;  // what has been divided once is fine enough
-    return enough < finest ? static_cast<int>(std::ceil(enough - kRounding)) : finest;
+    if (!(zTolerance_ > 0)) return finest;
+    // On gentle slopes fewer will do, and along wide bends it takes more.
+    constexpr double kHardlyVisible = 15, kVisible = 50;  // Z tolerances
+    double rise = 0;                                      // of the curve over the chords of its quarters
+    for (const double start : {0.0, 0.25, 0.5, 0.75}) {
+        const WKSPoint chord = Midpoint(curve.PointAt(start), curve.PointAt(start + 0.25));
+        rise = std::max(rise, slope * Distance(curve.PointAt(start + 0.125), chord));
+    }
+    const auto piecesFor = [&](double tolerances) {  // a piece strays by the square of its length
+        constexpr double kRounding = 0.1;            // what has been divided once is fine enough
+        return std::fmin(std::ceil(4 * std::sqrt(rise / (tolerances * zTolerance_)) - kRounding), most);
+    };
+    return static_cast<int>(std::clamp<double>(finest, piecesFor(kVisible), piecesFor(kHardlyVisible)));
 }
 
 // Those across a plane. A polyline with heights at both ends may be a bridge.

@@ -161,6 +161,9 @@ TEST(Overlays, OfTwoGeometries) {
          "POLYGON ((14 3, 14 4, 15 3, 14 3))", kAny,
          "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7), "
          "(14 4 7, 14 3 7, 15 3 7, 14 4 7)))"},
+        {"beside a pit, the ground is as high as the border far away", Intersection,
+         "POLYGON Z ((0 0 9, 0 30 9, 30 30 9, 30 0 9, 0 0 9), (13 13 3, 17 13 3, 17 17 3, 13 17 3, 13 13 3))",
+         "POLYGON ((11 14, 11 16, 12 15, 11 14))", kAny, "POLYGON Z ((11 14 3, 11 16 3, 12 15 3, 11 14 3))"},
         {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,
