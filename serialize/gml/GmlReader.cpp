@@ -305,15 +305,9 @@ private:
 
     // Areas and lines may hold all kinds of things.
     ComPtr<IGeometry> Simplified(PolycurveData data) {
-        auto geometry = ComPtr<IGeometry>(NewPolycurve(std::move(data), reference_)->This());
-        const auto operators = RequiredInterface<ITopologicalOperator2>(geometry);
-        VARIANT_BOOL isKnownSimple = VARIANT_FALSE;
-        Check(operators->IsKnownSimple(&isKnownSimple));
-        if (!isKnownSimple) {
-            Check(operators->Simplify());
-            Check(operators->PutIsKnownSimple(VARIANT_TRUE));
-        }
-        return geometry;
+        const auto polycurve = NewPolycurve(std::move(data), reference_);
+        TidyForGml(*polycurve);
+        return ComPtr<IGeometry>(polycurve->This());
     }
 
     IXMLReader& reader_;

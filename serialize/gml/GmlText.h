@@ -9,6 +9,11 @@
 
 namespace ZEPH {
 
+class PolyBase;
+
+// Areas become simple. Lines may cross, and run back along themselves as buses do: what is planar would lack the way back.
+void TidyForGml(PolyBase& polycurve);
+
 // The element of a point, multipoint, polyline or polygon, with the prefix "gml:", which the document declares. Curves
 // are written as lines.
 std::string GmlOf(IGeometry& geometry, const GmlSettings& settings);

@@ -150,16 +150,19 @@ private:
 
 }  // namespace
 
+void TidyForGml(PolyBase& polycurve) {
+    if (!polycurve.IsPolygon()) return Check(polycurve.SimplifyNonPlanarKeepParts());
+    Check(polycurve.Simplify());
+    Check(polycurve.PutIsKnownSimple(VARIANT_TRUE));
+}
+
 // A copy without curves; the geometry itself stays as it is.
 static ComPtr<IGeometry> WithoutCurves(IGeometry& geometry, ISpatialReference* reference) {
     const ToleranceScope tolerances(&geometry);
-    const ComPtr<IGeometry> copy(
-        NewPolycurve(LinesForExport(ViewOf(geometry), false, reference, tolerances), reference)->This());
-    Check(RequiredInterface<IPolycurve>(copy)->Densify(-1, -1));  // what the thread's program wants of long lines
-    const auto operators = RequiredInterface<ITopologicalOperator2>(copy);
-    Check(operators->Simplify());
-    Check(operators->PutIsKnownSimple(VARIANT_TRUE));
-    return RequiredInterface<IGeometry>(copy);
+    const auto copy = NewPolycurve(LinesForExport(ViewOf(geometry), false, reference, tolerances), reference);
+    Check(copy->Densify(-1, -1));  // what the thread's program wants of long lines
+    TidyForGml(*copy);
+    return ComPtr<IGeometry>(copy->This());
 }
 
 std::string GmlOf(IGeometry& geometry, const GmlSettings& settings) {

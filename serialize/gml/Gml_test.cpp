@@ -104,6 +104,11 @@ TEST(Gml, BothWays) {
          {kNew, kShort, kEastingFirst},
          R"(<gml:MultiCurve srsName="EPSG:4326"><gml:curveMember><gml:LineString><gml:posList>0 0 1 2</gml:posList>)"
          R"(</gml:LineString></gml:curveMember></gml:MultiCurve>)"},
+        {CLSID_GMLPolyline,  // of a bus that comes back
+         "LINESTRING (0 0, 1 2, 3 0, 1 2, 0 0)",
+         {kNew, kShort, kEastingFirst},
+         R"(<gml:MultiCurve srsName="EPSG:4326"><gml:curveMember><gml:LineString><gml:posList>0 0 1 2 3 0 1 2 0 0</gml:posList>)"
+         R"(</gml:LineString></gml:curveMember></gml:MultiCurve>)"},
         {CLSID_GMLPolygon,
          "POLYGON ((9 0, 0 0, 0 9, 9 9, 9 0), (2 2, 1 1, 2 1, 2 2))",
          {kOld, kShort, kEastingFirst},
