@@ -78,7 +78,7 @@ double HeightsWithin::HeightOfNearestSide(const WKSPoint& p) {
     boxes_->VisitNear(
         kNoLimit, [&](const WKSEnvelopeZ& box) { return Distance(box, place); },
         [&](uint32_t i, double limit) {
-            if (LacksHeights(areas_[i].ring.zs)) return limit;
+            if (!areas_[i].hasHeights) return limit;
             const NearestElement nearest = FindNearest(SidesOf(areas_[i]), p, limit, {});
             if (!nearest) return limit;
             height = HeightAt(areas_[i], nearest);
@@ -185,13 +185,14 @@ void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
         if (!Intersects(box, extent)) continue;
         const PolycurveView ring = polygon_.PartView(part);
         boxes.push_back(WithHeights(box, 0, 0));
-        areas_.push_back({ring, Width(box) + Height(box), PlaneOf(ring), {}});
+        const bool hasHeights = !LacksHeights(ring.zs);
+        areas_.push_back({ring, Width(box) + Height(box), hasHeights, hasHeights ? PlaneOf(ring) : std::nullopt, {}});
     }
     boxes_.emplace(std::move(boxes));
 }
 
 std::optional<HeightsWithin::Plane> HeightsWithin::PlaneOf(const PolycurveView& ring) const {
-    if (ring.IsEmpty() || LacksHeights(ring.zs)) return std::nullopt;
+    if (ring.IsEmpty()) return std::nullopt;
     const WKSPointZ origin = ring.PointZ(0);
     WKSPointZ normal{0, 0, 0};  // by Newell's method
     for (size_t i = 1; i < ring.points.size(); ++i) {

@@ -37,6 +37,7 @@ private:
     struct Area {
         PolycurveView ring;
         double size;
+        bool hasHeights;  // at all corners
         std::optional<Plane> plane;
         std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
