@@ -4,6 +4,7 @@
 #include "math/curves/ParallelPositions.h"
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/PartsAtJumps.h"
+#include "math/polycurves/PolycurveEnds.h"
 
 namespace ZEPH {
 
@@ -26,9 +27,6 @@ struct Piece {
     }
     // Its parallel leads on straight, beyond either end.
     bool LeadsOnAt(int end) const { return IsLine() && !hasCollapsed && !(end ? directionAtTo : directionAtFrom); }
-    double Length() const {
-        return std::visit([](const auto& core) { return core.Length(); }, source);
-    }
     bool IsLine() const { return std::holds_alternative<LineCore>(source); }
 };
 
@@ -325,19 +323,12 @@ private:
         return join;
     }
 
-    // Positive to the left. Where a way comes back on itself, the tangents cannot tell to which side it has turned, but
-    // the arcs can that bend away from each other. Where all of it comes back, both sides are outer ones.
-    double TurnBack(const Piece& a, const Piece& b) const {
-        const auto towards = [&](const auto& core, bool isEnd) {
-            const double ratio = std::min(0.01 * reach_ / core.Length(), 1.0);
-            return isEnd ? Unit(core.to - core.PointAt(1 - ratio)) : Unit(core.PointAt(ratio) - core.from);
-        };
-        const auto directionAt = [&](const Piece& piece, bool isEnd) {
-            return piece.IsLine() ? piece.Direction(isEnd) : towards(std::get<CircularArcCore>(piece.source), isEnd);
-        };
-        const double turn = Cross(directionAt(a, true), directionAt(b, false));
-        const double shorter = std::min(a.Length(), b.Length());
-        return std::abs(turn) * shorter > tolerance_ ? turn : 0;
+    // Positive to the left. Where all of a way comes back on itself, both sides are outer ones.
+    double TurnBetween(const Piece& a, const Piece& b) const {
+        const WKSPoint before = a.Direction(1), after = b.Direction(0);
+        if (Dot(before, after) > 0) return Cross(before, after);
+        const double width = std::max(4 * tolerance_, 0.001 * reach_);  // what is narrower does not show in the offset
+        return TurnAtCusp(SegmentFrom(view_, a.vertex), SegmentFrom(view_, b.vertex), width, tolerance_, tolerances_);
     }
 
     // `parallel` is that of a, as far as the corner before has left it.
@@ -351,8 +342,7 @@ private:
             for (const Step& step : steps) join.Add(step);
             return join;
         };
-        const WKSPoint before = a.Direction(1), after = b.Direction(0);
-        const double turn = Dot(before, after) > 0 ? Cross(before, after) : TurnBack(a, b);
+        const double turn = TurnBetween(a, b);
         // What has been passed over between them leaves a gap, which is no corner.
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
