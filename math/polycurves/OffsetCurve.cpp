@@ -62,6 +62,20 @@ struct Join {
     Step steps[4]{};
 
     void Add(const Step& step) { steps[count++] = step; }
+    // By a line from the end of the first parallel, or to the start of the next, unless it is there.
+    void ComeFrom(const WKSPoint& p, double tolerance) {
+        if (Distance(p, end.point) > tolerance) {
+            std::copy_backward(steps, steps + count, steps + count + 1);
+            steps[0] = {end.point};
+            ++count;
+        }
+        end = {1, p};
+    }
+    void GoTo(const WKSPoint& p, double tolerance) {
+        if (Distance(start.point, p) > tolerance) Add({p});
+        else if (count > 0) steps[count - 1].to = p;
+        start = {0, p};
+    }
 };
 
 // What the last digits of the coordinates may add up to. Some spatial references have no tolerance, or one of 0.
@@ -331,6 +345,22 @@ private:
         return TurnAtCusp(SegmentFrom(view_, a.vertex), SegmentFrom(view_, b.vertex), width, tolerance_, tolerances_);
     }
 
+    // Whether the parallel of a line leads elsewhere than the curve that the line stands for. In a bend that is about as narrow as
+    // the distance, hardly anything is left of it.
+    bool IsAskew(const Piece& piece, int end) const {
+        const auto& direction = end ? piece.directionAtTo : piece.directionAtFrom;
+        if (!direction) return false;
+        const WKSPoint along = std::get<LineCore>(piece.parallel).DirectionAt(end);
+        return (1 - Dot(along, *direction)) * reach_ > 1.2 * fineness_.maxDeviation;
+    }
+    // Beyond its end, a curve runs on like this line.
+    Piece TangentOf(const Piece& piece, int end) const {
+        const WKSPoint way = reach_ * piece.Direction(end);
+        const WKSPoint p = end ? ToOf(piece.source) - way : FromOf(piece.source);
+        const LineCore tangent{p, p + way};
+        return {tangent, ParallelOf(tangent, style_.distance), piece.valuesAtFrom, piece.valuesAtTo, piece.vertex};
+    }
+
     // `parallel` is that of a, as far as the corner before has left it.
     Join JoinPieces(const Piece& a, const LineOrArc& parallel, const Piece& b) {
         const WKSPoint corner = ToOf(a.source), next = FromOf(b.source);
@@ -359,6 +389,17 @@ private:
         // A round tip is no corner, and gets no mitre.
         if (a.hasTipAtTo || b.hasTipAtFrom) return joinBy({{start, corner}});
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
+        if (IsAskew(a, 1)) {
+            const Piece tangent = TangentOf(a, 1);
+            Join join = JoinPieces(tangent, tangent.parallel, b);
+            join.ComeFrom(end, tolerance_);
+            return join;
+        }
+        if (IsAskew(b, 0)) {
+            Join join = JoinPieces(a, parallel, TangentOf(b, 0));
+            join.GoTo(start, tolerance_);
+            return join;
+        }
         const auto intersection = Meet(parallel, b.parallel, true, corner);
         if (!intersection) return joinBy({{start, corner}});
         if (style_.limit + tolerance_ >= Distance(intersection->point, corner)) return JoinAt(*intersection);
