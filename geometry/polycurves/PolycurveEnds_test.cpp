@@ -62,6 +62,23 @@ TEST(PolycurveEnds, OneSideOfACornerWhoeverAsks) {
     }
 }
 
+// Above the tip of an ogee arch, whose sides may cross there once its corners are rounded.
+TEST(PolycurveEnds, OutsideOfATip) {
+    const WKSPoint tip{691000.1, 5335000.2};
+    for (const double turn : {-0.001, 0.0, 0.001}) {
+        const auto at = [&](double x, double y) { return tip + Rotate({x, y}, turn); };
+        const auto arch =
+            Corner(ArcAbout(at(-2, 0), at(-1, -std::sqrt(3)), tip, true, true),
+                   ArcAbout(tip + WKSPoint{2, 0}, tip, tip + WKSPoint{1, -std::sqrt(3)}, true, true), false);
+        for (const double aside : {-0.001, 0.0, 0.001}) {
+            VARIANT_BOOL right = VARIANT_TRUE;
+            const auto query = Create<Point>(tip + WKSPoint{aside, 0.2});
+            arch->QueryPointAndDistance(ExtendNowhere, query.Get(), VARIANT_FALSE, nullptr, nullptr, nullptr, &right);
+            EXPECT_FALSE(right) << turn << ' ' << aside;
+        }
+    }
+}
+
 // A track and its branch, which leaves it tangentially.
 TEST(PolycurveEnds, OutsideOfACusp) {
     const WKSPoint tip{412345.678, 5712345.678};

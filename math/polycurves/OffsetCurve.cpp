@@ -4,6 +4,7 @@
 #include "math/curves/ParallelPositions.h"
 #include "math/lines/VertexAttributes.h"
 #include "math/polycurves/PartsAtJumps.h"
+#include "math/polycurves/PolycurveEnds.h"
 
 namespace ZEPH {
 
@@ -26,9 +27,6 @@ struct Piece {
     }
     // Its parallel leads on straight, beyond either end.
     bool LeadsOnAt(int end) const { return IsLine() && !hasCollapsed && !(end ? directionAtTo : directionAtFrom); }
-    double Length() const {
-        return std::visit([](const auto& core) { return core.Length(); }, source);
-    }
     bool IsLine() const { return std::holds_alternative<LineCore>(source); }
 };
 
@@ -64,6 +62,20 @@ struct Join {
     Step steps[4]{};
 
     void Add(const Step& step) { steps[count++] = step; }
+    // By a line from the end of the first parallel, or to the start of the next, unless it is there.
+    void ComeFrom(const WKSPoint& p, double tolerance) {
+        if (Distance(p, end.point) > tolerance) {
+            std::copy_backward(steps, steps + count, steps + count + 1);
+            steps[0] = {end.point};
+            ++count;
+        }
+        end = {1, p};
+    }
+    void GoTo(const WKSPoint& p, double tolerance) {
+        if (Distance(start.point, p) > tolerance) Add({p});
+        else if (count > 0) steps[count - 1].to = p;
+        start = {0, p};
+    }
 };
 
 // What the last digits of the coordinates may add up to. Some spatial references have no tolerance, or one of 0.
@@ -325,19 +337,28 @@ private:
         return join;
     }
 
-    // Positive to the left. Where a way comes back on itself, the tangents cannot tell to which side it has turned, but
-    // the arcs can that bend away from each other. Where all of it comes back, both sides are outer ones.
-    double TurnBack(const Piece& a, const Piece& b) const {
-        const auto towards = [&](const auto& core, bool isEnd) {
-            const double ratio = std::min(0.01 * reach_ / core.Length(), 1.0);
-            return isEnd ? Unit(core.to - core.PointAt(1 - ratio)) : Unit(core.PointAt(ratio) - core.from);
-        };
-        const auto directionAt = [&](const Piece& piece, bool isEnd) {
-            return piece.IsLine() ? piece.Direction(isEnd) : towards(std::get<CircularArcCore>(piece.source), isEnd);
-        };
-        const double turn = Cross(directionAt(a, true), directionAt(b, false));
-        const double shorter = std::min(a.Length(), b.Length());
-        return std::abs(turn) * shorter > tolerance_ ? turn : 0;
+    // Positive to the left. Where all of a way comes back on itself, both sides are outer ones.
+    double TurnBetween(const Piece& a, const Piece& b) const {
+        const WKSPoint before = a.Direction(1), after = b.Direction(0);
+        if (Dot(before, after) > 0) return Cross(before, after);
+        const double width = std::max(4 * tolerance_, 0.001 * reach_);  // what is narrower does not show in the offset
+        return TurnAtCusp(SegmentFrom(view_, a.vertex), SegmentFrom(view_, b.vertex), width, tolerance_, tolerances_);
+    }
+
+    // Whether the parallel of a line leads elsewhere than the curve that the line stands for. In a bend that is about as narrow as
+    // the distance, hardly anything is left of it.
+    bool IsAskew(const Piece& piece, int end) const {
+        const auto& direction = end ? piece.directionAtTo : piece.directionAtFrom;
+        if (!direction) return false;
+        const WKSPoint along = std::get<LineCore>(piece.parallel).DirectionAt(end);
+        return (1 - Dot(along, *direction)) * reach_ > 1.2 * fineness_.maxDeviation;
+    }
+    // Beyond its end, a curve runs on like this line.
+    Piece TangentOf(const Piece& piece, int end) const {
+        const WKSPoint way = reach_ * piece.Direction(end);
+        const WKSPoint p = end ? ToOf(piece.source) - way : FromOf(piece.source);
+        const LineCore tangent{p, p + way};
+        return {tangent, ParallelOf(tangent, style_.distance), piece.valuesAtFrom, piece.valuesAtTo, piece.vertex};
     }
 
     // `parallel` is that of a, as far as the corner before has left it.
@@ -351,8 +372,7 @@ private:
             for (const Step& step : steps) join.Add(step);
             return join;
         };
-        const WKSPoint before = a.Direction(1), after = b.Direction(0);
-        const double turn = Dot(before, after) > 0 ? Cross(before, after) : TurnBack(a, b);
+        const double turn = TurnBetween(a, b);
         // What has been passed over between them leaves a gap, which is no corner.
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
@@ -369,6 +389,17 @@ private:
         // A round tip is no corner, and gets no mitre.
         if (a.hasTipAtTo || b.hasTipAtFrom) return joinBy({{start, corner}});
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
+        if (IsAskew(a, 1)) {
+            const Piece tangent = TangentOf(a, 1);
+            Join join = JoinPieces(tangent, tangent.parallel, b);
+            join.ComeFrom(end, tolerance_);
+            return join;
+        }
+        if (IsAskew(b, 0)) {
+            Join join = JoinPieces(a, parallel, TangentOf(b, 0));
+            join.GoTo(start, tolerance_);
+            return join;
+        }
         const auto intersection = Meet(parallel, b.parallel, true, corner);
         if (!intersection) return joinBy({{start, corner}});
         if (style_.limit + tolerance_ >= Distance(intersection->point, corner)) return JoinAt(*intersection);

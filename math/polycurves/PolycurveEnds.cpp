@@ -47,21 +47,45 @@ static PointAndDirection PositionOn(const PolySegment& segment, double ratio, co
                      [&](const auto& core) { return PositionAtRatio(core, ratio, ExtendNowhere); });
 }
 
-static bool TurnsLeft(const PolySegment& arriving, const PolySegment& leaving, const Tolerances& tolerances) {
-    const auto there = PositionOn(arriving, 1, tolerances), back = PositionOn(leaving, 0, tolerances);
-    const double turn = Cross(there.direction, back.direction);
+// Of the chord between an end of a segment and the point at that distance from it.
+static WKSPoint DirectionNearEnd(const PolySegment& segment, bool atEnd, double distance,
+                                 const Tolerances& tolerances) {
+    return VisitCore(segment, tolerances, [&](const auto& core) {
+        if constexpr (std::is_same_v<std::decay_t<decltype(core)>, LineCore>) return core.DirectionAt(0);
+        const double ratio = std::min(distance / core.Length(), 1.0);
+        return atEnd ? Unit(core.to - PointAtRatio(core, 1 - ratio)) : Unit(PointAtRatio(core, ratio) - core.from);
+    });
+}
+
+double TurnAtCusp(const PolySegment& arriving, const PolySegment& leaving, double width, double tolerance,
+                  const Tolerances& tolerances) {
     const auto lengthOf = [&](const PolySegment& segment) {
         return VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
     };
-    // At a cusp the way turns straight back, and that is rounding. There its two branches tell, a little farther on.
-    const double length = lengthOf(arriving), nextLength = lengthOf(leaving), reach = std::min(length, nextLength) / 2;
+    const double shorter = std::min(lengthOf(arriving), lengthOf(leaving)), farthest = shorter / 2;
     constexpr double kRounding = 1e-9;
-    const bool isCusp = Dot(there.direction, back.direction) < 0 &&
-                        std::abs(turn) * reach <= tolerances.XYInForceOr(0) + kRounding * reach;
-    if (!isCusp) return turn >= 0;
-    const WKSPoint before = PositionOn(arriving, 1 - reach / length, tolerances).point;
-    const WKSPoint after = PositionOn(leaving, reach / nextLength, tolerances).point;
-    return Cross(after - back.point, before - there.point) >= 0;
+    double turn = 0;
+    for (double distance = std::max(width, kRounding * shorter);; distance *= 2) {
+        distance = std::min(distance, farthest);
+        turn = Cross(DirectionNearEnd(arriving, true, distance, tolerances),
+                     DirectionNearEnd(leaving, false, distance, tolerances));
+        if (std::abs(turn) * distance > width || !(distance < farthest)) break;
+    }
+    return std::abs(turn) * shorter > tolerance ? turn : 0;
+}
+
+// `away` leads from the corner to the point.
+static bool IsRightOfCorner(const PolySegment& arriving, const PolySegment& leaving, const WKSPoint& away,
+                            const Tolerances& tolerances) {
+    const WKSPoint there = PositionOn(arriving, 1, tolerances).direction;
+    const WKSPoint back = PositionOn(leaving, 0, tolerances).direction;
+    const bool comesBack = Dot(there, back) < 0, isRight = Cross(there, away) < 0;
+    // What lies beyond a cusp lies on both tangents, and their rounding must not decide.
+    const bool isBeyondCusp = comesBack && Dot(there, away) > 0 && Dot(back, away) < 0;
+    if (!isBeyondCusp && isRight == (Cross(back, away) < 0)) return isRight;
+    if (!comesBack) return Cross(there, back) >= 0;
+    const double width = std::fmax(4 * tolerances.XYInForceOr(0), 0.001 * Length(away));
+    return TurnAtCusp(arriving, leaving, width, 0, tolerances) >= 0;
 }
 
 bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,
@@ -88,12 +112,12 @@ bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const Near
         return std::nullopt;
     };
     const auto arriving = neighbor(false), leaving = neighbor(true);
+    const WKSPoint away = p - nearest.point;
+    if (arriving && leaving) return IsRightOfCorner(*arriving, *leaving, away, tolerances);
     const auto isRightOf = [&](const PolySegment& way, double end) {
-        return Cross(PositionOn(way, end, tolerances).direction, p - nearest.point) < 0;
+        return Cross(PositionOn(way, end, tolerances).direction, away) < 0;
     };
-    if (!arriving || !leaving) return arriving ? isRightOf(*arriving, 1) : leaving && isRightOf(*leaving, 0);
-    const bool isRight = isRightOf(*arriving, 1);
-    return isRight == isRightOf(*leaving, 0) ? isRight : TurnsLeft(*arriving, *leaving, tolerances);
+    return arriving ? isRightOf(*arriving, 1) : leaving && isRightOf(*leaving, 0);
 }
 
 }  // namespace ZEPH

@@ -20,6 +20,12 @@ struct PositionAtEnd {
 PositionAtEnd LedToEnd(const PolycurveView& view, const PositionOnSegment& position, Measure measure,
                        const Tolerances& tolerances);
 
+// To which side a way turns that comes back nearly along itself: the sine of the turn, positive to the left. At the cusp itself
+// rounding decides, and the two segments may even cross. So they are compared where they have parted by the width, or half way
+// along the shorter one. 0 where all of that comes back within the tolerance.
+double TurnAtCusp(const PolySegment& arriving, const PolySegment& leaving, double width, double tolerance,
+                  const Tolerances& tolerances);
+
 // The side of the whole way on which a point lies, with the position on a segment that is nearest to it. At a vertex, two
 // segments may disagree. Then the point lies beyond the outside of a turn: to the right of a left turn.
 bool IsRightOf(const PolycurveView& view, const PolySegment& segment, const NearestPosition& nearest, const WKSPoint& p,

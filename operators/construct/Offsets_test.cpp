@@ -311,21 +311,43 @@ TEST(Offset, CutsCornersOffAtArcs) {
     }
 }
 
-// Two arcs meet in a cusp, where rounding decides to which side their tangents turn.
-TEST(Offset, LeadsRoundACusp) {
+// Two segments meet in a corner at (0, 0), turned every way: rounding decides to which side the tangents of a cusp turn.
+TEST(Offset, LeadsRoundACorner) {
+    const WKSPoint top{10, std::sqrt(300)};
+    const AnySegment down = ArcAbout({-20, 0}, {-top.x, top.y}, {0, 0}, false, true);
+    const auto up = [&](double turn) -> AnySegment {
+        return ArcAbout(Rotate({20, 0}, turn), {0, 0}, Rotate(top, turn), false, true);
+    };
+    const struct {
+        const char* name;
+        AnySegment arriving, leaving;
+        double distance;
+        WKSPoint beyond;  // on the offset
+    } cases[] = {
+        {"a cusp", down, up(0), 2, {0, -2}},
+        {"a cusp whose sides cross at the tip", down, up(0.01), 2, {0, -2}},
+        {"before a bend that is narrower than the distance",
+         ArcThrough({6.8, 2.6}, {3.5, 1.1}, {0, 0}),
+         BezierCore{{0, 0}, {-0.09, 1.54}, {-3.36, 3.68}, {-2.73, 6.44}},
+         -2.5,
+         {-1.5, -2}},
+    };
     const VARIANT how = Variant(OffsetRounded), ratio = Variant(1.0);
-    for (double angle = 0.1; angle < 6; angle += 0.37) {
-        const auto turned = [&](double x, double y) { return Rotate(WKSPoint{x, y}, angle); };
-        PolycurveData way;
-        way.StartPart();
-        way.Add(turned(-10, std::sqrt(300)));
-        way.AddCurve(ArcAbout(turned(-20, 0), way.points[0], {0, 0}, false, true));
-        way.AddCurve(ArcAbout(turned(20, 0), {0, 0}, turned(10, std::sqrt(300)), false, true));
-        const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
-        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), 2, &how, &ratio), S_OK);
-        const WKSPoint tip = turned(0, -2);
-        const auto nearest = NearestPointOn(offset->View(), {tip.x, tip.y, kNoValue}, 0, Measure::Plane, {});
-        EXPECT_NEAR(nearest->distance, 0, 1e-6) << angle;
+    for (const auto& c : cases) {
+        for (double angle = 0.1; angle < 6; angle += 0.37) {
+            PolycurveData way;
+            way.StartPart();
+            way.Add(Rotate(std::visit([](const auto& core) { return core.from; }, c.arriving), angle));
+            for (AnySegment segment : {c.arriving, c.leaving}) {
+                std::visit([&](auto& core) { core.Map(Affine2::Rotate(angle)); }, segment);
+                way.AddCurve(segment);
+            }
+            const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
+            ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), c.distance, &how, &ratio), S_OK);
+            const WKSPoint p = Rotate(c.beyond, angle);
+            const auto nearest = NearestPointOn(offset->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
+            EXPECT_NEAR(nearest->distance, 0, 1e-6) << c.name << ' ' << angle;
+        }
     }
 }
 
