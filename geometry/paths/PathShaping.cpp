@@ -199,8 +199,8 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);
         if (inSpace) goal.z = position.z;
         const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
+        const bool isLoop = isRing_ && store_.Meet({first.x, first.y}, {last.x, last.y});
         if (count == 1 && isRing_) {
-            const bool isLoop = store_.Meet({first.x, first.y}, {last.x, last.y});
             if (!isLoop) return store_.PutVertex(moved, goal);
             // As a whole, or the end that comes first would stretch the curve.
             Check(Query<ITransform2D>(store_.SegmentAt(0))->Move(goal.x - start.x, goal.y - start.y));
@@ -251,7 +251,7 @@ HRESULT PathBase::StretchRigidly(int32_t movedIndex, int32_t anchorIndex1, int32
         store_.Assign(std::move(data));
         const auto put = [&](size_t i, const VertexRecord& vertex) {
             store_.PutVertex(i, vertex);
-            if (isRing_ && (i == 0 || i == count)) store_.PutVertex(count - i, vertex);
+            if (isLoop && (i == 0 || i == count)) store_.PutVertex(count - i, vertex);
         };
         put(low, lowVertex);
         put(high, highVertex);

@@ -467,6 +467,7 @@ TEST(Ring, AreaAndClosing) {
     EXPECT_EQ(ring->IsClosed(&answer), S_FALSE);
     EXPECT_EQ(ring->UpdatePoint(0, At(0, -1).Get()), S_OK);
     EXPECT_EQ(ring->UpdatePoint(0, At(0, 0).Get()), S_OK) << "the last vertex is another one until the ring is closed";
+    EXPECT_EQ(ring->ConstructRigidStretch(ring->AsPath(), 0, 1, 3, At(0, 0).Get()), S_OK) << "and an anchor stays";
     EXPECT_EQ(ring->Close(), S_OK);
     EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0))");
     EXPECT_EQ(ring->IsExterior(&answer), S_OK);
