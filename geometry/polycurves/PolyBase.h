@@ -166,6 +166,12 @@ public:
     using Simplicity = ZEPH::Simplicity;
     void Become(PolycurveData data, Simplicity simplicity = Simplicity::Unknown);
 
+    // New vertices at the points of the curve that are nearest to those given. Where it passes such a point several times, the
+    // first pass gets the vertex, or the one that the Ms of all points tell.
+    enum class Passes : uint8_t { First, InOrderOfMs };
+    HRESULT SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance, Measure measure,
+                       Passes passes, IEnumSplitPoint** splitPoints);
+
     // What the layers ask for, and constants of the class that this is.
     const ClassInfo& kClass;
     const ShapeKind& kShapeKind;
@@ -812,8 +818,6 @@ private:
     std::vector<SplitResult> SplitParts(std::vector<SplitRequest> positions, bool createParts);
     void MoveVertex(size_t part, size_t vertex, IPoint& target);
     void MoveSplitTo(const SplitResult& position, bool createParts, IPoint& target);
-    HRESULT SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance, Measure measure,
-                       IEnumSplitPoint** splitPoints);
 
     // PolycurvePositions.cpp
     HRESULT QueryEnd(bool atTo, IPoint* point);

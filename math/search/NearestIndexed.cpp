@@ -2,6 +2,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/lines/LineKernels.h"
+#include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
@@ -29,20 +30,46 @@ static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& v
     return nearest;
 }
 
+static NearestOnPolycurve OnSegment(const PolycurveView& view, uint32_t vertex, DistancesAlong& distances,
+                                    const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                    const Tolerances& tolerances) {
+    const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
+    NearestOnPolycurve found =
+        NearestPointOnSegment(view, vertex, p, measure, wantsDistanceAlong && !along, tolerances);
+    if (along) {
+        found.span = {along->OfVertex(vertex), along->OfVertex(vertex + 1),
+                      LengthOf(view, found.segment, measure, tolerances)};
+    }
+    return found;
+}
+
 NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
                                   const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
                                   const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     uint32_t nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances).element;
     if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest);
-    const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
-    NearestOnPolycurve found =
-        NearestPointOnSegment(view, nearest, p, measure, wantsDistanceAlong && !along, tolerances);
-    if (along) {
-        found.span = {along->OfVertex(nearest), along->OfVertex(nearest + 1),
-                      LengthOf(view, found.segment, measure, tolerances)};
+    return OnSegment(view, nearest, distances, p, measure, wantsDistanceAlong, tolerances);
+}
+
+std::vector<NearestOnPolycurve> PassesAt(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
+                                         const NearestOnPolycurve& position, Measure measure,
+                                         const Tolerances& tolerances) {
+    const double tolerance = tolerances.XYInForceOr(0);
+    const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
+    const WKSPointZ p = HitOnBoundary(view, position).point;
+    std::vector<NearestOnPolycurve> passes;
+    for (const uint32_t vertex : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, tolerance))) {
+        const bool isGiven = vertex == position.segment.vertex;
+        const NearestOnPolycurve pass =
+            isGiven ? position : OnSegment(view, vertex, distances, p, measure, true, tolerances);
+        if (!isGiven && !(pass.distance <= tolerance)) continue;
+        // Segments that meet there, or next to it, are one pass.
+        const bool isNew = passes.empty() || pass.DistanceAlong() - passes.back().DistanceAlong() > 10 * tolerance;
+        if (isNew) passes.push_back(pass);
+        else if (isGiven) passes.back() = pass;
     }
-    return found;
+    return passes;
 }
 
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "math/polycurves/DistanceIndex.h"
 #include "math/search/TreeSlot.h"
@@ -13,6 +14,11 @@ namespace ZEPH {
 NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
                                   const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
                                   const Tolerances& tolerances);
+
+// All positions at which the way passes a point that NearestIndexed has found on it, that one among them, in their order.
+std::vector<NearestOnPolycurve> PassesAt(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
+                                         const NearestOnPolycurve& position, Measure measure,
+                                         const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

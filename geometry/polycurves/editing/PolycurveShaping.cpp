@@ -14,6 +14,7 @@
 #include "geometry/polycurves/editing/Generalize.h"
 #include "geometry/polycurves/editing/StrayHoles.h"
 #include "geometry/segments/AnySegment.h"
+#include "math/attributes/PassesByMs.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/search/NearestIndexed.h"
@@ -255,8 +256,38 @@ HRESULT PolyBase::SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_
     });
 }
 
+namespace {
+
+struct PointOnCurve {
+    ComPtr<IPoint> given;
+    NearestOnPolycurve nearest;
+};
+
+}  // namespace
+
+// Puts each point on the pass that its M belongs to. Those without one stay on the first.
+static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
+                             Measure measure, const Tolerances& tolerances) {
+    const auto passesOf = [&](const PointOnCurve& point) {
+        return PassesAt(view, store.Index(), store.Distances(), point.nearest, measure, tolerances);
+    };
+    std::vector<MeasuredPoint> measured;
+    std::vector<PointOnCurve*> owners;
+    for (PointOnCurve& point : points) {
+        const double m = AttributesOf(point.given.Get()).m;
+        if (!std::isfinite(m)) continue;
+        owners.push_back(&point);
+        measured.push_back({m, {}});
+        for (const NearestOnPolycurve& pass : passesOf(point)) measured.back().passes.push_back(pass.DistanceAlong());
+    }
+    const std::vector<size_t> chosen = PassesByMs(measured, store.Length(measure), tolerances.XYInForceOr(0));
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        if (measured[i].passes.size() > 1) owners[i]->nearest = passesOf(*owners[i])[chosen[i]];
+    }
+}
+
 HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
-                             Measure measure, IEnumSplitPoint** splitPoints) {
+                             Measure measure, Passes passes, IEnumSplitPoint** splitPoints) {
     if (!points) return E_POINTER;
     if (splitPoints) *splitPoints = nullptr;
     return AtBoundary([&] {
@@ -264,8 +295,7 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
         BridgeGaps(*this);
-        std::vector<SplitRequest> requests;
-        std::vector<SplitPoint> positions;
+        std::vector<PointOnCurve> found;
         Check(points->Reset());
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
@@ -273,17 +303,24 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             const WKSPointZ p = PositionZOf(point.Get(), Reference());
             if (ZEPH::IsEmpty(p)) continue;
             if (measure == Measure::Space && !HasValue(p.z)) return Report<IPolycurve3D>(kMissingZ);
-            const PolycurveView& view = View();
-            const NearestOnPolycurve found =
-                NearestIndexed(view, store_.Index(), store_.Distances(), p, measure, true, tolerances);
-            if (!HasValue(found.distance)) return Report<IPolycurve3D>(kMissingZ);
-            if (cutoffDistance >= 0 && !(found.distance <= cutoffDistance)) continue;
-            const double length = found.span.length, along = found.ratio == 0 ? 0 : found.ratio * length;
-            requests.push_back({found.segment.part, found.segment.index, along, length});
+            const NearestOnPolycurve nearest =
+                NearestIndexed(View(), store_.Index(), store_.Distances(), p, measure, true, tolerances);
+            if (!HasValue(nearest.distance)) return Report<IPolycurve3D>(kMissingZ);
+            if (cutoffDistance >= 0 && !(nearest.distance <= cutoffDistance)) continue;
+            found.push_back({point, nearest});
+        }
+        const PolycurveView& view = View();
+        if (passes == Passes::InOrderOfMs) MoveToPassesByMs(found, view, store_, measure, tolerances);
+
+        std::vector<SplitRequest> requests;
+        std::vector<SplitPoint> positions;
+        for (const auto& [given, nearest] : found) {
+            const double length = nearest.span.length, along = nearest.ratio == 0 ? 0 : nearest.ratio * length;
+            requests.push_back({nearest.segment.part, nearest.segment.index, along, length});
             positions.push_back(
-                {.point = point,
-                 .distance = found.DistanceAlong(),
-                 .attributes = Interpolate(AttributesOf(view, found.segment), found.ratio, view.Attributes())});
+                {.point = given,
+                 .distance = nearest.DistanceAlong(),
+                 .attributes = Interpolate(AttributesOf(view, nearest.segment), nearest.ratio, view.Attributes())});
         }
         const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
         for (size_t i = 0; i < results.size(); ++i) {
@@ -298,13 +335,14 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
 }
 HRESULT PolyBase::SplitAtPoints(IEnumVertex* points, VARIANT_BOOL projectOnto, VARIANT_BOOL createParts,
                                 double cutoffDistance, IEnumSplitPoint** splitPoints) {
-    return SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Plane, splitPoints);
+    return SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Plane, Passes::First, splitPoints);
 }
 HRESULT PolyBase::SplitAtPoints3D(IEnumVertex* points, VARIANT_BOOL projectOnto, VARIANT_BOOL createParts,
                                   double cutoffDistance, IEnumSplitPoint** splitPoints) {
     const HRESULT result = CheckFor3D();
     return Failed(result) ? result
-                          : SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Space, splitPoints);
+                          : SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Space, Passes::First,
+                                       splitPoints);
 }
 
 HRESULT PolyBase::SplitAtDistances(int32_t count, const double* distances, VARIANT_BOOL asRatio,

@@ -1,0 +1,23 @@
+// Points with measures on a line that comes by some of them several times, as buses do.
+
+#pragma once
+
+#include <span>
+#include <vector>
+
+namespace ZEPH {
+
+struct MeasuredPoint {
+    double m;
+    std::vector<double> passes;  // distances along the line, at least one, rising
+};
+
+// Tells for each point to which of its passes the measure belongs. In the order of their measures, the points follow each
+// other along the line, or against it, with as few steps back as possible. Where that leaves a choice, measures grow as
+// evenly as they can from the start of the line to its end, and then the first pass counts.
+//
+// It is the shortest path through layers, the passes of one point after those of another (Viterbi). A point takes as many
+// steps as it has passes, times those of the point before it.
+std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance);
+
+}  // namespace ZEPH
