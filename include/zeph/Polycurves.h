@@ -44,7 +44,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
 struct IPolycurve2 : Interface<IPolycurve2, IPolycurve> {
     static constexpr GUID Id = Uuid("F4737332-F6B7-11D3-9F6A-00C04F6BDD7F");
 
-    // Points farther away than the cutoff do not split; -1: all do. The enumerators may be null.
+    // Splits the first pass at a point, unless it is farther away than the cutoff (-1: any). The enumerators may be null.
     virtual HRESULT SplitAtPoints(IEnumVertex* points, VARIANT_BOOL projectOnto, VARIANT_BOOL createParts,
                                   double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     virtual HRESULT SplitAtDistances(int32_t count, const double* distances, VARIANT_BOOL asRatio,
