@@ -308,19 +308,20 @@ TEST(BufferConstruction, KeepsItsDistanceFromATangle) {
     }
 }
 
-static ComPtr<IGeometry> FlatBuffer(IGeometry* way, double distance) {
+static ComPtr<IGeometry> FlatBuffer(IGeometry* way, double distance, BufferSide side = BufferSide::Full) {
     const auto inputs = BagOf({}), outputs = BagOf({});
     Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(way, nullptr, nullptr));
     const auto construction = Create<BufferConstruction>();
     Check(construction->PutEndOption(BufferEnd::Flat));
+    Check(construction->PutSideOption(side));
     const auto found = RequiredInterface<IGeometryCollection>(outputs);
     Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), distance, found.Get()));
     ComPtr<IGeometry> zone;
     Check(found->GetGeometry(0, zone.Receive()));
     return zone;
 }
-static ComPtr<IGeometry> FlatBuffer(PolycurveData&& way, double distance) {
-    return FlatBuffer(NewPolycurve(std::move(way), nullptr)->This(), distance);
+static ComPtr<IGeometry> FlatBuffer(PolycurveData&& way, double distance, BufferSide side = BufferSide::Full) {
+    return FlatBuffer(NewPolycurve(std::move(way), nullptr)->This(), distance, side);
 }
 
 // Once round a narrow roundabout, over the way that led there, and into a bend.
@@ -349,19 +350,27 @@ TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
     const struct {
         const char* name;
         BezierCore curve;
+        double aside = -130;
+        BufferSide side = BufferSide::Full;
+        double joint = 0;  // with another curve, which goes on there
     } cases[] = {
         {"that bends", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}},
+        {"outside of its bend alone", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, -130, BufferSide::Right},
+        {"inside of its bend alone", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, 40, BufferSide::Left},
+        {"inside of a curve of a few millimetres", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, 40, BufferSide::Left, 4e-5},
         {"with a control point that rounding has moved off its start", {{0, 0}, {0, 1e-12}, {60, 0}, {80, 50}}},
         {"that bends more narrowly than the buffer is wide", {{0, 0}, {25, 0}, {50, 9}, {60, 25}}},
     };
-    for (const auto& [name, curve] : cases) {
+    for (const auto& [name, curve, aside, side, joint] : cases) {
         PolycurveData way;
         way.StartPart();
         way.Add(curve.from);
-        way.AddCurve(curve);
-        const auto zone = FlatBuffer(std::move(way), 130);
+        const SegmentPosition start{0, curve.from}, middle{joint, curve.PointAt(joint)}, end{1, curve.to};
+        if (joint > 0) way.AddCurve(curve.Stretch(start, middle));
+        way.AddCurve(curve.Stretch(middle, end));
+        const auto zone = FlatBuffer(std::move(way), std::fabs(aside), side);
         double nearest = HUGE_VAL;
-        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, -130}));
+        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, aside}));
         EXPECT_LT(nearest, 0.001) << name;
     }
 }
