@@ -646,11 +646,18 @@ TEST(BufferConstruction, RoundCurvesOnTheGlobe) {
                                                                        nullptr));
         const auto construction = Create<BufferConstruction>();
         Check(construction->PutGeodesic(VARIANT_TRUE));
+        Check(construction->PutEndOption(BufferEnd::Flat));
         const auto found = RequiredInterface<IGeometryCollection>(results);
         ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 5, found.Get()), S_OK);
         ComPtr<IGeometry> buffer;
         Check(found->GetGeometry(0, buffer.Receive()));
         EXPECT_EQ(ViewOf(*buffer).PartCount(), 1u);
+        // Map lengths are a little shorter there.
+        const WKSPoint corner =
+            from + 4.998 * RightNormal(std::visit([](const auto& core) { return core.DirectionAt(0); }, bend));
+        double nearest = HUGE_VAL;
+        for (const WKSPoint& p : ViewOf(*buffer).points) nearest = std::min(nearest, Distance(p, corner));
+        EXPECT_LT(nearest, 0.001);
         const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, bend);
         for (const double aside : {-5.1, -4.9, 4.9, 5.1}) {
             const WKSPoint beside = middle + WKSPoint{0, aside};
