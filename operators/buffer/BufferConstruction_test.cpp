@@ -542,6 +542,7 @@ TEST(BufferConstruction, OnTheGlobe) {
         double meters, area;
         size_t parts;
         int reference = 4326;
+        double leftLongitude = kNoValue;
     } cases[] = {
         {"across the antimeridian", "POINT (179.99 -17)", 1e5, disc, 2},
         {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
@@ -560,10 +561,16 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"round an upright well on a map", "LINESTRING Z (500000 0 0, 500000 0 -3000)", 1e5, disc, 1, 32631},
         {"over the edge of a web map", "POLYGON ((2e7 0, 2e7 1e5, 20100000 1e5, 20100000 0, 2e7 0))", 5000,
          100 * 99.33 + 10 * (100 + 99.33) + 78.5, 2, 3857},
+        {"east of 360, where the turn of a reference reaches there", "LINESTRING (365 0, 375 0)", 1e5,
+         2000 * degree + disc, 1, 4326, 20},
     };
     for (const auto& c : cases) {
         const auto globe =
             Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(c.reference), nullptr}));
+        if (HasValue(c.leftLongitude)) {
+            Check(RequiredInterface<IGeographicCoordinateSystem2>(globe)->PutLeftLongitude(VARIANT_TRUE,
+                                                                                           c.leftLongitude));
+        }
         const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
         const auto given = FromText(c.text, globe.Get());
         Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));

@@ -210,7 +210,9 @@ PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
             data.Append(upright.View());
         return data;
     }
-    const WKSEnvelope range = Expanded({-2 * half_, -half_ / 2, 2 * half_, half_ / 2}, frame_.RadiansPerUnit() * 1e-6);
+    // The reference's own turn may reach beyond these two.
+    const WKSEnvelope turns{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
+    const WKSEnvelope range = Expanded(Union(turns, World()), frame_.RadiansPerUnit() * 1e-6);
     for (size_t part = 0; part < data.partStarts.size(); ++part) {
         if (!IsOnGlobe(data.View().Part(part), range)) throw topology::kBeyondGlobe;
     }
