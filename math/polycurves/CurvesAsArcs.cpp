@@ -2,21 +2,30 @@
 
 #include <ranges>
 
+#include "math/polycurves/PolycurveEnds.h"
+
 namespace ZEPH {
+
+static constexpr double kMiddle = 0.5;
+
+// Where a curve has its first direction. A control point hardly beside the end tells that of some rounding. Then it counts where the
+// curve leads within a few tolerances.
+template <class Curve>
+static double FirstClearPosition(const Curve& curve, double tolerance) {
+    constexpr double kClose = 3;     // tolerances
+    constexpr double kAlike = 0.01;  // radians
+    double clear = kMiddle;
+    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * tolerance) clear /= 2;
+    return Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike ? 0 : clear;
+}
 
 // Circular arcs along the first half of a curve. Each starts as the curve does there.
 template <class Curve>
 static std::vector<CircularArcCore> ArcsToMiddle(const Curve& curve, double deviation, double tolerance) {
-    constexpr double kMiddle = 0.5, kLeast = 0x1p-12;
-    std::vector<CircularArcCore> arcs;
-    // A control point hardly beside the end tells the direction of some rounding. Then it counts where the curve leads within a
-    // few tolerances.
-    constexpr double kClose = 3;        // tolerances
-    constexpr double kAlike = 0.01;     // radians
+    constexpr double kLeast = 0x1p-12;
     constexpr double kStraight = 0.01;  // tolerances off a line: flatter arcs have centres too far out for their digits
-    double clear = kMiddle;
-    while (Distance(curve.from, curve.PointAt(clear / 2)) > kClose * tolerance) clear /= 2;
-    if (Distance(curve.DirectionAt(0), curve.DirectionAt(clear)) < kAlike) clear = 0;
+    std::vector<CircularArcCore> arcs;
+    const double clear = FirstClearPosition(curve, tolerance);
     WKSPoint from = curve.from;
     for (double start = 0, step = kMiddle; start < kMiddle;) {
         const double end = std::min(start + step, kMiddle);
@@ -94,6 +103,24 @@ PolycurveData WithArcsNearEnds(const PolycurveView& lines, double reach, double 
         });
     }
     return result;
+}
+
+WKSPoint DirectionOfEndCurve(const PolycurveView& path, bool isLast, double tolerance, bool alsoOfArcs) {
+    const Tolerances tolerances{.xy = tolerance, .xyInForce = true};
+    const PolySegment segment = OuterSegment(path, isLast, Measure::Plane, tolerances);
+    return VisitCore(segment, tolerances, [&](auto core) -> WKSPoint {
+        using Curve = std::decay_t<decltype(core)>;
+        if constexpr (std::is_same_v<Curve, CircularArcCore>) {
+            return alsoOfArcs && core.form == CircularArcCore::Form::Arc ? core.DirectionAt(isLast) : WKSPoint{0, 0};
+        } else if constexpr (std::is_same_v<Curve, BezierCore> || std::is_same_v<Curve, EllipticArcCore>) {
+            if (core.IsNoLongerThan(tolerance)) return {0, 0};
+            if (isLast) core.Reverse();
+            const WKSPoint inwards = core.DirectionAt(FirstClearPosition(core, tolerance));
+            return isLast ? -1 * inwards : inwards;
+        } else {
+            return {0, 0};
+        }
+    });
 }
 
 }  // namespace ZEPH

@@ -10,4 +10,7 @@ namespace ZEPH {
 // deviation, and lead the same way as the curve at its ends. Those no longer than the tolerance become lines. Without attributes.
 PolycurveData WithArcsNearEnds(const PolycurveView& lines, double reach, double deviation, double tolerance);
 
+// Which way a path leads at its start or its end, if one of those curves is there, or perhaps a circular arc. Else without a length.
+WKSPoint DirectionOfEndCurve(const PolycurveView& path, bool isLast, double tolerance, bool alsoOfArcs);
+
 }  // namespace ZEPH

@@ -308,19 +308,20 @@ TEST(BufferConstruction, KeepsItsDistanceFromATangle) {
     }
 }
 
-static ComPtr<IGeometry> FlatBuffer(IGeometry* way, double distance) {
+static ComPtr<IGeometry> FlatBuffer(IGeometry* way, double distance, BufferSide side = BufferSide::Full) {
     const auto inputs = BagOf({}), outputs = BagOf({});
     Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(way, nullptr, nullptr));
     const auto construction = Create<BufferConstruction>();
     Check(construction->PutEndOption(BufferEnd::Flat));
+    Check(construction->PutSideOption(side));
     const auto found = RequiredInterface<IGeometryCollection>(outputs);
     Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), distance, found.Get()));
     ComPtr<IGeometry> zone;
     Check(found->GetGeometry(0, zone.Receive()));
     return zone;
 }
-static ComPtr<IGeometry> FlatBuffer(PolycurveData&& way, double distance) {
-    return FlatBuffer(NewPolycurve(std::move(way), nullptr)->This(), distance);
+static ComPtr<IGeometry> FlatBuffer(PolycurveData&& way, double distance, BufferSide side = BufferSide::Full) {
+    return FlatBuffer(NewPolycurve(std::move(way), nullptr)->This(), distance, side);
 }
 
 // Once round a narrow roundabout, over the way that led there, and into a bend.
@@ -349,19 +350,27 @@ TEST(BufferConstruction, AFlatEndStandsSquareOnABezierCurve) {
     const struct {
         const char* name;
         BezierCore curve;
+        double aside = -130;
+        BufferSide side = BufferSide::Full;
+        double joint = 0;  // with another curve, which goes on there
     } cases[] = {
         {"that bends", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}},
+        {"outside of its bend alone", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, -130, BufferSide::Right},
+        {"inside of its bend alone", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, 40, BufferSide::Left},
+        {"inside of a curve of a few millimetres", {{0, 0}, {30, 0}, {60, 20}, {80, 50}}, 40, BufferSide::Left, 4e-5},
         {"with a control point that rounding has moved off its start", {{0, 0}, {0, 1e-12}, {60, 0}, {80, 50}}},
         {"that bends more narrowly than the buffer is wide", {{0, 0}, {25, 0}, {50, 9}, {60, 25}}},
     };
-    for (const auto& [name, curve] : cases) {
+    for (const auto& [name, curve, aside, side, joint] : cases) {
         PolycurveData way;
         way.StartPart();
         way.Add(curve.from);
-        way.AddCurve(curve);
-        const auto zone = FlatBuffer(std::move(way), 130);
+        const SegmentPosition start{0, curve.from}, middle{joint, curve.PointAt(joint)}, end{1, curve.to};
+        if (joint > 0) way.AddCurve(curve.Stretch(start, middle));
+        way.AddCurve(curve.Stretch(middle, end));
+        const auto zone = FlatBuffer(std::move(way), std::fabs(aside), side);
         double nearest = HUGE_VAL;
-        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, -130}));
+        for (const WKSPoint& p : ViewOf(*zone).points) nearest = std::min(nearest, Distance(p, {0, aside}));
         EXPECT_LT(nearest, 0.001) << name;
     }
 }
@@ -533,6 +542,7 @@ TEST(BufferConstruction, OnTheGlobe) {
         double meters, area;
         size_t parts;
         int reference = 4326;
+        double leftLongitude = kNoValue;
     } cases[] = {
         {"across the antimeridian", "POINT (179.99 -17)", 1e5, disc, 2},
         {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
@@ -551,10 +561,16 @@ TEST(BufferConstruction, OnTheGlobe) {
         {"round an upright well on a map", "LINESTRING Z (500000 0 0, 500000 0 -3000)", 1e5, disc, 1, 32631},
         {"over the edge of a web map", "POLYGON ((2e7 0, 2e7 1e5, 20100000 1e5, 20100000 0, 2e7 0))", 5000,
          100 * 99.33 + 10 * (100 + 99.33) + 78.5, 2, 3857},
+        {"east of 360, where the turn of a reference reaches there", "LINESTRING (365 0, 375 0)", 1e5,
+         2000 * degree + disc, 1, 4326, 20},
     };
     for (const auto& c : cases) {
         const auto globe =
             Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(c.reference), nullptr}));
+        if (HasValue(c.leftLongitude)) {
+            Check(RequiredInterface<IGeographicCoordinateSystem2>(globe)->PutLeftLongitude(VARIANT_TRUE,
+                                                                                           c.leftLongitude));
+        }
         const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
         const auto given = FromText(c.text, globe.Get());
         Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));
@@ -637,11 +653,18 @@ TEST(BufferConstruction, RoundCurvesOnTheGlobe) {
                                                                        nullptr));
         const auto construction = Create<BufferConstruction>();
         Check(construction->PutGeodesic(VARIANT_TRUE));
+        Check(construction->PutEndOption(BufferEnd::Flat));
         const auto found = RequiredInterface<IGeometryCollection>(results);
         ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 5, found.Get()), S_OK);
         ComPtr<IGeometry> buffer;
         Check(found->GetGeometry(0, buffer.Receive()));
         EXPECT_EQ(ViewOf(*buffer).PartCount(), 1u);
+        // Map lengths are a little shorter there.
+        const WKSPoint corner =
+            from + 4.998 * RightNormal(std::visit([](const auto& core) { return core.DirectionAt(0); }, bend));
+        double nearest = HUGE_VAL;
+        for (const WKSPoint& p : ViewOf(*buffer).points) nearest = std::min(nearest, Distance(p, corner));
+        EXPECT_LT(nearest, 0.001);
         const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, bend);
         for (const double aside : {-5.1, -4.9, 4.9, 5.1}) {
             const WKSPoint beside = middle + WKSPoint{0, aside};

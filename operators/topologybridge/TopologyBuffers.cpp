@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "geometry/polycurves/editing/Densify.h"
+#include "math/polycurves/CurvesAsArcs.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "math/search/TreeSlot.h"
@@ -157,6 +158,16 @@ private:
     const double reach_, deviation_, mostWidth_, tolerance_;
 };
 
+// With flat ends that are square to the curves there. Circular arcs, which are followed themselves, have such ends anyway.
+static Style WithEndsOfCurves(Style style, const topology::Operand& input, double tolerance) {
+    if (input.kind != Kind::Lines || style.ends != Style::End::Flat || input.view.PartCount() != 1) return style;
+    const bool isClosed = Distance(input.view.points.front(), input.view.points.back()) <= tolerance;
+    if (isClosed || !input.view.HasCurves()) return style;
+    style.startsAlong = DirectionOfEndCurve(input.view, false, tolerance, false);
+    style.endsAlong = DirectionOfEndCurve(input.view, true, tolerance, false);
+    return style;
+}
+
 // Nothing where it would take an arrangement and may not, and the pieces give a better buffer.
 static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input, double distance,
                                                  ISpatialReference* reference, const Style& style,
@@ -172,7 +183,7 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     topology::Feature feature = job.Features().front();
     if (distance != 0) feature.simple = input.isSimple;  // it is looked at with its true arcs
     const std::vector<topology::Circle> circles = CirclesOf(job);
-    topology::Buffers buffers(job.Frame(), style, progress, circles);
+    topology::Buffers buffers(job.Frame(), WithEndsOfCurves(style, input, tolerance), progress, circles);
     // The halves of a line give a more exact buffer only where the lines of an arrangement can be told from their arcs.
     const bool isOneLine = input.kind == Kind::Lines && input.view.PartCount() == 1;
     mayArrange |= isOneLine && deviation <= tolerance;

@@ -32,6 +32,10 @@ struct BufferStyle {
     double deviation = 0;      // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
     bool arcs = false;         // results tell which of their lines are arcs
     bool outsideOnly = false;  // of an area, just the band that it gains or loses
+
+    // Which way a single line leads at its start and at its end, where it stands for a curve there: flat ends are square to
+    // the curve. Without a length, they are square to the first and the last segment.
+    WKSPoint startsAlong{0, 0}, endsAlong{0, 0};
 };
 
 struct Circle {

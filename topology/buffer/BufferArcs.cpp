@@ -119,6 +119,59 @@ void Buffers::Work::DivideArcs() {
     }
 }
 
+// Strips of curves that go on in each other join in the very ends of these. So no other point may take the place of an end, as one
+// could that the outline cannot tell from it.
+void Buffers::Work::KeepEndsOfCurves(const Path& path) {
+    auto& [points, arcs] = line_;
+    const auto leaveOutNear = [&, limit = Clearance() * Clearance()](bool isAtEnd) {
+        while (points.size() > 2) {
+            const size_t end = isAtEnd ? points.size() - 1 : 0, next = isAtEnd ? end - 1 : 1;
+            if (SquaredDistance(points[end], points[next]) > limit) return;
+            points.erase(points.begin() + static_cast<ptrdiff_t>(next));
+            if (!arcs.empty()) arcs.erase(arcs.begin() + static_cast<ptrdiff_t>(next));
+        }
+    };
+    if (points.size() > 1 && style_.endsAlong != Direction{}) {
+        points.back() = path.points.back();
+        leaveOutNear(true);
+    }
+    if (style_.startsAlong != Direction{}) leaveOutNear(false);
+}
+
+// Whether a stop next to an end lies on the inner side of a bend, and so near to the end that the next strip reaches over that. The
+// hub strays no farther without it than elsewhere beside curves.
+bool Buffers::Work::IsInTheWay(size_t i) {
+    const Stop &stop = stops_[i], &before = stops_[i - 1], &after = stops_[i + 1];
+    if (stop.corner != Corner::Inner || stop.HasArc() || before.HasArc() || Pen().HasShortCut(stop)) return false;
+    const double deviation = std::max(deviation_ / 10, Tolerance());
+    return std::fabs(Cross(stop.at - before.at, Unit(after.at - before.at))) <= deviation;
+}
+
+void Buffers::Work::PassOver(size_t i) {
+    Stop &before = stops_[i - 1], &after = stops_[i + 1];
+    before.after = after.before = Distance(before.at, after.at);
+    before.out = after.in = LeftNormal(Unit(after.at - before.at));
+    stops_.erase(stops_.begin() + static_cast<ptrdiff_t>(i));
+}
+
+// The first line and the last one of a side turn away from the curves that they stand for: there the flat ends get the curve's own
+// normals. Beside a bend that is too narrow for it, they stay square to the lines.
+void Buffers::Work::SquareEndsOnCurves(size_t firstStop, bool isWayBack) {
+    const Direction atStart = isWayBack ? RightNormal(style_.endsAlong) : LeftNormal(style_.startsAlong),
+                    atEnd = isWayBack ? RightNormal(style_.startsAlong) : LeftNormal(style_.endsAlong);
+    const auto hasRoom = [&](double turn, double length) { return radius_ * turn <= length; };
+    if (atStart != Direction{}) {
+        while (firstStop + 2 < stops_.size() && IsInTheWay(firstStop + 1)) PassOver(firstStop + 1);
+        Stop& start = stops_[firstStop];
+        if (hasRoom(Cross(atStart, start.out), start.after)) start.out = atStart;
+    }
+    if (atEnd != Direction{}) {
+        while (firstStop + 2 < stops_.size() && IsInTheWay(stops_.size() - 2)) PassOver(stops_.size() - 2);
+        Stop& end = stops_.back();
+        if (hasRoom(Cross(end.in, atEnd), end.before)) end.in = atEnd;
+    }
+}
+
 // Where an arc and what it meets are nearly in line, one point is enough, which lies on both well enough: how far it is from
 // the stop, in radii.
 std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle, size_t i) const {

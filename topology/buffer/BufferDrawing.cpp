@@ -60,6 +60,7 @@ void Buffers::Work::SetLine(const Path& path) {
     };
     TakeLine(path, areOne);
     auto& [points, arcs] = line_;
+    KeepEndsOfCurves(path);
     if (points.empty() || !areOne(path.points.back(), points[0])) return;
     while (!points.empty() && areOne(points.back(), path.points[0])) points.pop_back();
     points.push_back(path.points[0]);
@@ -119,9 +120,12 @@ auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends) {
     MakeRoom(stops_, 2 * line.points.size());
+    const bool areFlat = ends == BufferStyle::End::Flat;
     RollAlong(line, ends);
+    if (areFlat) SquareEndsOnCurves(0, false);
     const size_t there = stops_.size();
     RollAlong(WayBack(line), ends);
+    if (areFlat) SquareEndsOnCurves(there, true);
     // Each end is the last stop of one side and the first of the other.
     const auto join = [ends](const Stop& last, Stop& first) {
         first.in = last.in;

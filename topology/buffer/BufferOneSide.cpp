@@ -107,8 +107,9 @@ void Buffers::Work::DrawOneSide() {
     } else {
         stops_.clear();
         RollAlong(line, BufferStyle::End::Flat, isWhole);
-        Stop &start = stops_.front(), &end = stops_.back();
         const bool isRound = style_.ends == BufferStyle::End::Round;
+        if (!isRound) SquareEndsOnCurves(0, style_.side == Side::Right);
+        Stop &start = stops_.front(), &end = stops_.back();
         start.in = isRound ? LeftNormal(start.out) : start.out;
         end.out = isRound ? RightNormal(end.in) : end.in;
         start.corner = end.corner = isRound ? Corner::RoundEnd : Corner::FlatEnd;

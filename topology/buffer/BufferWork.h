@@ -96,6 +96,10 @@ private:
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     void DivideArcs();
+    void KeepEndsOfCurves(const Path&);
+    bool IsInTheWay(size_t stop);
+    void PassOver(size_t stop);
+    void SquareEndsOnCurves(size_t firstStop, bool isWayBack);
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> CrossingAt(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> PointBetween(std::span<const Stop> cycle, size_t i) const {
