@@ -63,8 +63,9 @@ std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<co
                                                std::span<const topology::Operand> second) {
     if (!Build(first, second)) return std::nullopt;
     std::optional<PolycurveData> areas = Outline(operation);
-    // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other.
-    const bool mayBeNarrow = !second.empty() || !graph_.DoBoundariesMeet();
+    // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other, and
+    // beside short sides.
+    const bool mayBeNarrow = !second.empty() || !graph_.DoBoundariesMeet() || graph_.HasShortSides();
     const auto isSimple = [&] { return TopologyValidateShape(areas->View(), reference_) == NonSimpleReason::None; };
     if (areas && mayBeNarrow && !areas->IsEmpty() && !isSimple()) return std::nullopt;
     return areas;
