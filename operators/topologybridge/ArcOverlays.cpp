@@ -9,14 +9,18 @@ namespace ZEPH::operators {
 using topology::Cover;
 using topology::Operation;
 
-bool HaveManyCurves(std::span<const topology::Operand> operands) {
+bool AreManyCurves(size_t curves, size_t segments) {
     constexpr size_t kFewLines = 16;  // for each curve
+    return curves > 0 && kFewLines * curves >= segments;
+}
+
+bool HaveManyCurves(std::span<const topology::Operand> operands) {
     size_t curves = 0, segments = 0;
     for (const topology::Operand& operand : operands) {
         curves += operand.view.curves.size();
         segments += operand.view.points.size();
     }
-    return curves > 0 && kFewLines * curves >= segments;
+    return AreManyCurves(curves, segments);
 }
 
 static topology::Frame FrameOf(std::span<const topology::Operand> operands, ISpatialReference* reference) {
