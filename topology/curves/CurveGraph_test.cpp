@@ -73,6 +73,7 @@ TEST(CurveGraph, Unites) {
          4,
          4 * kDisc - 2 * Lens(6) - 2 * Lens(8)},
         {"discs that touch", {Disc(0, 0), Disc(10, 0)}, 2, 2, 2 * kDisc},
+        {"a disc that moved by three times the tolerance", {Disc(0, 0), Disc(0.003, 0)}, 1, 2, 2 * kDisc - Lens(0.003)},
         {"the same disc three times", {Disc(0, 0), Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
         {"neighbours that share an arc", {Brick(0), Brick(1), Brick(2)}, 1, 8, 30},
         {"rings of one area that touch where the union has a hole",
