@@ -95,6 +95,14 @@ TEST(CurvedOverlays, ResultsAreSimple) {
          R"({"hasZ":true,"curveRings":[[[499983.685235,5600159.598029,1],)"
          R"({"c":[[499878.832342,5600105.166056,1],[499926.075723,5600142.368692]]},[499850.326894,5600129.907027,1],)"
          R"([499979.845598,5600197.159008,1],[499983.685235,5600159.598029,1]]]})"},
+        {"a lot with corners 1.3 and 2.4 mm beside the places where a disc crosses its sides",
+         R"({"rings":[[[0,0],[0,7.211],[0,40.747],[39.542,40.747],[39.542,8.205],[39.542,0],[0,0]]]})",
+         R"({"curveRings":[[[20.39268,14.64192],{"a":[[20.39268,14.64192],[20.39268,-17.05108],false,true]}]]})"},
+        {"the same beside a field that only the intersection leaves out",
+         R"({"rings":[[[0,0],[0,4.4607],[0,35.7244],[42.9233,35.7244],[42.9233,1.3346],[42.9233,0],[0,0]],)"
+         R"([[-20,15],[-20,20],[-18,20],[-18,22],[-16,22],[-16,24],[-14,24],[-14,26],[-10,26],[-10,15],[-20,15]]]})",
+         R"({"curveRings":[[[18.1081954,7.7851096],)"
+         R"({"a":[[18.1081954,7.7851096],[18.1081954,-43.1640596],false,true]}]]})"},
     };
     for (const auto& [name, first, second] : cases) {
         const auto a = FromJson(first), b = FromJson(second);
@@ -110,6 +118,9 @@ TEST(CurvedOverlays, ResultsAreSimple) {
         constexpr double kMillimetreWide = 0.5;  // the outlines are some 400 m long
         EXPECT_NEAR(areaOf(common) + areaOf(rest), areaOf(a), kMillimetreWide) << name;
         EXPECT_NEAR(areaOf(all) - areaOf(common), areaOf(exclusive), kMillimetreWide) << name;
+        ComPtr<IGeometry> again;
+        Check(RequiredInterface<ITopologicalOperator>(rest)->Union(common.Get(), again.Receive()));
+        EXPECT_NEAR(Length(ViewOf(*again)), Length(ViewOf(*a)), 0.1) << name << ": a slit is left between the pieces";
     }
 }
 

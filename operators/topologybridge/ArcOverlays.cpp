@@ -9,14 +9,18 @@ namespace ZEPH::operators {
 using topology::Cover;
 using topology::Operation;
 
-bool HaveManyCurves(std::span<const topology::Operand> operands) {
+bool AreManyCurves(size_t curves, size_t segments) {
     constexpr size_t kFewLines = 16;  // for each curve
+    return curves > 0 && kFewLines * curves >= segments;
+}
+
+bool HaveManyCurves(std::span<const topology::Operand> operands) {
     size_t curves = 0, segments = 0;
     for (const topology::Operand& operand : operands) {
         curves += operand.view.curves.size();
         segments += operand.view.points.size();
     }
-    return curves > 0 && kFewLines * curves >= segments;
+    return AreManyCurves(curves, segments);
 }
 
 static topology::Frame FrameOf(std::span<const topology::Operand> operands, ISpatialReference* reference) {
@@ -63,8 +67,9 @@ std::optional<PolycurveData> ArcOverlays::Make(Operation operation, std::span<co
                                                std::span<const topology::Operand> second) {
     if (!Build(first, second)) return std::nullopt;
     std::optional<PolycurveData> areas = Outline(operation);
-    // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other.
-    const bool mayBeNarrow = !second.empty() || !graph_.DoBoundariesMeet();
+    // What lies between two boundaries can be too narrow to be simple. In a union of many, only where they miss each other, and
+    // beside short sides.
+    const bool mayBeNarrow = !second.empty() || !graph_.DoBoundariesMeet() || graph_.HasShortSides();
     const auto isSimple = [&] { return TopologyValidateShape(areas->View(), reference_) == NonSimpleReason::None; };
     if (areas && mayBeNarrow && !areas->IsEmpty() && !isSimple()) return std::nullopt;
     return areas;

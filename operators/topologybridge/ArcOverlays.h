@@ -12,6 +12,7 @@
 namespace ZEPH::operators {
 
 // Among very many lines a few arcs are no reason to leave the arrangement, which is quicker with lines.
+bool AreManyCurves(size_t curves, size_t segments);
 bool HaveManyCurves(std::span<const topology::Operand> operands);
 
 // For one overlay after another: it keeps its memory in between. There is no answer where lines have to take the place of

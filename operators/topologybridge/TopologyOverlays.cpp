@@ -86,6 +86,25 @@ PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialRefer
     return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
+// An intersection leaves out the parts that lie far from the other operand, where a difference may not. What the two make of one
+// area has to fit, and so these parts do not count, unless there are so many of them that they would take long with arcs.
+static bool HaveManyCurvesNearby(const PolycurveView& first, const PartBoxes& boxesOfFirst, const PolycurveView& second,
+                                 const PartBoxes& boxesOfSecond) {
+    constexpr size_t kVeryMany = 10'000;  // vertices
+    const bool countsAll = first.points.size() + second.points.size() > kVeryMany;
+    size_t curves = 0, segments = 0;
+    const auto count = [&](const PolycurveView& view, const PartBoxes& boxes, const WKSEnvelope& other) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (!countsAll && Disjoint(boxes.parts[part], other)) continue;
+            curves += view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).size();
+            segments += view.Part(part).size();
+        }
+    };
+    count(first, boxesOfFirst, boxesOfSecond.all);
+    count(second, boxesOfSecond, boxesOfFirst.all);
+    return AreManyCurves(curves, segments);
+}
+
 PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
                         const topology::Operand& second, const topology::Progress& progress) {
     const bool takesAway = overlay.operation == Operation::Difference;
@@ -104,6 +123,8 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
         }
     }
     const bool isInBoth = overlay.operation == Operation::Intersection;
+    const bool keepsArcs = overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 &&
+                           HaveManyCurvesNearby(first.view, boxesOfFirst, second.view, boxesOfSecond);
     if (!isInBoth && overlay.dimension == GeometryDimension::Areas && first.isSimple && second.isSimple) {
         if (!takesAway && AreApart(extentOfFirst, extentOfSecond, reference)) {
             PolycurveData both{.attributes = overlay.kept, .areas = true};
@@ -129,7 +150,7 @@ PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* refer
     topology::Operand operands[] = {first, second};
     if (isInBoth) operands[0].window = extentOfSecond;
     if (isInBoth || takesAway) operands[1].window = extentOfFirst;
-    if (overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 && HaveManyCurves(operands)) {
+    if (keepsArcs) {
         std::optional<PolycurveData> areas =
             ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});
         if (areas) return InRingOrder(std::move(*areas));

@@ -10,7 +10,10 @@
 namespace ZEPH::topology {
 
 CurveGraph::CurveGraph(const Frame& frame, const Watch& watch)
-    : tolerances_(TolerancesOfCurves(frame)), reachOnGrid_(tolerances_.xy + 1.5 / frame.units), watch_(watch) {}
+    : grid_(frame),
+      tolerances_(TolerancesOfCurves(frame)),
+      reachOnGrid_(tolerances_.xy + 1.5 / frame.units),
+      watch_(watch) {}
 
 void CurveGraph::Clear() {
     segments_.clear();
@@ -141,11 +144,13 @@ void CurveGraph::AddContact(WKSPoint point, uint32_t i, double onI, uint32_t j, 
     ++contacts_;
 }
 
+// A crossing and a vertex so near to it cannot both stand in an outline. The crossing moves there for all outlines, or what is
+// left of an area would not fit what has been taken from it.
 void CurveGraph::AddStop(uint32_t segment, double parameter, uint32_t node, WKSPoint point) {
-    if (parameter > 0 && parameter < 1) {
+    const uint32_t vertex = parameter < 0.5 ? segment : segments_[segment].next;
+    if (parameter > 0 && parameter < 1 && !AreNear(StartOf(vertex), point)) {
         stops_.push_back({segment, parameter, node, point});
     } else {
-        const uint32_t vertex = parameter <= 0 ? segment : segments_[segment].next;
         stops_.push_back({vertex, 0, node, StartOf(vertex)});
         NoteMiss(StartOf(vertex), point);
     }
@@ -157,6 +162,13 @@ void CurveGraph::NoteMiss(WKSPoint a, WKSPoint b) {
 }
 
 // ---- Nodes
+
+bool CurveGraph::AreNear(WKSPoint a, WKSPoint b) const {
+    const double squared = SquaredDistance(a, b);
+    if (squared > reachOnGrid_ * reachOnGrid_) return false;
+    return squared <= tolerances_.xy * tolerances_.xy ||
+           SquaredDistance(grid_.ToGrid(a), grid_.ToGrid(b)) <= grid_.Tolerance() * grid_.Tolerance();
+}
 
 // Calls visit(first, end) for the stops of each ring.
 template <class Visit>

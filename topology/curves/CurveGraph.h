@@ -17,6 +17,7 @@
 #include "topology/arrangement/Arrangement.h"
 #include "topology/base/Arrays.h"
 #include "topology/base/BoxTree.h"
+#include "topology/base/Grid.h"
 #include "topology/base/Watch.h"
 #include "topology/operations/Relate.h"
 
@@ -56,6 +57,9 @@ public:
     // Whether boundaries that come within the tolerance of each other meet there. Else they may still do so beside a node,
     // and an outline with both would not be simple.
     bool DoBoundariesMeet() const { return doBoundariesMeet_; }
+
+    // Whether the last outline has sides so short that those before and after them may come within the tolerance of each other.
+    bool HasShortSides() const { return hasShortSides_; }
 
 private:
     struct Segment {
@@ -101,7 +105,8 @@ private:
     WKSPoint StartOf(uint32_t segment) const {
         return std::visit([](const auto& core) { return core.from; }, segments_[segment].core);
     }
-    bool AreNear(WKSPoint a, WKSPoint b) const { return tolerances_.xy * tolerances_.xy >= SquaredDistance(a, b); }
+    // Within the tolerance as they stand, or when they have been snapped to the grid.
+    bool AreNear(WKSPoint, WKSPoint) const;
     uint32_t NodeOf(uint32_t side) const { return stops_[side & 1 ? stretches_[side / 2].next : side / 2].node; }
 
     uint32_t AreaOf(uint32_t side) const { return segments_[stops_[side / 2].segment].area; }
@@ -159,6 +164,7 @@ private:
     bool GoesOnTo(const Piece&, const Piece& next) const;
     void Add(const Piece&, PolycurveData&) const;
 
+    const Grid grid_;
     const Tolerances tolerances_;
     const double reachOnGrid_;  // as far apart, lines may come within the tolerance when the grid moves their ends
     const Watch watch_;
@@ -170,7 +176,7 @@ private:
     BoxTree tree_;
 
     uint32_t contacts_ = 0;
-    bool doBoundariesMeet_ = true;
+    bool doBoundariesMeet_ = true, hasShortSides_ = false;
     UnionFind joined_;               // contacts that are one node
     std::vector<uint32_t> numbers_;  // of nodes, by contact
     std::vector<uint32_t> lone_;     // rings without a contact

@@ -7,6 +7,8 @@
 
 namespace ZEPH::topology {
 
+static constexpr double kClear = 2.5;  // in tolerances; what stays nearer may run together
+
 // ---- Sides round their nodes
 
 CurveGraph::Side CurveGraph::LookAlong(uint32_t side) const {
@@ -108,7 +110,7 @@ WKSPoint CurveGraph::MiddleOf(const Side& side) const {
 // How the second side lies to the first one, where they have come clear of each other. Sides that lead to one node are
 // compared in their middle, so that both nodes tell the same.
 CurveGraph::Order CurveGraph::Compare(const Side& a, const Side& b) const {
-    constexpr double kWide = 0.5, kClear = 2.5, kClearAtEnd = 0.5;  // the last two in tolerances
+    constexpr double kWide = 0.5, kClearAtEnd = 0.5;  // the latter in tolerances
     const double angle = b.angle - a.angle, most = std::min(a.length, b.length);
     if (angle > kWide) return Order::Left;
     if (AreParallel(a, b)) {
@@ -183,7 +185,7 @@ bool CurveGraph::Seed(uint32_t stretch) {
     });
     isInside_.resize(operands_.size());
     crossed_.clear();
-    const Tolerances near{.xy = 4 * tolerances_.xy, .xyInForce = true};
+    const Tolerances near{.xy = kClear * tolerances_.xy, .xyInForce = true};
     bool isClear = true;
     const Box ray{middle.x - near.xy, middle.y - near.xy, HUGE_VAL, middle.y + near.xy};
     tree_.ForEachNear(ray, [&](uint32_t i) {

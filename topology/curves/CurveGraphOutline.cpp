@@ -23,6 +23,7 @@ std::optional<PolycurveData> CurveGraph::Trace() {
     isTraced_.assign(stretches_.size(), false);
     positions_.assign(points_.size(), kNone);
     path_.clear();
+    hasShortSides_ = false;
     for (uint32_t start = 0; start < stretches_.size(); ++start) {
         const Course course = stretches_[start].course;
         if (course == Course::Hidden || isTraced_[start]) continue;
@@ -71,12 +72,12 @@ bool CurveGraph::AddRing(std::span<const uint32_t> sides, PolycurveData& result)
         pieces_.front().from = pieces_.back().from;
         pieces_.pop_back();
     }
-    // Snapping both ends to the grid, whose steps are half a tolerance at most, may take the rest.
-    const double shortest = 1.75 * tolerances_.xy;
-    const auto isShort = [&](const Piece& piece) {
-        return piece.from != piece.to && SquaredDistance(piece.from, piece.to) < shortest * shortest;
-    };
-    if (std::ranges::any_of(pieces_, isShort)) return false;
+    for (const Piece& piece : pieces_) {
+        constexpr double kShort = 1.75;  // in tolerances
+        if (piece.from == piece.to || Distance(piece.from, piece.to) > kShort * tolerances_.xy) continue;
+        if (AreNear(piece.from, piece.to)) return false;
+        hasShortSides_ = true;
+    }
     result.StartPart();
     result.Add(pieces_.front().from);
     for (const Piece& piece : pieces_) Add(piece, result);

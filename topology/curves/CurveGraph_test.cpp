@@ -32,6 +32,13 @@ PolycurveData Discs(const std::vector<std::pair<WKSPoint, WKSPoint>>& discs) {
 }
 PolycurveData Disc(double x, double y) { return Discs({{{x, y}, {x + kRadius, y}}}); }
 
+PolycurveData Lot(const std::vector<WKSPoint>& corners) {
+    PolycurveData lot{.areas = true};
+    lot.StartPart();
+    for (const WKSPoint& corner : corners) lot.Add(corner);
+    return lot;
+}
+
 // One wide and ten high, between two arcs.
 PolycurveData Brick(double x) {
     const CircularArcCore left = ArcThrough({x, 0}, {x - 0.5, 5}, {x, 10}),
@@ -66,6 +73,7 @@ TEST(CurveGraph, Unites) {
          4,
          4 * kDisc - 2 * Lens(6) - 2 * Lens(8)},
         {"discs that touch", {Disc(0, 0), Disc(10, 0)}, 2, 2, 2 * kDisc},
+        {"a disc that moved by three times the tolerance", {Disc(0, 0), Disc(0.003, 0)}, 1, 2, 2 * kDisc - Lens(0.003)},
         {"the same disc three times", {Disc(0, 0), Disc(0, 0), Disc(0, 0)}, 1, 1, kDisc},
         {"neighbours that share an arc", {Brick(0), Brick(1), Brick(2)}, 1, 8, 30},
         {"rings of one area that touch where the union has a hole",
@@ -73,6 +81,12 @@ TEST(CurveGraph, Unites) {
          2,
          6,
          3 * kDisc - 2 * Lens(aslant)},
+        {"a corner that only the grid brings within the tolerance of a crossing, which moves there",
+         {Lot({{0, 0}, {0, 4}, {5, 4}, {5, 0}, {0, 0}}),
+          Lot({{3, -1}, {3, 4.00104}, {3, 10}, {9, 10}, {9, -1}, {3, -1}})},
+         1,
+         8,
+         20 + 66 - 8 + 3 * 0.00104 / 2},
     };
     for (const auto& [name, areas, rings, segments, area] : cases) {
         CurveGraph graph({.x0 = -1000, .y0 = -1000, .units = 1e4, .tolerance = 1e-3});
