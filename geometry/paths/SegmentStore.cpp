@@ -70,17 +70,11 @@ SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> obje
     return held;
 }
 
-// Callers' notes on a curve, which the arrays have no room for, keep its object alive too.
 bool SegmentStore::IsHeldByOthers(const HeldSegment& held) {
     return std::visit(
         []<class Own>(Own own) {
             if constexpr (std::is_same_v<Own, std::monostate>) return true;
-            else {
-                if constexpr (std::is_same_v<Own, BezierCurve*>) {
-                    if (own->Core().keepsFromTangent || own->Core().keepsToTangent) return true;
-                }
-                return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
-            }
+            else return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
         },
         held.own);
 }

@@ -61,7 +61,8 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
     virtual HRESULT GetTrueCurves(VARIANT_BOOL* trueCurves) = 0;
     virtual HRESULT PutTrueCurves(VARIANT_BOOL trueCurves) = 0;
     virtual HRESULT GetChordHeight(double* height) = 0;  // of arcs over their lines; 0 or less: by the distance
-    // Wide geodesic buffers of long lines take the longer the finer they are: 1000 m do for swaths of satellites.
+    // In the unit of the distances. Wide geodesic buffers of long lines take the longer the finer they are: 1000 m do for
+    // swaths of satellites.
     virtual HRESULT PutChordHeight(double height) = 0;
     virtual HRESULT GetDissolveBuffers(VARIANT_BOOL* dissolve) = 0;
     virtual HRESULT PutDissolveBuffers(VARIANT_BOOL dissolve) = 0;

@@ -106,7 +106,7 @@ struct IConstructMultipoint : Interface<IConstructMultipoint> {
 
     virtual HRESULT ConstructTangentPoints(ICurve* segment, IPoint* point) = 0;
     virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // both ends, and so many between
-    // Both ends get a point, and a short rest joins the last gap. A curve shorter than the separation gets its start alone.
+    // Both ends get a point. A rest of at most a tenth joins the last gap. A curve shorter than one gap gets its start alone.
     virtual HRESULT ConstructDivisionByLength(ICurve* curve, double separation) = 0;
     virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;  // ends, centre and where the end tangents meet
     // Extensions are masks of CurveExtension. The ratio arrays have room for nine, or are null; `touches` has a bit

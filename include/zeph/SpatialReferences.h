@@ -152,7 +152,7 @@ enum class ToleranceValidity : int32_t {
 struct ISpatialReferenceTolerance : Interface<ISpatialReferenceTolerance> {
     static constexpr GUID Id = Uuid("587DC301-2766-4597-A3E5-9FA152329EB8");
 
-    virtual HRESULT SetDefaultXYTolerance() = 0;
+    virtual HRESULT SetDefaultXYTolerance() = 0;  // 1 mm. A domain alone brings only two steps of its grid
     virtual HRESULT SetMinimumXYTolerance() = 0;
     virtual HRESULT GetXYTolerance(double* tolerance) = 0;
     virtual HRESULT PutXYTolerance(double tolerance) = 0;

@@ -30,14 +30,29 @@ struct CurveRecord {
         std::memcpy(&kind, content.data(), sizeof kind);
         return kind;
     }
+
+    // Which tangents of a Bezier curve a caller has locked stands behind its record, as files have no place for it.
+    void PutLocks(const BezierCore& curve) {
+        content[kLocks] = curve.keepsFromTangent;
+        content[kLocks + 1] = curve.keepsToTangent;
+    }
+    BezierCore WithLocks(BezierCore curve) const {
+        curve.keepsFromTangent = content[kLocks] != 0;
+        curve.keepsToTangent = content[kLocks + 1] != 0;
+        return curve;
+    }
+
+private:
+    static constexpr size_t kLocks = BezierCore::kRecordSize;
 };
-static_assert(CircularArcCore::kRecordSize <= 48 && BezierCore::kRecordSize <= 48 &&
+static_assert(CircularArcCore::kRecordSize <= 48 && BezierCore::kRecordSize + 2 <= 48 &&
               EllipticArcCore::kRecordSize <= 48);
 
 template <SegmentCore S>
 CurveRecord RecordOf(const S& curve, size_t start) {
     CurveRecord record{static_cast<int32_t>(start), {}};
     curve.WriteRecord(record.content.data());
+    if constexpr (std::is_same_v<S, BezierCore>) record.PutLocks(curve);
     return record;
 }
 
@@ -116,7 +131,8 @@ decltype(auto) VisitCore(const PolySegment& segment, const Tolerances& tolerance
         const uint8_t* record = segment.curve->content.data();
         switch (segment.curve->Kind()) {
             case CircularArcCore::kRecordKind: return visit(CircularArcCore::FromRecord(from, to, record, tolerances));
-            case BezierCore::kRecordKind: return visit(BezierCore::FromRecord(from, to, record, tolerances));
+            case BezierCore::kRecordKind:
+                return visit(segment.curve->WithLocks(BezierCore::FromRecord(from, to, record, tolerances)));
             case EllipticArcCore::kRecordKind: return visit(EllipticArcCore::FromRecord(from, to, record, tolerances));
         }
     }

@@ -294,12 +294,21 @@ TEST(Overlays, ALineThatTouchesADiscSharesAPointWithIt) {
 
 TEST(Overlays, BuffersOfArcsHaveArcs) {
     const auto disc = Disc({0, 0}, 5);
-    for (const double distance : {2., -2., 0.}) {
-        ComPtr<IGeometry> buffer;
-        ASSERT_EQ(RequiredInterface<ITopologicalOperator>(disc)->Buffer(distance, buffer.Receive()), S_OK);
-        const GeometryView view = ViewOf(*buffer);
-        EXPECT_EQ(view.SegmentCount(), 1u);
-        EXPECT_NEAR(Area(view), (5 + distance) * (5 + distance) * std::numbers::pi, 1e-9);
+    const auto drawing = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    Check(drawing->PutXYDomain(-100, 100, -100, 100));
+    const struct {
+        const char* name;
+        ISpatialReference* reference;
+    } cases[] = {{"without a tolerance", nullptr}, {"with one as fine as the coordinates", drawing.Get()}};
+    for (const auto& [name, reference] : cases) {
+        Check(disc->PutSpatialReference(reference));
+        for (const double distance : {2., -2., 0.}) {
+            ComPtr<IGeometry> buffer;
+            ASSERT_EQ(RequiredInterface<ITopologicalOperator>(disc)->Buffer(distance, buffer.Receive()), S_OK);
+            const GeometryView view = ViewOf(*buffer);
+            EXPECT_EQ(view.SegmentCount(), 1u) << name;
+            EXPECT_NEAR(Area(view), (5 + distance) * (5 + distance) * std::numbers::pi, 1e-9) << name;
+        }
     }
 }
 

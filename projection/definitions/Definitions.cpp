@@ -125,15 +125,16 @@ std::string ToText(const SystemPair& pair, TextForm form) {
     return complete && text.size() <= kMaxText ? text : std::string();
 }
 
-// The registry has withdrawn some maps for their names alone, and files go on to bear these.
+// The registry has withdrawn some maps for their names alone, and files go on to bear these. Others it has twice, by the order
+// of their axes, which changes nothing here: "UPS North (N,E)" and "UPS North (E,N)".
 static bool AreOneUnderTwoNames(const Definition& a, const Definition& b) {
     const auto isFollowedBy = [](const ProjCS& map, const ProjCS& other) {
-        return SuccessorOf(map, [&](const ProjCS& next) {
-                   return next.code == other.code && SameBody(next, map, Compare::All);
-               }) != nullptr;
+        return SuccessorOf(map, [&](const ProjCS& next) { return next.code == other.code; }) != nullptr;
     };
+    const auto nameOf = [](const ProjCS& map) { return WordsOf(ValueOf(Find(Of<ProjCS>{}, map.code)).name); };
     const auto &first = static_cast<const ProjCS&>(a), &second = static_cast<const ProjCS&>(b);
-    return a.code && b.code && (isFollowedBy(first, second) || isFollowedBy(second, first));
+    return a.code && b.code && SameBody(first, second, Compare::All) &&
+           (isFollowedBy(first, second) || isFollowedBy(second, first) || nameOf(first) == nameOf(second));
 }
 
 bool Equal(const Definition& a, const Definition& b) {

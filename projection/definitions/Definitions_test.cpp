@@ -130,6 +130,17 @@ TEST(Definitions, TextsOfOtherOrigin) {
             SPHEROID["Krassowsky 1940",6378245,298.3]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
             PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],PARAMETER["central_meridian",21],
             PARAMETER["scale_factor",1],PARAMETER["false_easting",500000],PARAMETER["false_northing",0],UNIT["metre",1]])~"},
+        {"the only realization of its day, under a name that the registry has withdrawn", 5361,
+         R"~(PROJCS["SIRGAS-Chile_UTM_Zone_19S",GEOGCS["GCS_SIRGAS-Chile",DATUM["D_SIRGAS-Chile",SPHEROID["GRS_1980",
+            6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],
+            PROJECTION["Transverse_Mercator"],PARAMETER["False_Easting",500000.0],PARAMETER["False_Northing",10000000.0],
+            PARAMETER["Central_Meridian",-69.0],PARAMETER["Scale_Factor",0.9996],PARAMETER["Latitude_Of_Origin",0.0],
+            UNIT["Meter",1.0]])~"},
+        {"an equal-area cylinder under the name of its parallel", 6933,
+         R"~(PROJCS["WGS_1984_EASE-Grid_2.0_Global",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,
+            298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Behrmann"],
+            PARAMETER["False_Easting",0.0],PARAMETER["False_Northing",0.0],PARAMETER["Central_Meridian",0.0],
+            PARAMETER["Standard_Parallel_1",30.0],UNIT["Meter",1.0]])~"},
         {"another datum under the system's name", 0,
          R"~(GEOGCS["Tokyo",DATUM["Deutsches_Hauptdreiecksnetz",SPHEROID["Bessel 1841",6377397.155,299.1528128]],
             PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4301"]])~"},
@@ -485,6 +496,8 @@ TEST(Definitions, ListsAndSuccessors) {
 TEST(Definitions, AMapIsWhatItsNumbersSay) {
     EXPECT_TRUE(Equal(*ByCode<ProjCS>(31463), *ByCode<ProjCS>(31467))) << "withdrawn for its name alone";
     EXPECT_FALSE(Equal(*ByCode<ProjCS>(31463), *ByCode<ProjCS>(31468)));
+    EXPECT_TRUE(Equal(*ByCode<ProjCS>(5041), *ByCode<ProjCS>(32661)))
+        << "twice in the registry, by the order of its axes";
     const auto renamed = [](int code) {
         std::string text = ToText(*ByCode<ProjCS>(code));
         return FromText<ProjCS>(text.replace(8, text.find('"', 8) - 8, "Ours"));

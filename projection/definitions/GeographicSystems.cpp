@@ -230,6 +230,12 @@ std::shared_ptr<const GeogCS> SystemOn(const Datum& datum) {
     return FirstSystemOn(datum.code, [](const GeogCS&) { return true; });
 }
 
+std::shared_ptr<const GeogCS> NamesakeInUse(const GeogCS& system) {
+    if (!IsWithdrawn(ValueOf(system.datum).code)) return nullptr;
+    const auto datum = DatumKnownAs(*system.datum, *system.primeMeridian, system.name);
+    return datum && !IsWithdrawn(datum->code) ? SystemOn(*datum) : nullptr;
+}
+
 // Many texts name a geographic system after its datum.
 const NameIndex& NamesOf(Of<GeogCS>) {
     static const auto& names = *new NameIndex([] {

@@ -562,17 +562,31 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         projection = Find(Of<Projection>{}, known->code);
         FollowAxes(text, *known, values);
     }
+    auto geographic = Read(Of<GeogCS>{}, text.Part("GEOGCS"));
     const auto make = [&] {
-        return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
-                    Read(Of<Unit>{}, text.Part("UNIT")), authority);
+        return Make(name, geographic, ValueOf(projection), values, Read(Of<Unit>{}, text.Part("UNIT")), authority);
     };
     auto read = make();
+    const auto tryAgain = [&] {
+        if (auto other = make(); other && other->code) read = std::move(other);
+    };
     if (read && !read->code && read->projection->code == kMercatorByParallel) {
         // The registry has some such maps by their scale on the equator.
         values[kScaleFactor] = ScaleOnEquator(*read);
         values[kLatitudeOfOrigin] = 0;
         values[kStandardParallel1] = kNoValue;
-        if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
+        tryAgain();
+    }
+    if (read && !read->code && read->projection->code == kBehrmann) {
+        // The registry has his map as the equal-area cylinder that it is.
+        projection = Find(Of<Projection>{}, kEqualAreaCylinder);
+        tryAgain();
+    }
+    if (read && !read->code) {
+        if (auto inUse = NamesakeInUse(*geographic)) {
+            geographic = std::move(inUse);
+            tryAgain();
+        }
     }
     if (!read) return nullptr;
     if (authority && authority->name == kRegistryName && authority->code != read->code) {

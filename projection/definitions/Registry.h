@@ -42,6 +42,8 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code);
 // The registry's system with the datum, the meridian and the unit of one that bears another name; null when there is none.
 std::shared_ptr<const GeogCS> SystemOn(const GeogCS&);
 std::shared_ptr<const GeogCS> SystemOn(const Datum&);  // in whatever unit and from whatever meridian
+// What the name of a withdrawn system means elsewhere: one in use, or null.
+std::shared_ptr<const GeogCS> NamesakeInUse(const GeogCS&);
 
 // The registry's system that shows the same place in the same way, in whatever units and from whatever false origin. Of
 // several, such as zones of both hemispheres, the one whose false origin is nearest; null when there is none.

@@ -8,6 +8,7 @@
 
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -35,10 +36,11 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 CurveVertices FindCurveBreaks(const Frame& frame, std::span<const Operand> operands, const Watch& watch);
 
 // Whether a caller can follow an arc itself. The centre of one that is nearly straight lies so far out that its digits are too
-// coarse.
+// coarse. Others are followed at any tolerance, as this can be finer than the digits of the coordinates.
 inline bool CanBeFollowed(const CircularArcCore& arc, double tolerance) {
     constexpr double kFarthest = 0x1p45;  // tolerances
-    return arc.form == CircularArcCore::Form::Arc && arc.radius < kFarthest * tolerance;
+    constexpr double kBent = 1000;        // lengths
+    return arc.form == CircularArcCore::Form::Arc && arc.radius < std::max(kFarthest * tolerance, kBent * arc.Length());
 }
 
 // Of a stretch nearly all round an arc's circle, whose ends have been moved beside it: as one arc it would swing round them by

@@ -247,6 +247,11 @@ TEST(Polycurve, SmoothingLeavesWhatIsSmooth) {
         {"a leaf of two Bezier curves",
          {BezierCore{{0, 0}, {0, 1}, {3, 1}, {3, 0}}, BezierCore{{3, 0}, {3, -1}, {0, -1}, {0, 0}}},
          3.6},
+        {"corners whose tangents are locked",
+         {BezierCore{{0, 0}, {0, 1}, {0, 2}, {0, 3}, true, true},
+          BezierCore{{0, 3}, {1, 2}, {2, 1}, {3, 0}, true, true},
+          BezierCore{{3, 0}, {2, 0}, {1, 0}, {0, 0}, true, true}},
+         4.5},
     };
     for (const auto& c : cases) {
         PolycurveData data{.areas = true};
