@@ -13,8 +13,8 @@ struct MeasuredPoint {
 };
 
 // Tells for each point to which of its passes the measure belongs. In the order of their measures, the points follow each
-// other along the line, or against it, with as few steps back as possible. Where that leaves a choice, measures grow as
-// evenly as they can from the start of the line to its end, and then the first pass counts.
+// other along the line, or against it, with as few steps back as possible. Where that leaves a choice, the most even pace
+// decides, and then the first pass.
 //
 // It is the shortest path through layers, the passes of one point after those of another (Viterbi). A point takes as many
 // steps as it has passes, times those of the point before it.

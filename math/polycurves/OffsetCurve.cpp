@@ -340,7 +340,14 @@ private:
     // Positive to the left. Where all of a way comes back on itself, both sides are outer ones.
     double TurnBetween(const Piece& a, const Piece& b) const {
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
-        if (Dot(before, after) > 0) return Cross(before, after);
+        const double turn = Cross(before, after);
+        if (Dot(before, after) > 0) return turn;
+        const WKSPoint corner = FromOf(b.source);
+        if (a.vertex == b.vertex &&
+            corner != view_.points[b.vertex]) {  // a tip within one curve, which stands as lines
+            const double shorter = std::min(Distance(FromOf(a.source), corner), Distance(corner, ToOf(b.source)));
+            return std::abs(turn) * shorter > tolerance_ ? turn : 0;
+        }
         const double width = std::max(4 * tolerance_, 0.001 * reach_);  // what is narrower does not show in the offset
         return TurnAtCusp(SegmentFrom(view_, a.vertex), SegmentFrom(view_, b.vertex), width, tolerance_, tolerances_);
     }

@@ -326,6 +326,11 @@ TEST(Offset, LeadsRoundACorner) {
     } cases[] = {
         {"a cusp", down, up(0), 2, {0, -2}},
         {"a cusp whose sides cross at the tip", down, up(0.01), 2, {0, -2}},
+        {"a tip within one curve",
+         BezierCore{{-5, -7.5}, {5, 2.5}, {-5, 2.5}, {5, -7.5}},
+         LineCore{{5, -7.5}, {9, -11.5}},
+         -2,
+         {0, 2}},
         {"before a bend that is narrower than the distance",
          ArcThrough({6.8, 2.6}, {3.5, 1.1}, {0, 0}),
          BezierCore{{0, 0}, {-0.09, 1.54}, {-3.36, 3.68}, {-2.73, 6.44}},
