@@ -1,4 +1,4 @@
-// Heights for new corners within a roof, a ramp or another area that lies in one plane.
+// Heights for new corners within a roof, a ramp, a river or another area whose sides have heights.
 
 #pragma once
 
@@ -10,27 +10,29 @@
 
 namespace ZEPH {
 
-// Knows the areas of a polygon that lie in one sloping plane. The corners of the exterior ring tell it, though rounding or a
-// little unevenness may keep them off it; holes may have heights of their own, such as a kerb. Within other areas there may be
-// any height.
+// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, that tells them. Else the
+// largest circle around a position that finds room between the sides touches them to the left and right of it, and heights
+// change evenly from one of these points to the next: so ramps keep their changes of slope, rivers lie as high as their banks,
+// and a hill's slope leads from its foot to its top. All areas that a polygon is cut into have one height at a common corner.
 class HeightsWithin {
 public:
-    // Steep areas may also be as uneven as the Z tolerance, if there is one, and a move within `reach` make them.
+    // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
     HeightsWithin(const PolycurveView& polygon, double reach, double zTolerance)
         : polygon_(polygon), reach_(reach), zTolerance_(HasValue(zTolerance) ? zTolerance : 0) {}
 
-    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof.
-    // Heights change evenly along a curve, so long ones get vertices that hold them in the plane.
+    // Missing heights within the polygon, but for parts that are known to leave its surface there, such as a cable above a roof.
+    // Heights change evenly along a curve, so long ones get vertices that hold them on a slope.
     void FillIn(std::span<PolycurveData* const> results);
-    // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side: a house in the
-    // middle of a river stands at the level of its banks there.
+    // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side.
     void FillFromSides(std::span<PolycurveData* const> results);
 
 private:
+    enum class Fit : uint8_t { None, Uneven, Even };  // none for level areas, which say nothing of a slope
     struct Plane {
         WKSPointZ origin;  // near the area, so that large coordinates keep their digits
         WKSPoint slope;    // by which heights rise with x and y
         double lowest, highest, tolerance;
+        Fit fit = Fit::None;  // how the corners do
 
         double HeightAt(const WKSPoint& p) const;
     };
@@ -38,38 +40,40 @@ private:
         PolycurveView ring;
         double size;
         bool hasHeights;  // at all corners
-        std::optional<Plane> plane;
+        Plane plane;
         std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
     struct Place {
         Area* area;
         bool isOnSide;
     };
-    struct GappyPart {
-        PolycurveData* result;
-        size_t start;
-        PolycurveData offsets;
+    struct SidePoint {
+        WKSPoint point;
+        double z = kNoValue;
+        double distance = kNoLimit;
     };
 
-    void FindAreas(const WKSEnvelope& extent);
-    std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
+    void FindAreas();
+    Plane PlaneOf(const PolycurveView& ring) const;
     template <SegmentCore S>
     int PiecesOnSlope(const S& curve, double slope) const;
     void DivideCurves(PolycurveData& result);
-    PolycurveData WithOffsets(const PolycurveView& part);  // from the planes, in place of heights
-    bool LeavesPlanes(const PolycurveView& view, size_t part);
-    bool LeavesPlanesAt(const WKSPointZ& p);
-    double HeightOfNearestSide(const WKSPoint& p);
+    bool LeavesSurface(const PolycurveView& view, size_t part);
+    bool LeavesSurfaceAt(const WKSPointZ& p);
     static IndexedShape SidesOf(Area& area);
-    static double HeightAt(const Area& area, const NearestElement& side);
-    std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
+    static SidePoint NearestSide(Area& area, const WKSPoint& p, double limit);
+    SidePoint NearestSide(const WKSPoint& p, double limit);  // of all rings
+    std::vector<Place> PlacesOf(const WKSPoint& p);          // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
-    double HeightAt(const WKSPoint& p);  // NaN where there is no plane
+    double HeightAt(const WKSPoint& p);  // NaN outside
+    double HeightIn(Area& area, const WKSPoint& p);
+    double HeightBetweenSides(Area& area, const WKSPoint& p, const SidePoint& nearest);
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
     std::optional<BoxTreeZ> boxes_;  // of the areas
+    bool isLevel_ = false;
 };
 
 }  // namespace ZEPH
