@@ -20,13 +20,26 @@ static bool LacksHeights(const PolycurveView& view, size_t part) {
     return !view.zs.empty() && LacksHeights(view.zs.subspan(view.PartStart(part), view.Part(part).size()));
 }
 
-static bool MayLackHeights(const PolycurveData* result) {
-    return !result->zs.empty() && (!result->curves.empty() || LacksHeights(result->zs));
+// Of the parts whose corners lack heights, or whose curves may leave a slope between their ends.
+static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const PolycurveData* result : results) {
+        const PolycurveView view = result->View();
+        if (view.zs.empty() || (!view.HasCurves() && !LacksHeights(view.zs))) continue;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const bool hasCurves = view.areas && !view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty();
+            if (hasCurves || LacksHeights(view, part)) extent = Union(extent, ExtentOfPart(view, part));
+        }
+    }
+    return extent;
 }
 
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
-    if (std::ranges::none_of(results, MayLackHeights)) return;
-    FindAreas();
+    const WKSEnvelope extent = ExtentToFill(results);
+    if (IsEmpty(extent)) return;
+    FindAreas(extent);
+    const auto isBent = [](const Area& area) { return area.plane.fit == Fit::None; };
+    if (!isLevel_ && std::ranges::any_of(areas_, isBent)) FindAreas(EnvelopeOf(polygon_));
     if (areas_.empty()) return;
     for (PolycurveData* result : results) {
         DivideCurves(*result);
@@ -43,7 +56,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
 void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
     const auto lacksHeights = [](const PolycurveData* result) { return LacksHeights(result->zs); };
     if (std::ranges::none_of(results, lacksHeights)) return;
-    FindAreas();
+    FindAreas(EnvelopeOf(polygon_));
     for (PolycurveData* result : results) {
         for (size_t i = 0; i < result->zs.size(); ++i) {
             if (!HasValue(result->zs[i])) result->zs[i] = NearestSide(result->points[i], kNoLimit).z;
@@ -118,7 +131,7 @@ bool HeightsWithin::LeavesSurfaceAt(const WKSPointZ& p) {
     const std::vector<Place> places = PlacesOf({p.x, p.y});
     return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
         const double height =
-            place.isOnSide ? NearestSide(*place.area, {p.x, p.y}, kNoLimit).z : HeightIn(*place.area, {p.x, p.y});
+            place.isOnSide ? NearestOn(*place.area, {p.x, p.y}, kNoLimit).z : HeightIn(*place.area, {p.x, p.y});
         return place.area->plane.tolerance >= std::fabs(p.z - height);
     });
 }
@@ -128,7 +141,7 @@ IndexedShape HeightsWithin::SidesOf(Area& area) {
     return {area.ring, *area.sides};
 }
 
-HeightsWithin::SidePoint HeightsWithin::NearestSide(Area& area, const WKSPoint& p, double limit) {
+HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p, double limit) {
     const IndexedShape sides = SidesOf(area);
     const NearestElement nearest = FindNearest(sides, p, limit, {});
     if (!nearest) return {};
@@ -145,7 +158,7 @@ HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double li
         limit, [&](const WKSEnvelopeZ& box) { return Distance(box, place); },
         [&](uint32_t i, double nearer) {
             if (!areas_[i].hasHeights) return nearer;
-            const SidePoint found = NearestSide(areas_[i], p, nearer);
+            const SidePoint found = NearestOn(areas_[i], p, nearer);
             if (!(found.distance < nearer)) return nearer;
             nearest = found;
             return found.distance;
@@ -153,12 +166,14 @@ HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double li
     return nearest;
 }
 
-void HeightsWithin::FindAreas() {
-    if (boxes_) return;
-    const size_t count = polygon_.areas && !polygon_.zs.empty() ? polygon_.PartCount() : 0;
+// Only of rings that reach into the extent: the others may be thousands of holes.
+void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
+    if (!polygon_.areas || polygon_.zs.empty()) return;
     std::vector<WKSEnvelopeZ> boxes;
-    for (size_t part = 0; part < count; ++part) {
+    areas_.clear();
+    for (size_t part = 0; part < polygon_.PartCount(); ++part) {
         const WKSEnvelope box = Expanded(ExtentOfPart(polygon_, part), reach_);
+        if (!Intersects(box, extent)) continue;
         const PolycurveView ring = polygon_.PartView(part);
         boxes.push_back(WithHeights(box, 0, 0));
         const bool hasHeights = !ring.IsEmpty() && !LacksHeights(ring.zs);
@@ -227,8 +242,11 @@ double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
     if (!area.hasHeights) return kNoValue;
     if (isLevel_) return polygon_.zs[0];
     if (area.plane.fit == Fit::Even) return area.plane.HeightAt(p);
-    const SidePoint nearest = NearestSide(area, p, kNoLimit);
-    return nearest.distance > reach_ ? HeightBetweenSides(area, p, nearest) : nearest.z;
+    // Holes in a slope may have heights of their own, such as a kerb.
+    const bool isSlope = area.plane.fit == Fit::Uneven;
+    return HeightBetweenSides(p, [&](const WKSPoint& center, double limit) {
+        return isSlope ? NearestOn(area, center, limit) : NearestSide(center, limit);
+    });
 }
 
 // By how much each corner of a triangle counts at a position within it.
@@ -245,21 +263,28 @@ static WKSPoint WayToCenter(const std::array<WKSPoint, 3>& corners) {
     return 0.5 / Cross(a, b) * WKSPoint{across.y, -across.x};
 }
 
-// Begins with a triangle round the position that reaches far beyond the area. As long as a side comes into the circle through
-// its corners, the nearest point there takes the place of that corner which leaves the position within the triangle.
-double HeightsWithin::HeightBetweenSides(Area& area, const WKSPoint& p, const SidePoint& nearest) {
+// Begins with any triangle round the position. As long as a side comes into the circle through its corners, the nearest point
+// there takes the place of that corner which leaves the position within the triangle. Corners that lie on no side then move
+// outwards, until each has found one.
+template <class FindSide>
+double HeightsWithin::HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const {
     constexpr int kMostSteps = 100;    // some ten are usual
     constexpr double kInside = 0.999;  // of the radius
-    const WKSPoint ahead = Scale(p - nearest.point, area.size), aside{-ahead.y, ahead.x};
+    const SidePoint nearest = nearestSide(p, kNoLimit);
+    if (!(nearest.distance > reach_)) return nearest.z;
+    const WKSPoint ahead = 4 * (p - nearest.point), aside{-ahead.y, ahead.x};
     std::array<WKSPoint, 3> corners{nearest.point, p + ahead + aside, p + ahead - aside};
     std::array<double, 3> heights{nearest.z, kNoValue, kNoValue};
     for (int step = 0; step < kMostSteps; ++step) {
         const WKSPoint way = WayToCenter(corners);
-        // Holes in a slope may have heights of their own, such as a kerb.
-        const bool isSlope = area.plane.fit == Fit::Uneven;
-        const SidePoint inside = isSlope ? NearestSide(area, corners[0] + way, kInside * Length(way))
-                                         : NearestSide(corners[0] + way, kInside * Length(way));
-        if (!HasValue(inside.z)) break;
+        const SidePoint inside = nearestSide(corners[0] + way, kInside * Length(way));
+        if (!HasValue(inside.z)) {
+            if (!LacksHeights(heights)) break;
+            for (size_t i = 0; i < 3; ++i) {
+                if (!HasValue(heights[i])) corners[i] = p + 4 * (corners[i] - p);
+            }
+            continue;
+        }
         const auto leastWeightWithout = [&](size_t i) {
             std::array<WKSPoint, 3> others = corners;
             others[i] = inside.point;

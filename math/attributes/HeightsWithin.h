@@ -53,7 +53,7 @@ private:
         double distance = kNoLimit;
     };
 
-    void FindAreas();
+    void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
     template <SegmentCore S>
     int PiecesOnSlope(const S& curve, double slope) const;
@@ -61,13 +61,14 @@ private:
     bool LeavesSurface(const PolycurveView& view, size_t part);
     bool LeavesSurfaceAt(const WKSPointZ& p);
     static IndexedShape SidesOf(Area& area);
-    static SidePoint NearestSide(Area& area, const WKSPoint& p, double limit);
+    static SidePoint NearestOn(Area& area, const WKSPoint& p, double limit);
     SidePoint NearestSide(const WKSPoint& p, double limit);  // of all rings
     std::vector<Place> PlacesOf(const WKSPoint& p);          // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
     double HeightAt(const WKSPoint& p);  // NaN outside
     double HeightIn(Area& area, const WKSPoint& p);
-    double HeightBetweenSides(Area& area, const WKSPoint& p, const SidePoint& nearest);
+    template <class FindSide>
+    double HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const;
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
