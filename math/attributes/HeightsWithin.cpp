@@ -27,14 +27,14 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
         const PolycurveView view = result->View();
         if (view.zs.empty() || (!view.HasCurves() && !LacksHeights(view.zs))) continue;
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            const bool hasCurves = view.areas && !view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty();
+            const bool hasCurves = !view.CurvesFrom(view.PartStart(part), view.PartEnd(part)).empty();
             if (hasCurves || LacksHeights(view, part)) extent = Union(extent, ExtentOfPart(view, part));
         }
     }
     return extent;
 }
 
-void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
+void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface) {
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
@@ -42,7 +42,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results) {
     if (!isLevel_ && std::ranges::any_of(areas_, isBent)) FindAreas(EnvelopeOf(polygon_));
     if (areas_.empty()) return;
     for (PolycurveData* result : results) {
-        DivideCurves(*result);
+        DivideCurves(*result, linesLieOnSurface || result->areas);
         const PolycurveView view = result->View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (!LacksHeights(view, part) || LeavesSurface(view, part)) continue;
@@ -85,8 +85,8 @@ int HeightsWithin::PiecesOnSlope(const S& curve, double slope) const {
     return static_cast<int>(std::clamp<double>(finest, piecesFor(kVisible), piecesFor(kHardlyVisible)));
 }
 
-// Those across a plane. A polyline with heights at both ends may be a bridge.
-void HeightsWithin::DivideCurves(PolycurveData& result) {
+// Those across a slope.
+void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     const PolycurveView view = result.View();
     double steepest = 0;
     for (const Area& area : areas_) {
@@ -96,7 +96,7 @@ void HeightsWithin::DivideCurves(PolycurveData& result) {
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
         if (segment.IsLine() || view.zs.empty()) continue;
-        if (!view.areas && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
+        if (!liesOnSurface && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
         VisitCore(segment, {}, [&](const auto& core) {
             if (PiecesOnSlope(core, steepest) <= 1) return;
             const std::optional<Place> place = PlaceOf(core.PointAt(0.5));

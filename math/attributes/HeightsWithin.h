@@ -22,7 +22,8 @@ public:
 
     // Missing heights within the polygon, but for parts that are known to leave its surface there, such as a cable above a roof.
     // Heights change evenly along a curve, so long ones get vertices that hold them on a slope.
-    void FillIn(std::span<PolycurveData* const> results);
+    // Polylines with heights at both ends of a curve may be bridges, unless they are known to lie on the surface.
+    void FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface = false);
     // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side.
     void FillFromSides(std::span<PolycurveData* const> results);
 
@@ -57,7 +58,7 @@ private:
     Plane PlaneOf(const PolycurveView& ring) const;
     template <SegmentCore S>
     int PiecesOnSlope(const S& curve, double slope) const;
-    void DivideCurves(PolycurveData& result);
+    void DivideCurves(PolycurveData& result, bool liesOnSurface);
     bool LeavesSurface(const PolycurveView& view, size_t part);
     bool LeavesSurfaceAt(const WKSPointZ& p);
     static IndexedShape SidesOf(Area& area);

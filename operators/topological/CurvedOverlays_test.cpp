@@ -315,6 +315,16 @@ TEST(CurvedOverlays, TheTopOfAShaftInASlopeIsNotLevel) {
     }
 }
 
+TEST(CurvedOverlays, ACurvedRoadClimbsTheSlopeThatItIsLaidOn) {
+    const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))"),
+               road = FromJson(R"({"curvePaths":[[[-1,2],{"c":[[11,2],[5,8]]}]]})");
+    for (const auto& shape : {slope, road}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+    ComPtr<IGeometry> laid;
+    Check(RequiredInterface<ITopologicalOperator>(slope)->Intersect(road.Get(), GeometryDimension::Curves,
+                                                                    laid.Receive()));
+    EXPECT_NEAR(std::ranges::max(ViewOf(*laid).zs), 8, 0.1);
+}
+
 // The rest of its outline has a short chord, whose ends are snapped to the grid.
 TEST(CurvedOverlays, ASmallBiteLeavesTheRestOfAnEllipse) {
     const auto ellipse = FromJson(R"({"curveRings":[[[400500,5700000],{"a":[[400500,5700000],[400000,5700000],)"
