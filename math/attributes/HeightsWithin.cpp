@@ -38,6 +38,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLi
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
+    // The sides that tell the heights of a bent area may lie far from the results.
     const auto isBent = [](const Area& area) { return area.plane.fit == Fit::None; };
     if (!isLevel_ && std::ranges::any_of(areas_, isBent)) FindAreas(EnvelopeOf(polygon_));
     if (areas_.empty()) return;
@@ -57,6 +58,7 @@ void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
     const auto lacksHeights = [](const PolycurveData* result) { return LacksHeights(result->zs); };
     if (std::ranges::none_of(results, lacksHeights)) return;
     FindAreas(EnvelopeOf(polygon_));
+    if (areas_.empty()) return;
     for (PolycurveData* result : results) {
         for (size_t i = 0; i < result->zs.size(); ++i) {
             if (!HasValue(result->zs[i])) result->zs[i] = NearestSide(result->points[i], kNoLimit).z;
@@ -130,6 +132,7 @@ bool HeightsWithin::LeavesSurfaceAt(const WKSPointZ& p) {
     if (!HasValue(p.z)) return false;
     const std::vector<Place> places = PlacesOf({p.x, p.y});
     return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
+        if (!place.area->hasHeights) return true;
         const double height =
             place.isOnSide ? NearestOn(*place.area, {p.x, p.y}, kNoLimit).z : HeightIn(*place.area, {p.x, p.y});
         return place.area->plane.tolerance >= std::fabs(p.z - height);
@@ -197,7 +200,7 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
         below = std::min(below, off);
         above = std::max(above, off);
     }
-    constexpr double kUnevenness = 0.1;  // as a share of the rise
+    constexpr double kUnevenness = 0.1, kBesideBends = 0.01;  // as shares of the rise
     // The steeper an area, the less a position tells of the height. If it stands nearly upright, it counts as level.
     const double tolerance = 2 * (zTolerance_ + Length(slope) * reach_);
     const auto [lowest, highest] = std::ranges::minmax(ring.zs);
@@ -206,8 +209,12 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
                     : above - below <= tolerance          ? Fit::Even
                     : above - below <= kUnevenness * rise ? Fit::Uneven
                                                           : Fit::None;
-    return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest,
-            fit == Fit::Uneven ? above - below : tolerance,       fit};
+    return {{origin.x, origin.y, origin.z + (below + above) / 2},
+            slope,
+            lowest,
+            highest,
+            fit == Fit::Even ? tolerance : std::max(tolerance, kBesideBends * rise),
+            fit};
 }
 
 // Curves can reach farther than all corners, where the plane rises above what is known.

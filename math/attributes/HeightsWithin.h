@@ -10,10 +10,13 @@
 
 namespace ZEPH {
 
-// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, that tells them. Else the
-// largest circle around a position that finds room between the sides touches them to the left and right of it, and heights
-// change evenly from one of these points to the next: so ramps keep their changes of slope, rivers lie as high as their banks,
-// and a hill's slope leads from its foot to its top. All areas that a polygon is cut into have one height at a common corner.
+// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too.
+// Else they lie on the Delaunay triangles that there would be if the sides had vertices everywhere. These lead straight across
+// from side to side: so ramps keep their changes of slope, rivers lie as high as their banks, and a hill rises evenly from its
+// foot to its top. A position alone decides, so all areas that a polygon is cut into have one height at a common corner.
+//
+// Each height takes some ten searches for the nearest side. To triangulate the polygon would take a hundred times as long as to
+// cut a small lot out of it.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
