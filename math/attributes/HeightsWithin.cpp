@@ -156,9 +156,8 @@ HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p,
 
 HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double limit) {
     SidePoint nearest;
-    const WKSEnvelopeZ place = WithHeights(EnvelopeOf(p, p), 0, 0);
     boxes_->VisitNear(
-        limit, [&](const WKSEnvelopeZ& box) { return Distance(box, place); },
+        limit, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), p); },
         [&](uint32_t i, double nearer) {
             if (!areas_[i].hasHeights) return nearer;
             const SidePoint found = NearestOn(areas_[i], p, nearer);
@@ -277,9 +276,10 @@ template <class FindSide>
 double HeightsWithin::HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const {
     constexpr int kMostSteps = 100;    // some ten are usual
     constexpr double kInside = 0.999;  // of the radius
+    constexpr double kOutwards = 4;
     const SidePoint nearest = nearestSide(p, kNoLimit);
     if (!(nearest.distance > reach_)) return nearest.z;
-    const WKSPoint ahead = 4 * (p - nearest.point), aside{-ahead.y, ahead.x};
+    const WKSPoint ahead = 3 * (p - nearest.point), aside{-ahead.y, ahead.x};
     std::array<WKSPoint, 3> corners{nearest.point, p + ahead + aside, p + ahead - aside};
     std::array<double, 3> heights{nearest.z, kNoValue, kNoValue};
     for (int step = 0; step < kMostSteps; ++step) {
@@ -288,7 +288,7 @@ double HeightsWithin::HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSi
         if (!HasValue(inside.z)) {
             if (!LacksHeights(heights)) break;
             for (size_t i = 0; i < 3; ++i) {
-                if (!HasValue(heights[i])) corners[i] = p + 4 * (corners[i] - p);
+                if (!HasValue(heights[i])) corners[i] = p + kOutwards * (corners[i] - p);
             }
             continue;
         }
