@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
@@ -66,46 +67,69 @@ void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
     }
 }
 
-// How many pieces of a curve keep to a slope, though heights change evenly along each.
+// The most that riseOver(start, middle, end) tells of a quarter of a curve.
+template <SegmentCore S, class RiseOver>
+static double MostRise(const S& curve, RiseOver&& riseOver) {
+    double most = 0;
+    for (const double start : {0.0, 0.25, 0.5, 0.75}) {
+        most =
+            std::max(most, riseOver(curve.PointAt(start), curve.PointAt(start + 0.125), curve.PointAt(start + 0.25)));
+    }
+    return most;
+}
+
+// Of a slope over the chord of a curve.
+static auto RiseOnSlope(double slope) {
+    return [slope](const WKSPoint& start, const WKSPoint& middle, const WKSPoint& end) {
+        return slope * Distance(middle, Midpoint(start, end));
+    };
+}
+
+// How many pieces of a curve keep to a surface, though heights change evenly along each. `rise`: of its quarters over their
+// chords.
 template <SegmentCore S>
-int HeightsWithin::PiecesOnSlope(const S& curve, double slope) const {
+int HeightsWithin::PiecesOnSurface(const S& curve, double rise) const {
+    if (!(rise > 0)) return 1;
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
     const double most = std::fmin(curve.Length() / reach_, 1000);
     const int finest = curve.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
     if (!(zTolerance_ > 0)) return finest;
     // On gentle slopes fewer will do, and along wide bends it takes more.
     constexpr double kHardlyVisible = 15, kVisible = 50;  // Z tolerances
-    double rise = 0;                                      // of the curve over the chords of its quarters
-    for (const double start : {0.0, 0.25, 0.5, 0.75}) {
-        const WKSPoint chord = Midpoint(curve.PointAt(start), curve.PointAt(start + 0.25));
-        rise = std::max(rise, slope * Distance(curve.PointAt(start + 0.125), chord));
-    }
-    const auto piecesFor = [&](double tolerances) {  // a piece strays by the square of its length
-        constexpr double kRounding = 0.1;            // what has been divided once is fine enough
+    const auto piecesFor = [&](double tolerances) {       // a piece strays by the square of its length
+        constexpr double kRounding = 0.1;                 // what has been divided once is fine enough
         return std::fmin(std::ceil(4 * std::sqrt(rise / (tolerances * zTolerance_)) - kRounding), most);
     };
     return static_cast<int>(std::clamp<double>(finest, piecesFor(kVisible), piecesFor(kHardlyVisible)));
 }
 
+template <SegmentCore S>
+double HeightsWithin::RiseOf(const S& curve, Area& area) {
+    if (area.plane.fit != Fit::None) return MostRise(curve, RiseOnSlope(Length(area.plane.slope)));
+    return MostRise(curve, [&](const WKSPoint& start, const WKSPoint& middle, const WKSPoint& end) {
+        return std::fabs(HeightIn(area, middle) - std::midpoint(HeightIn(area, start), HeightIn(area, end)));
+    });
+}
+
 // Those across a slope.
 void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     const PolycurveView view = result.View();
+    if (isLevel_) return;
     double steepest = 0;
     for (const Area& area : areas_) {
-        if (area.plane.fit != Fit::None) steepest = std::max(steepest, Length(area.plane.slope));
+        steepest = std::max(steepest, area.plane.fit == Fit::None ? kNoLimit : Length(area.plane.slope));
     }
-    if (steepest == 0) return;
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
         if (segment.IsLine() || view.zs.empty()) continue;
         if (!liesOnSurface && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
         VisitCore(segment, {}, [&](const auto& core) {
-            if (PiecesOnSlope(core, steepest) <= 1) return;
+            if (PiecesOnSurface(core, MostRise(core, RiseOnSlope(steepest))) <= 1) return;
             const std::optional<Place> place = PlaceOf(core.PointAt(0.5));
-            if (!place || place->isOnSide || place->area->plane.fit == Fit::None) return;
+            if (!place || place->isOnSide) return;
             if (LeavesSurfaceAt(view.PointZ(segment.vertex)) || LeavesSurfaceAt(view.PointZ(segment.vertex + 1)))
                 return;
-            const int pieces = PiecesOnSlope(core, Length(place->area->plane.slope));
+            const int pieces = PiecesOnSurface(core, RiseOf(core, *place->area));
             for (int i = 1; i < pieces; ++i) {
                 const double ratio = core.RatioAt(static_cast<double>(i) / pieces);
                 positions.push_back({segment.part, segment.index, ratio * core.Length(), core.Length()});
@@ -144,9 +168,9 @@ IndexedShape HeightsWithin::SidesOf(Area& area) {
     return {area.ring, *area.sides};
 }
 
-HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p, double limit) {
+HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p, double limit, Choice choice) {
     const IndexedShape sides = SidesOf(area);
-    const NearestElement nearest = FindNearest(sides, p, limit, {});
+    const NearestElement nearest = FindNearest(sides, p, limit, {}, choice);
     if (!nearest) return {};
     const double ratio = VisitCore(sides.Element(nearest.element), {},
                                    [&](const auto& core) { return core.RatioAt(nearest.parameter); });
@@ -154,13 +178,13 @@ HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p,
     return {nearest.point, z, nearest.distance};
 }
 
-HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double limit) {
+HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double limit, Choice choice) {
     SidePoint nearest;
     boxes_->VisitNear(
         limit, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), p); },
         [&](uint32_t i, double nearer) {
             if (!areas_[i].hasHeights) return nearer;
-            const SidePoint found = NearestOn(areas_[i], p, nearer);
+            const SidePoint found = NearestOn(areas_[i], p, nearer, choice);
             if (!(found.distance < nearer)) return nearer;
             nearest = found;
             return found.distance;
@@ -251,7 +275,8 @@ double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
     // Holes in a slope may have heights of their own, such as a kerb.
     const bool isSlope = area.plane.fit == Fit::Uneven;
     return HeightBetweenSides(p, [&](const WKSPoint& center, double limit) {
-        return isSlope ? NearestOn(area, center, limit) : NearestSide(center, limit);
+        return isSlope ? NearestOn(area, center, limit, Choice::AboutNearest)
+                       : NearestSide(center, limit, Choice::AboutNearest);
     });
 }
 
@@ -274,8 +299,8 @@ static WKSPoint WayToCenter(const std::array<WKSPoint, 3>& corners) {
 // outwards, until each has found one.
 template <class FindSide>
 double HeightsWithin::HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const {
-    constexpr int kMostSteps = 100;    // some ten are usual
-    constexpr double kInside = 0.999;  // of the radius
+    constexpr int kMostSteps = 100;   // some ten are usual
+    constexpr double kInside = 0.99;  // of the radius
     constexpr double kOutwards = 4;
     const SidePoint nearest = nearestSide(p, kNoLimit);
     if (!(nearest.distance > reach_)) return nearest.z;

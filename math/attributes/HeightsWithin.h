@@ -60,14 +60,16 @@ private:
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
     template <SegmentCore S>
-    int PiecesOnSlope(const S& curve, double slope) const;
+    int PiecesOnSurface(const S& curve, double rise) const;
+    template <SegmentCore S>
+    double RiseOf(const S& curve, Area& area);
     void DivideCurves(PolycurveData& result, bool liesOnSurface);
     bool LeavesSurface(const PolycurveView& view, size_t part);
     bool LeavesSurfaceAt(const WKSPointZ& p);
     static IndexedShape SidesOf(Area& area);
-    static SidePoint NearestOn(Area& area, const WKSPoint& p, double limit);
-    SidePoint NearestSide(const WKSPoint& p, double limit);  // of all rings
-    std::vector<Place> PlacesOf(const WKSPoint& p);          // in all rings round it
+    static SidePoint NearestOn(Area& area, const WKSPoint& p, double limit, Choice choice = Choice::Nearest);
+    SidePoint NearestSide(const WKSPoint& p, double limit, Choice choice = Choice::Nearest);  // of all rings
+    std::vector<Place> PlacesOf(const WKSPoint& p);                                           // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
     double HeightAt(const WKSPoint& p);  // NaN outside
     double HeightIn(Area& area, const WKSPoint& p);
