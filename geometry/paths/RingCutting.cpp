@@ -15,7 +15,14 @@
 
 namespace ZEPH {
 
-// The path with the ring's heights and measures where both meet. Between, it lies in the ring's plane, or else has even slopes.
+static void FillHeightsWithin(PolycurveView ring, PolycurveData& path, const Tolerances& tolerances) {
+    ring.areas = true;
+    PolycurveData* const paths[] = {&path};
+    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths);
+}
+
+// The path with the ring's heights and measures where both meet. Between, it lies on the ring's surface, and has even slopes
+// beyond.
 static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView& path, ISpatialReference* reference,
                                   const Tolerances& tolerances) {
     const auto intersections = operators::IntersectionsAlong(path, ring, reference);
@@ -35,8 +42,7 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
-    PolycurveData* const paths[] = {&data};
-    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths);
+    FillHeightsWithin(ring, data, tolerances);
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
     if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();
@@ -130,6 +136,7 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
     if (ends[1].happened) FillMissing(result, lastOfResult, closing.View().AttributesAt(0));
     MoveEndTo(closing, false, result.View(), lastOfResult);
     MoveEndTo(closing, true, result.View(), 0);
+    FillHeightsWithin(ring, closing, tolerances);
     ContinueWith(result, closing.View());
     const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {

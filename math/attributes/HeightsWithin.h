@@ -1,4 +1,4 @@
-// Heights for new corners within a roof, a ramp or another area that lies in one plane.
+// Heights for new corners within a roof, a ramp, a river or another area whose sides have heights.
 
 #pragma once
 
@@ -10,27 +10,33 @@
 
 namespace ZEPH {
 
-// Knows the areas of a polygon that lie in one sloping plane. The corners of the exterior ring tell it, though rounding or a
-// little unevenness may keep them off it; holes may have heights of their own, such as a kerb. Within other areas there may be
-// any height.
+// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too.
+// Else they lie on the Delaunay triangles that there would be if the sides had vertices everywhere. These lead straight across
+// from side to side: so ramps keep their changes of slope, rivers lie as high as their banks, and a hill rises evenly from its
+// foot to its top. A position alone decides, so all areas that a polygon is cut into have one height at a common corner.
+//
+// Each height takes some ten searches for the nearest side. To triangulate the polygon would take a hundred times as long as to
+// cut a small lot out of it.
 class HeightsWithin {
 public:
-    // Steep areas may also be as uneven as the Z tolerance, if there is one, and a move within `reach` make them.
+    // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
     HeightsWithin(const PolycurveView& polygon, double reach, double zTolerance)
         : polygon_(polygon), reach_(reach), zTolerance_(HasValue(zTolerance) ? zTolerance : 0) {}
 
-    // Missing heights in these areas, but for parts that are known to leave the plane there, such as a cable above a roof.
-    // Heights change evenly along a curve, so long ones get vertices that hold them in the plane.
-    void FillIn(std::span<PolycurveData* const> results);
-    // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side: a house in the
-    // middle of a river stands at the level of its banks there.
+    // Missing heights within the polygon, but for parts that are known to leave its surface there, such as a cable above a roof.
+    // Heights change evenly along a curve, so long ones get vertices that hold them on a slope.
+    // Polylines with heights at both ends of a curve may be bridges, unless they are known to lie on the surface.
+    void FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface = false);
+    // What is missing after that, and after neighbours have given theirs, gets the height of the nearest side.
     void FillFromSides(std::span<PolycurveData* const> results);
 
 private:
+    enum class Fit : uint8_t { None, Uneven, Even };  // none for level areas, which say nothing of a slope
     struct Plane {
         WKSPointZ origin;  // near the area, so that large coordinates keep their digits
         WKSPoint slope;    // by which heights rise with x and y
         double lowest, highest, tolerance;
+        Fit fit = Fit::None;  // how the corners do
 
         double HeightAt(const WKSPoint& p) const;
     };
@@ -38,38 +44,43 @@ private:
         PolycurveView ring;
         double size;
         bool hasHeights;  // at all corners
-        std::optional<Plane> plane;
+        Plane plane;
         std::optional<SegmentTree> sides;  // made when a corner first lies near
     };
     struct Place {
         Area* area;
         bool isOnSide;
     };
-    struct GappyPart {
-        PolycurveData* result;
-        size_t start;
-        PolycurveData offsets;
+    struct SidePoint {
+        WKSPoint point;
+        double z = kNoValue;
+        double distance = kNoLimit;
     };
 
     void FindAreas(const WKSEnvelope& extent);
-    std::optional<Plane> PlaneOf(const PolycurveView& ring) const;
+    Plane PlaneOf(const PolycurveView& ring) const;
     template <SegmentCore S>
-    int PiecesOnSlope(const S& curve, double slope) const;
-    void DivideCurves(PolycurveData& result);
-    PolycurveData WithOffsets(const PolycurveView& part);  // from the planes, in place of heights
-    bool LeavesPlanes(const PolycurveView& view, size_t part);
-    bool LeavesPlanesAt(const WKSPointZ& p);
-    double HeightOfNearestSide(const WKSPoint& p);
+    int PiecesOnSurface(const S& curve, double rise) const;
+    template <SegmentCore S>
+    double RiseOf(const S& curve, Area& area);
+    void DivideCurves(PolycurveData& result, bool liesOnSurface);
+    bool LeavesSurface(const PolycurveView& view, size_t part);
+    bool LeavesSurfaceAt(const WKSPointZ& p);
     static IndexedShape SidesOf(Area& area);
-    static double HeightAt(const Area& area, const NearestElement& side);
-    std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
+    static SidePoint NearestOn(Area& area, const WKSPoint& p, double limit, Choice choice = Choice::Nearest);
+    SidePoint NearestSide(const WKSPoint& p, double limit, Choice choice = Choice::Nearest);  // of all rings
+    std::vector<Place> PlacesOf(const WKSPoint& p);                                           // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
-    double HeightAt(const WKSPoint& p);  // NaN where there is no plane
+    double HeightAt(const WKSPoint& p);  // NaN outside
+    double HeightIn(Area& area, const WKSPoint& p);
+    template <class FindSide>
+    double HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const;
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
     std::optional<BoxTreeZ> boxes_;  // of the areas
+    bool isLevel_ = false;
 };
 
 }  // namespace ZEPH

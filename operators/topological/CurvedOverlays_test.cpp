@@ -308,10 +308,13 @@ TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
 }
 
 TEST(CurvedOverlays, TheTopOfAShaftInASlopeIsNotLevel) {
-    const std::pair<const char*, WKSPoint> cases[] = {{"within a lot", {5, 5}}, {"over its border", {9, 5}}};
-    for (const auto& [name, middle] : cases) {
-        const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))"),
-                   shaft = FromText("POLYGON EMPTY");
+    const char *hill = "POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))",
+               *valley = "POLYGON Z ((0 0 20, 0 20 0, 0 40 20, 10 40 20, 10 20 0, 10 0 20, 0 0 20))";
+    const std::tuple<const char*, const char*, WKSPoint> cases[] = {{"within a lot", hill, {5, 5}},
+                                                                    {"over its border", hill, {9, 5}},
+                                                                    {"on one side of a valley", valley, {5, 10}}};
+    for (const auto& [name, ground, middle] : cases) {
+        const auto slope = FromText(ground), shaft = FromText("POLYGON EMPTY");
         Check(RequiredInterface<ISegmentCollection>(shaft)->SetCircle(Create<Point>(middle).Get(), 3));
         for (const auto& shape : {slope, shaft}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
         const auto topology = RequiredInterface<ITopologicalOperator>(slope);
@@ -324,6 +327,16 @@ TEST(CurvedOverlays, TheTopOfAShaftInASlopeIsNotLevel) {
             EXPECT_NEAR(area / Area(ViewOf(*part)), std::numbers::sqrt2, 0.004) << name;
         }
     }
+}
+
+TEST(CurvedOverlays, ACurvedRoadClimbsTheSlopeThatItIsLaidOn) {
+    const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))"),
+               road = FromJson(R"({"curvePaths":[[[-1,2],{"c":[[11,2],[5,8]]}]]})");
+    for (const auto& shape : {slope, road}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
+    ComPtr<IGeometry> laid;
+    Check(RequiredInterface<ITopologicalOperator>(slope)->Intersect(road.Get(), GeometryDimension::Curves,
+                                                                    laid.Receive()));
+    EXPECT_NEAR(std::ranges::max(ViewOf(*laid).zs), 8, 0.1);
 }
 
 // The rest of its outline has a short chord, whose ends are snapped to the grid.

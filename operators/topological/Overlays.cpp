@@ -103,8 +103,8 @@ void ReduceToNearby(TopologyInput& input, const OverlayOperand& area, const Over
     if (auto local = LocalAreaOf(whole, place, operands.reference.Get())) input.Replace(std::move(*local));
 }
 
-// The result is aware of what the first operand is aware of. Heights that neither operand had come from a plane of the first
-// one, else from the neighbours, or where there are none, from the lowest of the first.
+// The result is aware of what the first operand is aware of. Heights that neither operand had come from the surface of the
+// first one, else from the neighbours, or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operands& operands,
                                     GeometryDimension dimension, bool leaveCut) {
     const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
@@ -126,7 +126,10 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     const TopologyInput &first = isLineSecond ? b : a, &second = isLineSecond ? a : b;
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), first.Get(), second.Get()); });
-    if (dimension != GeometryDimension::Points) FillMissingHeights(result, a.Get().view, operands.reference.Get());
+    if (dimension != GeometryDimension::Points) {
+        const bool liesOnFirst = !(operands.b.awareness & kVertexZ);
+        FillMissingHeights(result, a.Get().view, operands.reference.Get(), liesOnFirst);
+    }
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }
 

@@ -144,26 +144,29 @@ TEST(Overlays, OfTwoGeometries) {
          "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75), (1 1 20, 2 1 20, 2 2 20, 1 2 20, 1 1 20))",
          "POLYGON ((4 3, 4 4, 5 4, 5 3, 4 3))", kAny,
          "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75), (1 1 20, 2 1 20, 2 2 20, 1 2 20, 1 1 20),"
-         " (4 4 9, 4 3 8, 5 3 8, 5 4 9, 4 4 9))"},
+         " (4 4 9.00925925925926, 4 3 8, 5 3 8, 5 4 8.99074074074074, 4 4 9.00925925925926))"},
         {"beside an uneven border, a notch lies as high as that", Difference,
          "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 0 5.25, 0 0 4.75))",
-         "POLYGON ((7.5 1.5, 7.5 4.5, 10 4.5, 10 1.5, 7.5 1.5))", kAny,
-         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 4.5 9.375, 7.5 4.5 9.4375, 7.5 1.5 6.5625, 9 1.5 6.625, 9 0 5.25,"
+         "POLYGON ((4.5 1.5, 4.5 4.5, 10 4.5, 10 1.5, 4.5 1.5))", kAny,
+         "POLYGON Z ((0 0 4.75, 0 6 11.25, 9 6 10.75, 9 4.5 9.375, 4.5 4.5 9.5, 4.5 1.5 6.5, 9 1.5 6.625, 9 0 5.25,"
          " 0 0 4.75))"},
-        {"each roof has its own slope, and what lies in a bent one the height of its nearest side", Intersection,
+        {"a ramp that gets steeper on its way", Intersection,
+         "POLYGON Z ((0 0 0, 0 4 0, 20 4 2, 40 4 4.5, 40 0 4.5, 20 0 2, 0 0 0))",
+         "POLYGON ((10 1, 10 3, 15 3, 15 1, 10 1))", kAny, "POLYGON Z ((10 1 1, 10 3 1, 15 3 1.5, 15 1 1.5, 10 1 1))"},
+        {"each roof has its own slope, and a bent one rises evenly from eaves to eaves", Intersection,
          "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",
          "MULTIPOLYGON (((4 3, 4 4, 5 3, 4 3)), ((14 3, 14 4, 15 3, 14 3)), ((24 3, 24 4, 25 3, 24 3)))", kAny,
          "MULTIPOLYGON Z (((4 3 8, 4 4 9, 5 3 8, 4 3 8)), ((14 3 4, 14 4 3, 15 3 4, 14 3 4)),"
-         " ((24 3 12.777777777777779, 24 4 12.777777777777779, 25 3 13.222222222222221, 24 3 12.777777777777779)))"},
+         " ((24 3 8.88888888888889, 24 4 10.185185185185187, 25 3 9.11111111111111, 24 3 8.88888888888889)))"},
         {"a hole in the higher of two flat roofs lies on the lower one", Difference,
          "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7)))",
          "POLYGON ((14 3, 14 4, 15 3, 14 3))", kAny,
          "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7), "
          "(14 4 7, 14 3 7, 15 3 7, 14 4 7)))"},
-        {"beside a pit, the ground is as high as the border far away", Intersection,
+        {"the ground falls from its border to a pit", Intersection,
          "POLYGON Z ((0 0 9, 0 30 9, 30 30 9, 30 0 9, 0 0 9), (13 13 3, 17 13 3, 17 17 3, 13 17 3, 13 13 3))",
-         "POLYGON ((11 14, 11 16, 12 15, 11 14))", kAny, "POLYGON Z ((11 14 3, 11 16 3, 12 15 3, 11 14 3))"},
+         "POLYGON ((6.5 14, 6.5 16, 9.75 15, 6.5 14))", kAny, "POLYGON Z ((6.5 14 6, 6.5 16 6, 9.75 15 4.5, 6.5 14 6))"},
         {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,

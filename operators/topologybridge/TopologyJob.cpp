@@ -32,7 +32,8 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     return {given.grid.x, given.grid.y, units, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
 }
 
-void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference) {
+void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference,
+                        bool liesOnSource) {
     const auto isComplete = [&] { return std::ranges::all_of(result.zs, HasValue); };
     if (result.zs.empty() || (result.curves.empty() && isComplete())) return;
     const Precision precision = PrecisionOf(reference);
@@ -40,7 +41,7 @@ void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpa
     HeightsAlong(source, reach).FillIn(result);
     PolycurveData* const results[] = {&result};
     HeightsWithin heightsWithin(source, reach, precision.Tolerance(Ordinate::Z));
-    heightsWithin.FillIn(results);
+    heightsWithin.FillIn(results, liesOnSource);
     if (isComplete()) return;
     FillMissingHeights(result, kNoValue);
     heightsWithin.FillFromSides(results);

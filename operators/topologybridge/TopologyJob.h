@@ -20,9 +20,10 @@ inline double LeastToleranceFor(const WKSEnvelope& extent) {
 // serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
-// Heights that the source of a result lacks come from their neighbours there. New corners within a plane of the source lie on
-// it; others get theirs from their neighbours in the result, or from the nearest side of the source.
-void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference);
+// Heights that the source of a result lacks come from their neighbours there. New corners within an area of the source lie on
+// its surface; others get theirs from their neighbours in the result. `liesOnSource`: nothing else has given lines their heights.
+void FillMissingHeights(PolycurveData& result, const PolycurveView& source, ISpatialReference* reference,
+                        bool liesOnSource = false);
 
 // Stops the work when its time is up.
 topology::Progress TopologyProgress();
