@@ -6,7 +6,7 @@
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/attributes/HeightsWithin.h"
+#include "topology/tessellation/HeightsWithin.h"
 #include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"

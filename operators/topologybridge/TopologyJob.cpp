@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "math/attributes/CommonHeights.h"
-#include "math/attributes/HeightsWithin.h"
+#include "topology/tessellation/HeightsWithin.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"

@@ -1,13 +1,13 @@
-#include "math/attributes/HeightsWithin.h"
+#include "topology/tessellation/HeightsWithin.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <numeric>
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
+#include "topology/tessellation/Triangulation.h"
 
 namespace ZEPH {
 
@@ -203,7 +203,7 @@ void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
         const PolycurveView ring = polygon_.PartView(part);
         boxes.push_back(WithHeights(box, 0, 0));
         const bool hasHeights = !ring.IsEmpty() && !LacksHeights(ring.zs);
-        areas_.push_back({ring, Width(box) + Height(box), hasHeights, hasHeights ? PlaneOf(ring) : Plane{}, {}});
+        areas_.push_back({ring, Width(box) + Height(box), hasHeights, hasHeights ? PlaneOf(ring) : Plane{}, {}, {}});
     }
     boxes_.emplace(std::move(boxes));
     isLevel_ = std::ranges::all_of(polygon_.zs, [&](double z) { return z == polygon_.zs[0]; });
@@ -268,23 +268,43 @@ double HeightsWithin::HeightAt(const WKSPoint& p) {
     return place ? HeightIn(*place->area, p) : kNoValue;
 }
 
+// By how much each corner of a triangle counts at a position within it.
+static std::array<double, 3> BarycentricWeights(const std::array<WKSPoint, 3>& corners, const WKSPoint& p) {
+    const WKSPoint a = corners[0] - p, b = corners[1] - p, c = corners[2] - p;
+    const double twiceArea = Cross(b - a, c - a);
+    return {Cross(b, c) / twiceArea, Cross(c, a) / twiceArea, Cross(a, b) / twiceArea};
+}
+
+HeightsWithin::Triangles::Triangles(const PolycurveView& view) : rings(view) {
+    constexpr size_t kFew = 50;
+    if (rings.HasCurves() || rings.points.size() > kFew || LacksHeights(rings.zs)) return;
+    if (auto made = tessellation::TriangulateDelaunay(rings.points, rings.zs, rings.partStarts))
+        corners = std::move(*made);
+}
+
+double HeightsWithin::Triangles::HeightAt(const WKSPoint& p) const {
+    constexpr double kRounding = 1e-9;
+    for (const auto& [a, b, c] : corners) {
+        const auto [ofA, ofB, ofC] = BarycentricWeights({rings.points[a], rings.points[b], rings.points[c]}, p);
+        if (!(std::min({ofA, ofB, ofC}) >= -kRounding)) continue;
+        return rings.zs[a] + ofB * (rings.zs[b] - rings.zs[a]) + ofC * (rings.zs[c] - rings.zs[a]);
+    }
+    return kNoValue;
+}
+
 double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
     if (!area.hasHeights) return kNoValue;
     if (isLevel_) return polygon_.zs[0];
     if (area.plane.fit == Fit::Even) return area.plane.HeightAt(p);
     // Holes in a slope may have heights of their own, such as a kerb.
     const bool isSlope = area.plane.fit == Fit::Uneven;
+    std::optional<Triangles>& triangles = isSlope ? area.triangles : triangles_;
+    if (!triangles) triangles.emplace(isSlope ? area.ring : polygon_);
+    if (const double z = triangles->HeightAt(p); HasValue(z)) return z;
     return HeightBetweenSides(p, [&](const WKSPoint& center, double limit) {
         return isSlope ? NearestOn(area, center, limit, Choice::AboutNearest)
                        : NearestSide(center, limit, Choice::AboutNearest);
     });
-}
-
-// By how much each corner of a triangle counts at a position within it.
-static std::array<double, 3> BarycentricWeights(const std::array<WKSPoint, 3>& corners, const WKSPoint& p) {
-    const WKSPoint a = corners[0] - p, b = corners[1] - p, c = corners[2] - p;
-    const double twiceArea = Cross(b - a, c - a);
-    return {Cross(b, c) / twiceArea, Cross(c, a) / twiceArea, Cross(a, b) / twiceArea};
 }
 
 // From the first corner to the center of the circle through all three.

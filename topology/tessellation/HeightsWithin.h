@@ -2,7 +2,9 @@
 
 #pragma once
 
+#include <array>
 #include <optional>
+#include <vector>
 
 #include "math/polycurves/PolycurveData.h"
 #include "math/search/BoxTreeZ.h"
@@ -11,12 +13,13 @@
 namespace ZEPH {
 
 // Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too.
-// Else they lie on the Delaunay triangles that there would be if the sides had vertices everywhere. These lead straight across
-// from side to side: so ramps keep their changes of slope, rivers lie as high as their banks, and a hill rises evenly from its
-// foot to its top. A position alone decides, so all areas that a polygon is cut into have one height at a common corner.
+// Else they lie on Delaunay triangles, which lead straight across from side to side: so ramps keep their changes of slope, roofs
+// their ridges, and rivers lie as high as their banks. A position alone decides, so all areas that a polygon is cut into have one
+// height at a common corner.
 //
-// Each height takes some ten searches for the nearest side. To triangulate the polygon would take a hundred times as long as to
-// cut a small lot out of it.
+// Few corners get their own triangles. To triangulate many would take a hundred times as long as to cut a small lot out of them.
+// There the triangles are those that there would be if the sides had vertices everywhere: each height takes some ten searches
+// for the nearest side.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
@@ -40,12 +43,21 @@ private:
 
         double HeightAt(const WKSPoint& p) const;
     };
+    // Over the corners of rings; none where these are many, or curves lead from one to the next.
+    struct Triangles {
+        explicit Triangles(const PolycurveView& rings);
+        double HeightAt(const WKSPoint& p) const;  // NaN outside
+
+        const PolycurveView rings;
+        std::vector<std::array<uint32_t, 3>> corners;
+    };
     struct Area {
         PolycurveView ring;
         double size;
         bool hasHeights;  // at all corners
         Plane plane;
         std::optional<SegmentTree> sides;  // made when a corner first lies near
+        std::optional<Triangles> triangles;
     };
     struct Place {
         Area* area;
@@ -79,7 +91,8 @@ private:
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
-    std::optional<BoxTreeZ> boxes_;  // of the areas
+    std::optional<BoxTreeZ> boxes_;       // of the areas
+    std::optional<Triangles> triangles_;  // over the corners of all areas
     bool isLevel_ = false;
 };
 
