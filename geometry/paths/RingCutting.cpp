@@ -6,12 +6,12 @@
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "topology/tessellation/HeightsWithin.h"
 #include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
+#include "topology/tessellation/HeightsWithin.h"
 
 namespace ZEPH {
 

@@ -99,8 +99,8 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     // lines and areas end at the XY domain of the spatial reference.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;  // round curves it has thousands of corners: Densify them first
-    // New corners in an area get the other's heights, else those of its plane; if it is bent, those between its nearest sides
-    // on either hand. Heights change evenly along a curve, so that one across a sloping plane gets vertices on it.
+    // New corners in an area get the other's heights, else those of its plane; if it is bent, those of triangles between its
+    // sides. Heights change evenly along a curve, so that one across a sloping plane gets vertices on it.
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
     // This geometry becomes the union of those given, which need one spatial reference. Corners may move by some tolerances.

@@ -4,12 +4,12 @@
 #include <unordered_map>
 
 #include "math/attributes/CommonHeights.h"
-#include "topology/tessellation/HeightsWithin.h"
 #include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "topology/base/Grid.h"
+#include "topology/tessellation/HeightsWithin.h"
 
 namespace ZEPH::operators {
 
