@@ -124,10 +124,13 @@ void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends)
     const size_t there = stops_.size();
     RollAlong(WayBack(line), ends, true);
     // Each end is the last stop of one side and the first of the other.
-    const auto join = [ends](const Stop& last, Stop& first) {
+    const auto join = [&](const Stop& last, Stop& first) {
         first.in = last.in;
         first.before = last.before;
         first.corner = ends == BufferStyle::End::Round ? Corner::RoundEnd : Corner::FlatEnd;
+        // Where just one side has the room to be square to a curve, the end leads by its own point, as both sides do alone.
+        const bool isBesideCurve = style_.startsAlong != Direction{} || style_.endsAlong != Direction{};
+        if (isBesideCurve && !PlanePen::AreOne(first.in, -1 * first.out)) first.corner = Corner::Inner;
     };
     join(stops_[there - 1], stops_[there]);
     join(stops_.back(), stops_[0]);
