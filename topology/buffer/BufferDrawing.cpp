@@ -120,17 +120,17 @@ auto Buffers::Work::WayBack(const SourceLine& line) -> SourceLine {
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawBothSides(const SourceLine& line, BufferStyle::End ends) {
     MakeRoom(stops_, 2 * line.points.size());
-    const bool areFlat = ends == BufferStyle::End::Flat;
-    RollAlong(line, ends);
-    if (areFlat) SquareEndsOnCurves(0, false);
+    RollAlong(line, ends, false);
     const size_t there = stops_.size();
-    RollAlong(WayBack(line), ends);
-    if (areFlat) SquareEndsOnCurves(there, true);
+    RollAlong(WayBack(line), ends, true);
     // Each end is the last stop of one side and the first of the other.
-    const auto join = [ends](const Stop& last, Stop& first) {
+    const auto join = [&](const Stop& last, Stop& first) {
         first.in = last.in;
         first.before = last.before;
         first.corner = ends == BufferStyle::End::Round ? Corner::RoundEnd : Corner::FlatEnd;
+        // Where just one side has the room to be square to a curve, the end leads by its own point, as both sides do alone.
+        const bool isBesideCurve = style_.startsAlong != Direction{} || style_.endsAlong != Direction{};
+        if (isBesideCurve && !PlanePen::AreOne(first.in, -1 * first.out)) first.corner = Corner::Inner;
     };
     join(stops_[there - 1], stops_[there]);
     join(stops_.back(), stops_[0]);
@@ -211,7 +211,7 @@ void Buffers::Work::SketchEnds() {
 }
 
 // The left side of a line, up to its last point. Near flat ends, if not all along, every piece is drawn whole.
-void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWhole) {
+void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWayBack, bool isWhole) {
     const size_t side = stops_.size();
     if (isWhole || ends == BufferStyle::End::Round) {
         const Wheel wheel = isWhole ? Wheel() : RoundWheel(line);
@@ -233,6 +233,9 @@ void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, boo
             stops_[joint - 1].isWhole = true;
             stops_.erase(stops_.begin() + joint);
         });
+    }
+    if (ends == BufferStyle::End::Flat) {
+        SquareEndsOnCurves(line, side, isWayBack);
         Wheel::FindCorners(line.points, std::span(stops_).subspan(side));
     }
     FollowArcs(std::span(stops_).subspan(side), line, false);

@@ -106,10 +106,9 @@ void Buffers::Work::DrawOneSide() {
         curves_.CloseRing();
     } else {
         stops_.clear();
-        RollAlong(line, BufferStyle::End::Flat, isWhole);
-        const bool isRound = style_.ends == BufferStyle::End::Round;
-        if (!isRound) SquareEndsOnCurves(0, style_.side == Side::Right);
+        RollAlong(line, BufferStyle::End::Flat, style_.side == Side::Right, isWhole);
         Stop &start = stops_.front(), &end = stops_.back();
+        const bool isRound = style_.ends == BufferStyle::End::Round;
         start.in = isRound ? LeftNormal(start.out) : start.out;
         end.out = isRound ? RightNormal(end.in) : end.in;
         start.corner = end.corner = isRound ? Corner::RoundEnd : Corner::FlatEnd;

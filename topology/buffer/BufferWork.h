@@ -77,7 +77,7 @@ private:
     void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
     void SketchOneSide(std::span<const WKSPoint> line, bool areGroups);
-    void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
+    void RollAlong(const SourceLine&, BufferStyle::End, bool isWayBack, bool isWhole = false);
     void DrawClosedLine();
     void DrawFlatLine();
     void DrawLine(const Path&);
@@ -97,9 +97,8 @@ private:
     void ShortenLinesAtEnds();
     void DivideArcs();
     void KeepEndsOfCurves(const Path&);
-    bool IsInTheWay(size_t stop);
-    void PassOver(size_t stop);
-    void SquareEndsOnCurves(size_t firstStop, bool isWayBack);
+    void LeaveOutBeside(bool isAtEnd, size_t firstStop, const SourceLine&);
+    void SquareEndsOnCurves(const SourceLine&, size_t firstStop, bool isWayBack);
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> CrossingAt(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> PointBetween(std::span<const Stop> cycle, size_t i) const {

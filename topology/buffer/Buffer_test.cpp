@@ -62,6 +62,8 @@ TEST(Buffer, AreasWorkedByHand) {
         {"nor one closed within the tolerance", "LINESTRING(0 0,0 10,10 10,10 0,5e-7 0)", 1, {.ends = End::Flat},
          76 + pi, 2},
         {"a step within the tolerance turns no end", "LINESTRING(0 0,10 0,10 5e-7)", 1, {.ends = End::Flat}, 20, 1},
+        {"no disc lies round the end of a curve that begins with a tiny kink", "LINESTRING(0 0,1e-5 -8e-7,2e-5 -4e-7,10 0)", 1,
+         {.side = Side::Left, .ends = End::Flat, .startsAlong = {1, 0}}, 10, 1},
         {"a line that runs back", "LINESTRING(0 0,10 0,4 0)", 1, {}, 20 + pi, 1},
         {"a line without length", "LINESTRING(3 3,3 3)", 1, {}, pi, 1},
         {"and with flat ends", "LINESTRING(3 3,3 3)", 1, {.ends = End::Flat}, 0, 0},
