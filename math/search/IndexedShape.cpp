@@ -98,7 +98,7 @@ NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double 
             }
             best = {position.distance, position.point, element, position.parameter};
             if (choice == Choice::First) continue;
-            limit = choice == Choice::AboutNearest ? 0.9 * position.distance : position.distance;
+            limit = position.distance;
             squaredLimit = SquaredWithMargin(limit);
         }
     };

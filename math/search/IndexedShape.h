@@ -49,9 +49,8 @@ struct NearestElement {
 // On one segment.
 NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances);
 
-// Which of several elements within the limit counts. `First`: the first one, however near the others are. `AboutNearest`: none
-// is nearer by more than a tenth. In the middle of a disc, all sides would have to be looked at to find the nearest one.
-enum class Choice : uint8_t { Nearest, LastNearest, First, AboutNearest };
+// Which of several elements within the limit counts. `First`: the first one, however near the others are.
+enum class Choice : uint8_t { Nearest, LastNearest, First };
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,
                            Choice choice = Choice::Nearest);
 

@@ -161,15 +161,17 @@ TEST(Overlays, OfTwoGeometries) {
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",
          "MULTIPOLYGON (((4 3, 4 4, 5 3, 4 3)), ((14 3, 14 4, 15 3, 14 3)), ((24 3, 24 4, 25 3, 24 3)))", kAny,
          "MULTIPOLYGON Z (((4 3 8, 4 4 9, 5 3 8, 4 3 8)), ((14 3 4, 14 4 3, 15 3 4, 14 3 4)),"
-         " ((24 3 8, 24 4 9.444444444444445, 25 3 8.222222222222221, 24 3 8)))"},
+         " ((24 3 8, 24 4 9.444444444444446, 25 3 8.222222222222221, 24 3 8)))"},
         {"a hole in the higher of two flat roofs lies on the lower one", Difference,
          "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7)))",
          "POLYGON ((14 3, 14 4, 15 3, 14 3))", kAny,
          "MULTIPOLYGON Z (((0 0 5, 0 6 5, 9 6 5, 9 0 5, 0 0 5)), ((10 0 7, 10 6 7, 19 6 7, 19 0 7, 10 0 7), "
          "(14 4 7, 14 3 7, 15 3 7, 14 4 7)))"},
-        {"the ground falls from its border to a pit", Intersection,
-         "POLYGON Z ((0 0 9, 0 30 9, 30 30 9, 30 0 9, 0 0 9), (13 13 3, 17 13 3, 17 17 3, 13 17 3, 13 13 3))",
-         "POLYGON ((6.5 14, 6.5 16, 9.75 15, 6.5 14))", kAny, "POLYGON Z ((6.5 14 6, 6.5 16 6, 9.75 15 4.5, 6.5 14 6))"},
+        {"the ground falls from its border to a pit, but not to a chimney", Intersection,
+         "POLYGON Z ((0 0 9, 0 30 9, 30 30 9, 30 0 9, 0 0 9), (10 10 3, 20 10 3, 20 20 3, 10 20 3, 10 10 3),"
+         " (25 14 12, 26 14 12, 26 15 12, 25 15 12, 25 14 12))",
+         "MULTIPOLYGON (((5 14, 5 16, 7.5 15, 5 14)), ((25 16, 25 17, 26 17, 25 16)))", kAny,
+         "MULTIPOLYGON Z (((5 14 6, 5 16 6, 7.5 15 4.5, 5 14 6)), ((25 16 6, 25 17 6, 26 17 6.6, 25 16 6)))"},
         {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "math/attributes/CommonHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "topology/tessellation/Triangulation.h"
@@ -21,6 +22,8 @@ static bool LacksHeights(const PolycurveView& view, size_t part) {
     return !view.zs.empty() && LacksHeights(view.zs.subspan(view.PartStart(part), view.Part(part).size()));
 }
 
+static double SizeOf(const WKSEnvelope& box) { return Width(box) + Height(box); }
+
 // Of the parts whose corners lack heights, or whose curves may leave a slope between their ends.
 static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     WKSEnvelope extent = kEmptyEnvelope;
@@ -35,22 +38,35 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     return extent;
 }
 
+// Whether triangles over the corners are found quickly.
+static bool AreFew(const PolycurveView& ring) {
+    constexpr size_t kFew = 200, kLinesOfCurve = 12;
+    return ring.points.size() + kLinesOfCurve * ring.curves.size() <= kFew;
+}
+
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface) {
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
-    // The sides that tell the heights of a bent area may lie far from the results.
-    const auto isBent = [](const Area& area) { return area.plane.fit == Fit::None; };
-    if (!isLevel_ && std::ranges::any_of(areas_, isBent)) FindAreas(EnvelopeOf(polygon_));
-    if (areas_.empty()) return;
+    const auto hasSurface = [](const Area& area) { return area.plane.fit != Fit::None || AreFew(area.ring); };
+    if (std::ranges::none_of(areas_, hasSurface)) return;
+    std::vector<GappyPart> parts;
     for (PolycurveData* result : results) {
         DivideCurves(*result, linesLieOnSurface || result->areas);
         const PolycurveView view = result->View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (!LacksHeights(view, part) || LeavesSurface(view, part)) continue;
-            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
-                if (!HasValue(result->zs[i])) result->zs[i] = HeightAt(result->points[i]);
-            }
+            parts.push_back({result, view.PartStart(part), WithOffsets(view.PartView(part))});
+        }
+    }
+    // Beside a border that is not quite even, new corners lie as far off the plane as the border does.
+    std::vector<PolycurveData*> offsets;
+    for (GappyPart& part : parts) offsets.push_back(&part.offsets);
+    FillCommonHeights(offsets, 0);
+    for (const auto& [result, start, filled] : parts) {
+        for (size_t i = 0; i < filled.zs.size(); ++i) {
+            double& z = result->zs[start + i];
+            if (!HasValue(z)) z = HeightAt(filled.points[i]) + filled.zs[i];
         }
     }
 }
@@ -58,13 +74,41 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLi
 void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
     const auto lacksHeights = [](const PolycurveData* result) { return LacksHeights(result->zs); };
     if (std::ranges::none_of(results, lacksHeights)) return;
-    FindAreas(EnvelopeOf(polygon_));
+    FindAreas(EnvelopeOf(polygon_));  // the nearest side may be that of a hole beyond the results
     if (areas_.empty()) return;
     for (PolycurveData* result : results) {
         for (size_t i = 0; i < result->zs.size(); ++i) {
-            if (!HasValue(result->zs[i])) result->zs[i] = NearestSide(result->points[i], kNoLimit).z;
+            if (!HasValue(result->zs[i])) result->zs[i] = HeightOfNearestSide(result->points[i]);
         }
     }
+}
+
+double HeightsWithin::HeightOfNearestSide(const WKSPoint& p) {
+    double height = kNoValue;
+    boxes_->VisitNear(
+        kNoLimit, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), p); },
+        [&](uint32_t i, double limit) {
+            if (!areas_[i].hasHeights) return limit;
+            const NearestElement nearest = FindNearest(SidesOf(areas_[i]), p, limit, {});
+            if (!nearest) return limit;
+            height = HeightAt(areas_[i], nearest);
+            return nearest.distance;
+        });
+    return height;
+}
+
+// None where a corner has a height of its own, such as on a kerb.
+PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
+    PolycurveData result = CopyOf(part);
+    for (size_t i = 0; i < result.zs.size(); ++i) {
+        if (!HasValue(result.zs[i])) continue;
+        const double rounding = 1e-12 * std::fabs(result.zs[i]);
+        const std::optional<Place> place = PlaceOf(result.points[i]);
+        const double offset = place ? result.zs[i] - HeightIn(*place->area, result.points[i]) : kNoValue;
+        const bool isOwn = place && std::fabs(offset) > place->area->plane.tolerance;
+        result.zs[i] = isOwn ? kNoValue : rounding >= std::fabs(offset) ? 0 : offset;
+    }
+    return result;
 }
 
 // The most that riseOver(start, middle, end) tells of a quarter of a curve.
@@ -105,7 +149,7 @@ int HeightsWithin::PiecesOnSurface(const S& curve, double rise) const {
 
 template <SegmentCore S>
 double HeightsWithin::RiseOf(const S& curve, Area& area) {
-    if (area.plane.fit != Fit::None) return MostRise(curve, RiseOnSlope(Length(area.plane.slope)));
+    if (area.plane.fit == Fit::Even) return MostRise(curve, RiseOnSlope(Length(area.plane.slope)));
     return MostRise(curve, [&](const WKSPoint& start, const WKSPoint& middle, const WKSPoint& end) {
         return std::fabs(HeightIn(area, middle) - std::midpoint(HeightIn(area, start), HeightIn(area, end)));
     });
@@ -114,10 +158,9 @@ double HeightsWithin::RiseOf(const S& curve, Area& area) {
 // Those across a slope.
 void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     const PolycurveView view = result.View();
-    if (isLevel_) return;
     double steepest = 0;
     for (const Area& area : areas_) {
-        steepest = std::max(steepest, area.plane.fit == Fit::None ? kNoLimit : Length(area.plane.slope));
+        steepest = std::max(steepest, area.plane.fit == Fit::Even ? Length(area.plane.slope) : kNoLimit);
     }
     std::vector<SplitRequest> positions;
     for (const PolySegment& segment : Segments(view)) {
@@ -141,12 +184,9 @@ void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     for (const SplitResult& split : vertices) result.zs[result.View().PartStart(split.part) + split.vertex] = kNoValue;
 }
 
-// Corners beside those without a height tell it.
 bool HeightsWithin::LeavesSurface(const PolycurveView& view, size_t part) {
-    const size_t start = view.PartStart(part), end = view.PartEnd(part);
-    for (size_t i = start; i < end; ++i) {
-        const bool isBesideGap = (i > start && !HasValue(view.zs[i - 1])) || (i + 1 < end && !HasValue(view.zs[i + 1]));
-        if (isBesideGap && LeavesSurfaceAt(view.PointZ(i))) return true;
+    for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+        if (LeavesSurfaceAt(view.PointZ(i))) return true;
     }
     return false;
 }
@@ -156,10 +196,10 @@ bool HeightsWithin::LeavesSurfaceAt(const WKSPointZ& p) {
     if (!HasValue(p.z)) return false;
     const std::vector<Place> places = PlacesOf({p.x, p.y});
     return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
-        if (!place.area->hasHeights) return true;
-        const double height =
-            place.isOnSide ? NearestOn(*place.area, {p.x, p.y}, kNoLimit).z : HeightIn(*place.area, {p.x, p.y});
-        return place.area->plane.tolerance >= std::fabs(p.z - height);
+        const double height = place.isOnSide && place.area->hasHeights
+                                  ? HeightAt(*place.area, FindNearest(SidesOf(*place.area), {p.x, p.y}, kNoLimit, {}))
+                                  : HeightIn(*place.area, {p.x, p.y});
+        return !(std::fabs(p.z - height) > place.area->plane.tolerance);
     });
 }
 
@@ -168,28 +208,10 @@ IndexedShape HeightsWithin::SidesOf(Area& area) {
     return {area.ring, *area.sides};
 }
 
-HeightsWithin::SidePoint HeightsWithin::NearestOn(Area& area, const WKSPoint& p, double limit, Choice choice) {
-    const IndexedShape sides = SidesOf(area);
-    const NearestElement nearest = FindNearest(sides, p, limit, {}, choice);
-    if (!nearest) return {};
-    const double ratio = VisitCore(sides.Element(nearest.element), {},
-                                   [&](const auto& core) { return core.RatioAt(nearest.parameter); });
-    const double z = std::lerp(area.ring.zs[nearest.element], area.ring.zs[nearest.element + 1], ratio);
-    return {nearest.point, z, nearest.distance};
-}
-
-HeightsWithin::SidePoint HeightsWithin::NearestSide(const WKSPoint& p, double limit, Choice choice) {
-    SidePoint nearest;
-    boxes_->VisitNear(
-        limit, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), p); },
-        [&](uint32_t i, double nearer) {
-            if (!areas_[i].hasHeights) return nearer;
-            const SidePoint found = NearestOn(areas_[i], p, nearer, choice);
-            if (!(found.distance < nearer)) return nearer;
-            nearest = found;
-            return found.distance;
-        });
-    return nearest;
+double HeightsWithin::HeightAt(const Area& area, const NearestElement& side) {
+    const double ratio = VisitCore(IndexedShape(area.ring, *area.sides).Element(side.element), {},
+                                   [&](const auto& core) { return core.RatioAt(side.parameter); });
+    return std::lerp(area.ring.zs[side.element], area.ring.zs[side.element + 1], ratio);
 }
 
 // Only of rings that reach into the extent: the others may be thousands of holes.
@@ -203,10 +225,9 @@ void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
         const PolycurveView ring = polygon_.PartView(part);
         boxes.push_back(WithHeights(box, 0, 0));
         const bool hasHeights = !ring.IsEmpty() && !LacksHeights(ring.zs);
-        areas_.push_back({ring, Width(box) + Height(box), hasHeights, hasHeights ? PlaneOf(ring) : Plane{}, {}, {}});
+        areas_.push_back({ring, box, hasHeights, hasHeights ? PlaneOf(ring) : Plane{}, {}, {}});
     }
     boxes_.emplace(std::move(boxes));
-    isLevel_ = std::ranges::all_of(polygon_.zs, [&](double z) { return z == polygon_.zs[0]; });
 }
 
 HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
@@ -223,21 +244,18 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
         below = std::min(below, off);
         above = std::max(above, off);
     }
-    constexpr double kUnevenness = 0.1, kBesideBends = 0.01;  // as shares of the rise
+    constexpr double kUnevenness = 0.1, kBesideTriangles = 0.01;  // as shares of the rise
     // The steeper an area, the less a position tells of the height. If it stands nearly upright, it counts as level.
     const double tolerance = 2 * (zTolerance_ + Length(slope) * reach_);
     const auto [lowest, highest] = std::ranges::minmax(ring.zs);
-    const double rise = highest - lowest;
-    const Fit fit = !(rise > tolerance)                   ? Fit::None
-                    : above - below <= tolerance          ? Fit::Even
-                    : above - below <= kUnevenness * rise ? Fit::Uneven
-                                                          : Fit::None;
-    return {{origin.x, origin.y, origin.z + (below + above) / 2},
-            slope,
-            lowest,
-            highest,
-            fit == Fit::Even ? tolerance : std::max(tolerance, kBesideBends * rise),
-            fit};
+    const double rise = highest - lowest, unevenness = above - below;
+    const Fit fit = !(rise > tolerance)                ? Fit::None
+                    : unevenness <= tolerance          ? Fit::Even
+                    : unevenness <= kUnevenness * rise ? Fit::Uneven
+                                                       : Fit::None;
+    const double allowed = AreFew(ring) ? kBesideTriangles * rise : unevenness;
+    return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest,
+            std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
 }
 
 // Curves can reach farther than all corners, where the plane rises above what is known.
@@ -259,13 +277,63 @@ std::vector<HeightsWithin::Place> HeightsWithin::PlacesOf(const WKSPoint& p) {
 // No corner of a result lies within a hole, but for islands there. So the smallest ring round it is that of its own area.
 std::optional<HeightsWithin::Place> HeightsWithin::PlaceOf(const WKSPoint& p) {
     const std::vector<Place> places = PlacesOf(p);
-    const auto own = std::ranges::min_element(places, {}, [](const Place& place) { return place.area->size; });
+    const auto own = std::ranges::min_element(places, {}, [](const Place& place) { return SizeOf(place.area->box); });
     return own != places.end() ? std::optional(*own) : std::nullopt;
 }
 
 double HeightsWithin::HeightAt(const WKSPoint& p) {
     const std::optional<Place> place = PlaceOf(p);
     return place ? HeightIn(*place->area, p) : kNoValue;
+}
+
+double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
+    if (!area.hasHeights) return kNoValue;
+    if (area.plane.fit == Fit::Even) return area.plane.HeightAt(p);
+    if (!AreFew(area.ring)) return area.plane.fit == Fit::Uneven ? area.plane.HeightAt(p) : kNoValue;
+    if (!area.triangles) area.triangles = TrianglesOver(area);
+    if (const double z = area.triangles->HeightAt(p); HasValue(z)) return z;
+    return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
+}
+
+// Holes tell something only where they are large enough to be the other edge of the area, as the floor of a pit is.
+HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
+    Triangles made;
+    const auto add = [&](const PolycurveView& ring) {
+        made.starts.push_back(static_cast<int32_t>(made.points.size()));
+        for (const PolySegment& segment : Segments(ring)) {
+            VisitCore(segment, {}, [&](const auto& core) {
+                constexpr double kTurn = std::numbers::pi / 36;
+                const int lines = core.LineCount({.maxTurn = kTurn});
+                for (int i = 0; i < lines; ++i) {
+                    const double ratio = static_cast<double>(i) / lines;
+                    made.points.push_back(core.PointAt(core.ParameterAt(ratio)));
+                    made.zs.push_back(std::lerp(ring.zs[segment.vertex], ring.zs[segment.vertex + 1], ratio));
+                }
+            });
+        }
+    };
+    add(area.ring);
+    if (area.plane.fit == Fit::None) {
+        constexpr double kLarge = 0.2;
+        if (!boxesOfRings_) {
+            std::vector<WKSEnvelopeZ> boxes;
+            for (size_t part = 0; part < polygon_.PartCount(); ++part) {
+                boxes.push_back(WithHeights(ExtentOfPart(polygon_, part), 0, 0));
+            }
+            boxesOfRings_.emplace(std::move(boxes));
+        }
+        const auto isNear = [&](const WKSEnvelopeZ& box) { return Intersects(InPlane(box), area.box); };
+        boxesOfRings_->ForEach(isNear, [&](uint32_t i) {
+            const PolycurveView ring = polygon_.PartView(i);
+            const WKSEnvelope box = ExtentOfPart(polygon_, i);
+            const bool isLarge = SizeOf(box) >= kLarge * SizeOf(area.box) && Contains(area.box, box);
+            if (isLarge && ring.points.data() != area.ring.points.data() && AreFew(ring) && !LacksHeights(ring.zs))
+                add(ring);
+        });
+    }
+    if (auto corners = tessellation::TriangulateDelaunay(made.points, made.zs, made.starts))
+        made.corners = std::move(*corners);
+    return made;
 }
 
 // By how much each corner of a triangle counts at a position within it.
@@ -275,81 +343,14 @@ static std::array<double, 3> BarycentricWeights(const std::array<WKSPoint, 3>& c
     return {Cross(b, c) / twiceArea, Cross(c, a) / twiceArea, Cross(a, b) / twiceArea};
 }
 
-HeightsWithin::Triangles::Triangles(const PolycurveView& view) : rings(view) {
-    constexpr size_t kFew = 50;
-    if (rings.HasCurves() || rings.points.size() > kFew || LacksHeights(rings.zs)) return;
-    if (auto made = tessellation::TriangulateDelaunay(rings.points, rings.zs, rings.partStarts))
-        corners = std::move(*made);
-}
-
 double HeightsWithin::Triangles::HeightAt(const WKSPoint& p) const {
     constexpr double kRounding = 1e-9;
     for (const auto& [a, b, c] : corners) {
-        const auto [ofA, ofB, ofC] = BarycentricWeights({rings.points[a], rings.points[b], rings.points[c]}, p);
+        const auto [ofA, ofB, ofC] = BarycentricWeights({points[a], points[b], points[c]}, p);
         if (!(std::min({ofA, ofB, ofC}) >= -kRounding)) continue;
-        return rings.zs[a] + ofB * (rings.zs[b] - rings.zs[a]) + ofC * (rings.zs[c] - rings.zs[a]);
+        return zs[a] + ofB * (zs[b] - zs[a]) + ofC * (zs[c] - zs[a]);
     }
     return kNoValue;
-}
-
-double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
-    if (!area.hasHeights) return kNoValue;
-    if (isLevel_) return polygon_.zs[0];
-    if (area.plane.fit == Fit::Even) return area.plane.HeightAt(p);
-    // Holes in a slope may have heights of their own, such as a kerb.
-    const bool isSlope = area.plane.fit == Fit::Uneven;
-    std::optional<Triangles>& triangles = isSlope ? area.triangles : triangles_;
-    if (!triangles) triangles.emplace(isSlope ? area.ring : polygon_);
-    if (const double z = triangles->HeightAt(p); HasValue(z)) return z;
-    return HeightBetweenSides(p, [&](const WKSPoint& center, double limit) {
-        return isSlope ? NearestOn(area, center, limit, Choice::AboutNearest)
-                       : NearestSide(center, limit, Choice::AboutNearest);
-    });
-}
-
-// From the first corner to the center of the circle through all three.
-static WKSPoint WayToCenter(const std::array<WKSPoint, 3>& corners) {
-    const WKSPoint a = corners[1] - corners[0], b = corners[2] - corners[0];
-    const WKSPoint across = SquaredLength(a) * b - SquaredLength(b) * a;
-    return 0.5 / Cross(a, b) * WKSPoint{across.y, -across.x};
-}
-
-// Begins with any triangle round the position. As long as a side comes into the circle through its corners, the nearest point
-// there takes the place of that corner which leaves the position within the triangle. Corners that lie on no side then move
-// outwards, until each has found one.
-template <class FindSide>
-double HeightsWithin::HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const {
-    constexpr int kMostSteps = 100;   // some ten are usual
-    constexpr double kInside = 0.99;  // of the radius
-    constexpr double kOutwards = 4;
-    const SidePoint nearest = nearestSide(p, kNoLimit);
-    if (!(nearest.distance > reach_)) return nearest.z;
-    const WKSPoint ahead = 3 * (p - nearest.point), aside{-ahead.y, ahead.x};
-    std::array<WKSPoint, 3> corners{nearest.point, p + ahead + aside, p + ahead - aside};
-    std::array<double, 3> heights{nearest.z, kNoValue, kNoValue};
-    for (int step = 0; step < kMostSteps; ++step) {
-        const WKSPoint way = WayToCenter(corners);
-        const SidePoint inside = nearestSide(corners[0] + way, kInside * Length(way));
-        if (!HasValue(inside.z)) {
-            if (!LacksHeights(heights)) break;
-            for (size_t i = 0; i < 3; ++i) {
-                if (!HasValue(heights[i])) corners[i] = p + kOutwards * (corners[i] - p);
-            }
-            continue;
-        }
-        const auto leastWeightWithout = [&](size_t i) {
-            std::array<WKSPoint, 3> others = corners;
-            others[i] = inside.point;
-            const double least = std::ranges::min(BarycentricWeights(others, p));
-            return HasValue(least) ? least : -kNoLimit;
-        };
-        const size_t replaced = std::ranges::max(std::array<size_t, 3>{0, 1, 2}, {}, leastWeightWithout);
-        corners[replaced] = inside.point;
-        heights[replaced] = inside.z;
-    }
-    const std::array<double, 3> weights = BarycentricWeights(corners, p);
-    const double rise = weights[1] * (heights[1] - heights[0]) + weights[2] * (heights[2] - heights[0]);
-    return HasValue(rise) ? heights[0] + rise : nearest.z;
 }
 
 }  // namespace ZEPH

@@ -12,14 +12,12 @@
 
 namespace ZEPH {
 
-// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too.
-// Else they lie on Delaunay triangles, which lead straight across from side to side: so ramps keep their changes of slope, roofs
-// their ridges, and rivers lie as high as their banks. A position alone decides, so all areas that a polygon is cut into have one
-// height at a common corner.
+// Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too, or as
+// far off it as their neighbours. Else they lie on the triangles that lead from corner to corner, so that ramps keep their changes
+// of slope and roofs their ridges. Of areas with very many corners it would take long to find these: there neighbours tell, and
+// then the nearest side.
 //
-// Few corners get their own triangles. To triangulate many would take a hundred times as long as to cut a small lot out of them.
-// There the triangles are those that there would be if the sides had vertices everywhere: each height takes some ten searches
-// for the nearest side.
+// Small holes stand on an area and tell nothing of it, as chimneys and kerbs have heights of their own.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
@@ -34,66 +32,65 @@ public:
     void FillFromSides(std::span<PolycurveData* const> results);
 
 private:
-    enum class Fit : uint8_t { None, Uneven, Even };  // none for level areas, which say nothing of a slope
+    enum class Fit : uint8_t { None, Uneven, Even };
     struct Plane {
         WKSPointZ origin;  // near the area, so that large coordinates keep their digits
         WKSPoint slope;    // by which heights rise with x and y
         double lowest, highest, tolerance;
-        Fit fit = Fit::None;  // how the corners do
+        Fit fit = Fit::None;  // of the corners
 
         double HeightAt(const WKSPoint& p) const;
     };
-    // Over the corners of rings; none where these are many, or curves lead from one to the next.
     struct Triangles {
-        explicit Triangles(const PolycurveView& rings);
-        double HeightAt(const WKSPoint& p) const;  // NaN outside
-
-        const PolycurveView rings;
+        std::vector<WKSPoint> points;  // of the rings, one after the other
+        std::vector<double> zs;
+        std::vector<int32_t> starts;
         std::vector<std::array<uint32_t, 3>> corners;
+
+        double HeightAt(const WKSPoint& p) const;  // NaN outside
     };
     struct Area {
         PolycurveView ring;
-        double size;
+        WKSEnvelope box;
         bool hasHeights;  // at all corners
         Plane plane;
-        std::optional<SegmentTree> sides;  // made when a corner first lies near
+        std::optional<SegmentTree> sides;  // made when a corner first lies near, and so are these:
         std::optional<Triangles> triangles;
     };
     struct Place {
         Area* area;
         bool isOnSide;
     };
-    struct SidePoint {
-        WKSPoint point;
-        double z = kNoValue;
-        double distance = kNoLimit;
+    struct GappyPart {
+        PolycurveData* result;
+        size_t start;
+        PolycurveData offsets;
     };
 
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
+    Triangles TrianglesOver(const Area& area);
     template <SegmentCore S>
     int PiecesOnSurface(const S& curve, double rise) const;
     template <SegmentCore S>
     double RiseOf(const S& curve, Area& area);
     void DivideCurves(PolycurveData& result, bool liesOnSurface);
+    PolycurveData WithOffsets(const PolycurveView& part);  // from the surface, in place of heights
     bool LeavesSurface(const PolycurveView& view, size_t part);
     bool LeavesSurfaceAt(const WKSPointZ& p);
+    double HeightOfNearestSide(const WKSPoint& p);
     static IndexedShape SidesOf(Area& area);
-    static SidePoint NearestOn(Area& area, const WKSPoint& p, double limit, Choice choice = Choice::Nearest);
-    SidePoint NearestSide(const WKSPoint& p, double limit, Choice choice = Choice::Nearest);  // of all rings
-    std::vector<Place> PlacesOf(const WKSPoint& p);                                           // in all rings round it
+    static double HeightAt(const Area& area, const NearestElement& side);
+    std::vector<Place> PlacesOf(const WKSPoint& p);  // in all rings round it
     std::optional<Place> PlaceOf(const WKSPoint& p);
-    double HeightAt(const WKSPoint& p);  // NaN outside
+    double HeightAt(const WKSPoint& p);  // NaN where no surface is known
     double HeightIn(Area& area, const WKSPoint& p);
-    template <class FindSide>
-    double HeightBetweenSides(const WKSPoint& p, FindSide&& nearestSide) const;
 
     const PolycurveView polygon_;
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
-    std::optional<BoxTreeZ> boxes_;       // of the areas
-    std::optional<Triangles> triangles_;  // over the corners of all areas
-    bool isLevel_ = false;
+    std::optional<BoxTreeZ> boxes_;         // of the areas
+    std::optional<BoxTreeZ> boxesOfRings_;  // of the whole polygon, once they are needed
 };
 
 }  // namespace ZEPH
