@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "math/attributes/CommonHeights.h"
+#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "topology/tessellation/Triangulation.h"
@@ -217,6 +218,11 @@ double HeightsWithin::HeightAt(const Area& area, const NearestElement& side) {
 // Only of rings that reach into the extent: the others may be thousands of holes.
 void HeightsWithin::FindAreas(const WKSEnvelope& extent) {
     if (!polygon_.areas || polygon_.zs.empty()) return;
+    if (!filled_ && LacksHeights(polygon_.zs)) {
+        filled_ = CopyOf(polygon_);
+        FillMissingHeights(*filled_, kNoValue);
+        polygon_ = filled_->View();
+    }
     std::vector<WKSEnvelopeZ> boxes;
     areas_.clear();
     for (size_t part = 0; part < polygon_.PartCount(); ++part) {

@@ -86,7 +86,8 @@ private:
     double HeightAt(const WKSPoint& p);  // NaN where no surface is known
     double HeightIn(Area& area, const WKSPoint& p);
 
-    const PolycurveView polygon_;
+    PolycurveView polygon_;
+    std::optional<PolycurveData> filled_;  // the polygon, where it lacks some heights itself
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
     std::optional<BoxTreeZ> boxes_;         // of the areas
