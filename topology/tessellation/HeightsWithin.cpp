@@ -169,7 +169,10 @@ void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
         if (!liesOnSurface && !LacksHeights(view.zs.subspan(segment.vertex, 2))) continue;
         VisitCore(segment, {}, [&](const auto& core) {
             if (PiecesOnSurface(core, MostRise(core, RiseOnSlope(steepest))) <= 1) return;
-            const std::optional<Place> place = PlaceOf(core.PointAt(0.5));
+            std::optional<Place> place;  // a circle may touch a side on its way
+            for (const double position : {0.25, 0.5, 0.75}) {
+                if (!place || place->isOnSide) place = PlaceOf(core.PointAt(position));
+            }
             if (!place || place->isOnSide) return;
             if (LeavesSurfaceAt(view.PointZ(segment.vertex)) || LeavesSurfaceAt(view.PointZ(segment.vertex + 1)))
                 return;
@@ -243,10 +246,12 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
         normal = normal + Cross(ring.PointZ(i - 1) - origin, ring.PointZ(i) - origin);
     }
     const WKSPoint slope = normal.z != 0 ? WKSPoint{-normal.x / normal.z, -normal.y / normal.z} : WKSPoint{0, 0};
+    const auto offPlane = [&](const WKSPointZ& p) {
+        return p.z - origin.z - Dot(slope, {p.x - origin.x, p.y - origin.y});
+    };
     double below = 0, above = 0;  // how far corners lie off the plane through the first one
     for (size_t i = 0; i < ring.points.size(); ++i) {
-        const WKSPointZ corner = ring.PointZ(i) - origin;
-        const double off = corner.z - Dot(slope, {corner.x, corner.y});
+        const double off = offPlane(ring.PointZ(i));
         below = std::min(below, off);
         above = std::max(above, off);
     }
@@ -254,7 +259,17 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
     // The steeper an area, the less a position tells of the height. If it stands nearly upright, it counts as level.
     const double tolerance = 2 * (zTolerance_ + Length(slope) * reach_);
     const auto [lowest, highest] = std::ranges::minmax(ring.zs);
-    const double rise = highest - lowest, unevenness = above - below;
+    const double rise = highest - lowest;
+    double unevenness = above - below;
+    // The slope of a bend has its corners in one plane, and its edges far off it.
+    for (const PolySegment& segment : Segments(ring)) {
+        if (segment.IsLine()) continue;
+        const WKSPoint middle =
+            VisitCore(segment, {}, [](const auto& core) { return core.PointAt(core.ParameterAt(0.5)); });
+        const double z = std::midpoint(ring.zs[segment.vertex], ring.zs[segment.vertex + 1]);
+        const double off = std::fabs(offPlane({middle.x, middle.y, z}));
+        if (off > kUnevenness * rise) unevenness = std::max(unevenness, off);
+    }
     const Fit fit = !(rise > tolerance)                ? Fit::None
                     : unevenness <= tolerance          ? Fit::Even
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
