@@ -15,10 +15,10 @@
 
 namespace ZEPH {
 
-static void FillHeightsWithin(PolycurveView ring, PolycurveData& path, const Tolerances& tolerances) {
+static void FillHeightsWithin(PolycurveView ring, PolycurveData& path, bool liesOnRing, const Tolerances& tolerances) {
     ring.areas = true;
     PolycurveData* const paths[] = {&path};
-    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths);
+    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths, liesOnRing);
 }
 
 // The path with the ring's heights and measures where both meet. Between, it lies on the ring's surface, and has even slopes
@@ -42,7 +42,7 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
-    FillHeightsWithin(ring, data, tolerances);
+    FillHeightsWithin(ring, data, true, tolerances);
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
     if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();
@@ -136,7 +136,7 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
     if (ends[1].happened) FillMissing(result, lastOfResult, closing.View().AttributesAt(0));
     MoveEndTo(closing, false, result.View(), lastOfResult);
     MoveEndTo(closing, true, result.View(), 0);
-    FillHeightsWithin(ring, closing, tolerances);
+    FillHeightsWithin(ring, closing, std::ranges::none_of(path.zs, HasValue), tolerances);
     ContinueWith(result, closing.View());
     const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {

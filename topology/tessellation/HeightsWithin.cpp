@@ -39,17 +39,21 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     return extent;
 }
 
-// Whether triangles over the corners are found quickly.
-static bool AreFew(const PolycurveView& ring) {
-    constexpr size_t kFew = 200, kLinesOfCurve = 12;
-    return ring.points.size() + kLinesOfCurve * ring.curves.size() <= kFew;
+// Of so many corners, triangles are found quickly.
+static constexpr size_t kFew = 200;
+static size_t CountForTriangles(const PolycurveView& ring) {
+    constexpr size_t kLinesOfCurve = 12;
+    return ring.points.size() + kLinesOfCurve * ring.curves.size();
 }
+static bool AreFew(const PolycurveView& ring) { return CountForTriangles(ring) <= kFew; }
 
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface) {
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
-    const auto hasSurface = [](const Area& area) { return area.plane.fit != Fit::None || AreFew(area.ring); };
+    const auto hasSurface = [](const Area& area) {
+        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && AreFew(area.ring));
+    };
     if (std::ranges::none_of(areas_, hasSurface)) return;
     std::vector<GappyPart> parts;
     for (PolycurveData* result : results) {
@@ -57,6 +61,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLi
         const PolycurveView view = result->View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (!LacksHeights(view, part) || LeavesSurface(view, part)) continue;
+            if (!result->areas && !linesLieOnSurface && IsOverBentArea(view, part)) continue;  // it may be a bridge
             parts.push_back({result, view.PartStart(part), WithOffsets(view.PartView(part))});
         }
     }
@@ -79,9 +84,17 @@ void HeightsWithin::FillFromSides(std::span<PolycurveData* const> results) {
     if (areas_.empty()) return;
     for (PolycurveData* result : results) {
         for (size_t i = 0; i < result->zs.size(); ++i) {
-            if (!HasValue(result->zs[i])) result->zs[i] = HeightOfNearestSide(result->points[i]);
+            double& z = result->zs[i];
+            if (!HasValue(z)) z = HeightOnLevel(result->points[i]);
+            if (!HasValue(z)) z = HeightOfNearestSide(result->points[i]);
         }
     }
+}
+
+// Level areas rise or fall towards large holes.
+double HeightsWithin::HeightOnLevel(const WKSPoint& p) {
+    const std::optional<Place> place = PlaceOf(p);
+    return place && place->area->plane.fit == Fit::Level ? HeightOnTriangles(*place->area, p) : kNoValue;
 }
 
 double HeightsWithin::HeightOfNearestSide(const WKSPoint& p) {
@@ -188,6 +201,13 @@ void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     for (const SplitResult& split : vertices) result.zs[result.View().PartStart(split.part) + split.vertex] = kNoValue;
 }
 
+bool HeightsWithin::IsOverBentArea(const PolycurveView& view, size_t part) {
+    return std::ranges::any_of(view.Part(part), [&](const WKSPoint& p) {
+        const std::optional<Place> place = PlaceOf(p);
+        return place && !place->isOnSide && place->area->plane.fit == Fit::Bent;
+    });
+}
+
 bool HeightsWithin::LeavesSurface(const PolycurveView& view, size_t part) {
     for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
         if (LeavesSurfaceAt(view.PointZ(i))) return true;
@@ -270,10 +290,10 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
         const double off = std::fabs(offPlane({middle.x, middle.y, z}));
         if (off > kUnevenness * rise) unevenness = std::max(unevenness, off);
     }
-    const Fit fit = !(rise > tolerance)                ? Fit::None
+    const Fit fit = !(rise > tolerance)                ? Fit::Level
                     : unevenness <= tolerance          ? Fit::Even
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
-                                                       : Fit::None;
+                                                       : Fit::Bent;
     const double allowed = AreFew(ring) ? kBesideTriangles * rise : unevenness;
     return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest,
             std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
@@ -308,18 +328,42 @@ double HeightsWithin::HeightAt(const WKSPoint& p) {
 }
 
 double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
+    const Plane& plane = area.plane;
+    if (!area.hasHeights || plane.fit == Fit::Level) return kNoValue;
+    if (plane.fit == Fit::Even) return plane.HeightAt(p);
+    const double z = HeightOnTriangles(area, p);
+    return HasValue(z) || plane.fit == Fit::Bent ? z : plane.HeightAt(p);
+}
+
+double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
     if (!area.hasHeights) return kNoValue;
-    if (area.plane.fit == Fit::Even) return area.plane.HeightAt(p);
-    if (!AreFew(area.ring)) return area.plane.fit == Fit::Uneven ? area.plane.HeightAt(p) : kNoValue;
     if (!area.triangles) area.triangles = TrianglesOver(area);
+    if (area.triangles->corners.empty()) return kNoValue;
     if (const double z = area.triangles->HeightAt(p); HasValue(z)) return z;
     return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
 }
 
-// Holes tell something only where they are large enough to be the other edge of the area, as the floor of a pit is.
+// The holes of a bent area have been cut out along the ground. Those in a roof, or in a level yard, may have heights of their own,
+// such as chimneys and kerbs, but a large one is the other edge of the area, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
+    constexpr size_t kVeryMany = 10'000;
+    constexpr double kLarge = 0.2;
+    std::vector<PolycurveView> rings{area.ring};
+    size_t count = CountForTriangles(area.ring);
+    if (area.plane.fit <= Fit::Bent && count <= kFew && polygon_.points.size() <= kVeryMany) {
+        for (size_t part = 0; part < polygon_.PartCount(); ++part) {
+            const WKSEnvelope box = ExtentOfPart(polygon_, part);
+            const PolycurveView ring = polygon_.PartView(part);
+            const bool counts = area.plane.fit == Fit::Bent || SizeOf(box) >= kLarge * SizeOf(area.box);
+            if (!counts || !Contains(area.box, box) || ring.points.data() == area.ring.points.data()) continue;
+            if (LacksHeights(ring.zs)) continue;
+            rings.push_back(ring);
+            count += CountForTriangles(ring);
+        }
+    }
     Triangles made;
-    const auto add = [&](const PolycurveView& ring) {
+    if (count > kFew) return made;
+    for (const PolycurveView& ring : rings) {
         made.starts.push_back(static_cast<int32_t>(made.points.size()));
         for (const PolySegment& segment : Segments(ring)) {
             VisitCore(segment, {}, [&](const auto& core) {
@@ -332,28 +376,10 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
                 }
             });
         }
-    };
-    add(area.ring);
-    if (area.plane.fit == Fit::None) {
-        constexpr double kLarge = 0.2;
-        if (!boxesOfRings_) {
-            std::vector<WKSEnvelopeZ> boxes;
-            for (size_t part = 0; part < polygon_.PartCount(); ++part) {
-                boxes.push_back(WithHeights(ExtentOfPart(polygon_, part), 0, 0));
-            }
-            boxesOfRings_.emplace(std::move(boxes));
-        }
-        const auto isNear = [&](const WKSEnvelopeZ& box) { return Intersects(InPlane(box), area.box); };
-        boxesOfRings_->ForEach(isNear, [&](uint32_t i) {
-            const PolycurveView ring = polygon_.PartView(i);
-            const WKSEnvelope box = ExtentOfPart(polygon_, i);
-            const bool isLarge = SizeOf(box) >= kLarge * SizeOf(area.box) && Contains(area.box, box);
-            if (isLarge && ring.points.data() != area.ring.points.data() && AreFew(ring) && !LacksHeights(ring.zs))
-                add(ring);
-        });
     }
-    if (auto corners = tessellation::TriangulateDelaunay(made.points, made.zs, made.starts))
+    if (auto corners = tessellation::TriangulateAlongFolds(made.points, made.zs, made.starts)) {
         made.corners = std::move(*corners);
+    }
     return made;
 }
 

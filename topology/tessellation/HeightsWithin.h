@@ -32,12 +32,12 @@ public:
     void FillFromSides(std::span<PolycurveData* const> results);
 
 private:
-    enum class Fit : uint8_t { None, Uneven, Even };
+    enum class Fit : uint8_t { Level, Bent, Uneven, Even };
     struct Plane {
         WKSPointZ origin;  // near the area, so that large coordinates keep their digits
         WKSPoint slope;    // by which heights rise with x and y
         double lowest, highest, tolerance;
-        Fit fit = Fit::None;  // of the corners
+        Fit fit = Fit::Level;  // of the corners
 
         double HeightAt(const WKSPoint& p) const;
     };
@@ -78,6 +78,8 @@ private:
     PolycurveData WithOffsets(const PolycurveView& part);  // from the surface, in place of heights
     bool LeavesSurface(const PolycurveView& view, size_t part);
     bool LeavesSurfaceAt(const WKSPointZ& p);
+    bool IsOverBentArea(const PolycurveView& view, size_t part);
+    double HeightOnLevel(const WKSPoint& p);
     double HeightOfNearestSide(const WKSPoint& p);
     static IndexedShape SidesOf(Area& area);
     static double HeightAt(const Area& area, const NearestElement& side);
@@ -85,13 +87,13 @@ private:
     std::optional<Place> PlaceOf(const WKSPoint& p);
     double HeightAt(const WKSPoint& p);  // NaN where no surface is known
     double HeightIn(Area& area, const WKSPoint& p);
+    double HeightOnTriangles(Area& area, const WKSPoint& p);
 
     PolycurveView polygon_;
     std::optional<PolycurveData> filled_;  // the polygon, where it lacks some heights itself
     const double reach_, zTolerance_;
     std::vector<Area> areas_;
-    std::optional<BoxTreeZ> boxes_;         // of the areas
-    std::optional<BoxTreeZ> boxesOfRings_;  // of the whole polygon, once they are needed
+    std::optional<BoxTreeZ> boxes_;  // of the areas
 };
 
 }  // namespace ZEPH
