@@ -347,7 +347,7 @@ double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
 // such as chimneys and kerbs, but a large one is the other edge of the area, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
     constexpr size_t kVeryMany = 10'000;
-    constexpr double kLarge = 0.2;
+    constexpr double kLarge = 0.5;
     std::vector<PolycurveView> rings{area.ring};
     size_t count = CountForTriangles(area.ring);
     if (area.plane.fit <= Fit::Bent && count <= kFew && polygon_.points.size() <= kVeryMany) {

@@ -13,11 +13,8 @@
 namespace ZEPH {
 
 // Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too, or as
-// far off it as their neighbours. Else they lie on the triangles that lead from corner to corner, so that ramps keep their changes
-// of slope and roofs their ridges. Of areas with very many corners it would take long to find these: there neighbours tell, and
-// then the nearest side.
-//
-// Small holes stand on an area and tell nothing of it, as chimneys and kerbs have heights of their own.
+// far off it as their neighbours. In a bent area they lie on the triangles over its corners, so that ramps keep their changes of
+// slope and roofs their ridges. Level areas, and bent ones of very many corners, leave new corners to what their neighbours tell.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
