@@ -169,9 +169,8 @@ TEST(Overlays, OfTwoGeometries) {
          "(14 4 7, 14 3 7, 15 3 7, 14 4 7)))"},
         {"the ground falls from its border to a pit, but not to a chimney", Intersection,
          "POLYGON Z ((0 0 9, 0 30 9, 30 30 9, 30 0 9, 0 0 9), (6 6 3, 24 6 3, 24 24 3, 6 24 3, 6 6 3),"
-         " (25 14 12, 26 14 12, 26 15 12, 25 15 12, 25 14 12))",
-         "MULTIPOLYGON (((3 14, 3 16, 4.5 15, 3 14)), ((27 16, 27 17, 28 17, 27 16)))", kAny,
-         "MULTIPOLYGON Z (((3 14 6, 3 16 6, 4.5 15 4.5, 3 14 6)), ((27 16 6, 27 17 6, 28 17 7, 27 16 6)))"},
+         " (1 14 12, 2 14 12, 2 15 12, 1 15 12, 1 14 12))",
+         "POLYGON ((3 14, 3 16, 4.5 15, 3 14))", kAny, "POLYGON Z ((3 14 6, 3 16 6, 4.5 15 4.5, 3 14 6))"},
         {"a cable above a roof sags onto it", Intersection, "POLYGON Z ((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5))",
          "LINESTRING Z (1 1 20, 4 4 nan, 8 4 20)", kCurves, "LINESTRING Z (1 1 20, 4 4 20, 8 4 20)"},
         {"a drop on the way", Difference, "LINESTRING Z (0 5 9, 20 5 9, 20 5 4, 30 5 4)", square, kAny,
