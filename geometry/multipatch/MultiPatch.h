@@ -25,6 +25,7 @@
 #include "geometry/formats/ShapeForms.h"
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/multipatch/HeldParts.h"
+#include "geometry/multipatch/PartTriangles.h"
 #include "geometry/multipatch/PatchColumns.h"
 #include "geometry/points/PointListTransforms.h"
 #include "math/base/Matrix.h"
@@ -93,7 +94,7 @@ public:
     ISpatialReference2* Reference() const { return reference_.Get(); }
     const VertexArrays& Vertices() { return store_.Vertices(); }
     const PatchColumns& Columns() const { return columns_; }
-    std::span<const TriangleZ> Triangles();
+    std::span<const TriangleZ> Triangles() { return TrianglesByPart().all; }
     const TriangleTree& Tree();
     IGeometry& Footprint();  // a polygon
     void Become(VertexArrays vertices, PatchColumns columns, uint32_t awareness);
@@ -409,6 +410,9 @@ private:
     template <class Number, class ValueOf>
     HRESULT GiveFromRecord(int32_t part, MaterialRecordKind kind, Number* answer, ValueOf&& valueOf);
 
+    // MultiPatchMeasures.cpp
+    const PartTriangles& TrianglesByPart();
+
     // Extrusion.cpp
     HRESULT Extrude(const ExtrusionSettings& settings, IGeometry* geometry);
     void BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes);
@@ -421,8 +425,7 @@ private:
     const bool omitsFloor_;
 
     // Kept until the next change
-    std::optional<std::vector<TriangleZ>> triangles_;
-    std::vector<size_t> firstTriangles_;  // of each part; inner and following rings have theirs in the ring before
+    std::optional<PartTriangles> triangles_;
     std::optional<double> volume_, leastM_;
     std::optional<TriangleTree> tree_;
     ComPtr<IGeometry> footprint_;

@@ -1,6 +1,6 @@
 // The triangles of a surface, and what is measured on them.
 
-#include <cmath>
+#include <algorithm>
 
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
@@ -11,64 +11,19 @@
 #include "geometry/polycurves/SurfaceOf.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "spatialref/precision/ToleranceScopes.h"
-#include "spatialref/systems/GeodeticFrame.h"
-#include "topology/tessellation/Triangulation.h"
 
 namespace ZEPH {
 
 static constexpr Failure kUnexpectedInnerRing = GeneralFailure(471);
 
-// Units of the plan in one of the heights: in degrees, even a gentle slope would else count as a wall.
-static double HeightScaleOf(const VertexArrays& vertices, ISpatialReference* reference) {
-    if (!Query<IGeographicCoordinateSystem>(reference)) {
-        return tessellation::HeightScaleFor(vertices.positions, vertices.zs);
-    }
-    const GeodeticFrame frame = GeodeticFrame::Of(reference);
-    const double metersPerZUnit = std::abs(frame.MetersUp(1) - frame.MetersUp(0));
-    return metersPerZUnit / (frame.Ellipsoid().semiMajor * frame.RadiansPerUnit());
-}
-
-std::span<const TriangleZ> MultiPatch::Triangles() {
+const PartTriangles& MultiPatch::TrianglesByPart() {
     if (triangles_) return *triangles_;
-    const VertexArrays& vertices = Vertices();
-    std::vector<TriangleZ> triangles;
-    size_t likely = 0;  // about one for each vertex
-    for (size_t part = 0; part < columns_.PartCount(); ++part) {
-        likely += VerticesOfPart(part).count / (columns_.Kind(part) == MultiPatchPartType::Triangles ? 3 : 1);
+    for (size_t part = 0; part < columns_.PartCount(); part += 1 + columns_.FollowerCount(part)) {
+        if (columns_.Kind(part) != MultiPatchPartType::InnerRing) continue;
+        throw FailedCall{Report<ITriangulatedShape>(kUnexpectedInnerRing)};
     }
-    triangles.reserve(likely);
-    const double heightScale = HeightScaleOf(vertices, reference_.Get());
-    const auto add = [&](size_t a, size_t b, size_t c) {
-        triangles.push_back({{vertices.PositionZ(a), vertices.PositionZ(b), vertices.PositionZ(c)}});
-    };
-    firstTriangles_.clear();
-    for (size_t part = 0; part < columns_.PartCount(); ++part) {
-        firstTriangles_.push_back(triangles.size());
-        const auto [first, count] = VerticesOfPart(part);
-        switch (columns_.Kind(part)) {
-            case MultiPatchPartType::TriangleStrip:
-            case MultiPatchPartType::TriangleFan:
-            case MultiPatchPartType::Triangles: ForEachTriangle(columns_.Kind(part), first, count, add); break;
-            case MultiPatchPartType::InnerRing: throw FailedCall{Report<ITriangulatedShape>(kUnexpectedInnerRing)};
-            default: {
-                const size_t followers = columns_.FollowerCount(part);
-                std::vector<int32_t> starts;
-                for (size_t i = part; i <= part + followers; ++i) {
-                    starts.push_back(columns_.starts[i] - columns_.starts[part]);
-                }
-                const size_t end = columns_.Start(part + followers + 1, vertices.Count());
-                const std::vector<double> none(vertices.zs.empty() ? end - first : 0, kNoValue);
-                tessellation::Triangulate(
-                    {.points = std::span(vertices.positions).subspan(first, end - first),
-                     .zs = vertices.zs.empty() ? std::span(none) : std::span(vertices.zs).subspan(first, end - first),
-                     .starts = starts,
-                     .heightScale = heightScale},
-                    triangles);
-                part += followers;
-                firstTriangles_.resize(part + 1, triangles.size());
-            }
-        }
-    }
+    PartTriangles triangles = TrianglesOf(Vertices(), columns_, reference_.Get());
+    if (!triangles.areComplete) throw FailedCall{E_FAIL};
     return triangles_.emplace(std::move(triangles));
 }
 
@@ -93,7 +48,7 @@ HRESULT MultiPatch::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles
     return Done([&] {
         const std::span<const TriangleZ> own = Triangles();
         *triangleCount = static_cast<int32_t>(own.size());
-        *triangles = own.empty() ? nullptr : triangles_->data();
+        *triangles = own.empty() ? nullptr : triangles_->all.data();
         *size = static_cast<uint32_t>(own.size_bytes());
     });
 }
@@ -128,25 +83,24 @@ HRESULT MultiPatch::QueryLabelPoint3D(IPoint* labelPoint) {
         Check(labelPoint->PutZ(store_.Summary().ranges.high.z));
     });
 }
-static double VolumeOfBodies(std::vector<TriangleZ> triangles, std::span<const size_t> firstOfPart,
-                             const std::vector<bool>& areTurned) {
+static double VolumeOfBodies(const PartTriangles& triangles, const std::vector<bool>& areTurned) {
+    if (std::ranges::find(areTurned, true) == areTurned.end()) return Volume(triangles.all);
+    std::vector<TriangleZ> alike;
+    alike.reserve(triangles.all.size());
     for (size_t part = 0; part < areTurned.size(); ++part) {
-        const size_t end = part + 1 < areTurned.size() ? firstOfPart[part + 1] : triangles.size();
-        for (size_t i = firstOfPart[part]; areTurned[part] && i < end; ++i) {
-            std::swap(triangles[i].corners[0], triangles[i].corners[1]);
+        for (TriangleZ triangle : triangles.Of(part)) {
+            if (areTurned[part]) std::swap(triangle.corners[0], triangle.corners[1]);
+            alike.push_back(triangle);
         }
     }
-    return Volume(triangles);
+    return Volume(alike);
 }
 
 HRESULT MultiPatch::GetVolume(double* volume) {
     return AtBoundary([&] {
         if (!volume_) {
-            const std::span<const TriangleZ> triangles = Triangles();
-            const std::vector<bool> areTurned = PartsOfTurnedBodies(Vertices(), columns_);
-            const bool isAny = std::ranges::find(areTurned, true) != areTurned.end();
-            volume_ = isAny ? VolumeOfBodies({triangles.begin(), triangles.end()}, firstTriangles_, areTurned)
-                            : Volume(triangles);
+            const PartTriangles& triangles = TrianglesByPart();
+            volume_ = VolumeOfBodies(triangles, PartsOfTurnedBodies(Vertices(), columns_, triangles));
         }
         return Give(volume, *volume_);
     });

@@ -281,6 +281,13 @@ TEST(MultiPatch, BentFloorsAndRoofsAreWhole) {
         ASSERT_EQ(body->ExtrudeByHeight(4, FromText(c.floor, reference.Get()).Get()), S_OK);
         EXPECT_NEAR(VolumeOf(*body) / (4 * c.plan), 1, 1e-6);
     }
+    // Water of 1 m over a plinth, and over the slopes round a basin: over all of that stands the frustum of a pyramid.
+    const auto water = Create<MultiPatch>();
+    const auto ground = FromText(
+        "MULTIPOLYGON Z (((0 0 0, 0 6 0, 6 6 0, 6 0 0, 0 0 0), (1 1 -2, 5 1 -2, 5 5 -2, 1 5 -2, 1 1 -2)), "
+        "((9 0 0, 9 2 0, 11 2 0, 11 0 0, 9 0 0)))");
+    ASSERT_EQ(water->ExtrudeToHeight(1, ground.Get()), S_OK);
+    EXPECT_NEAR(VolumeOf(*water), 4 + 36 + 2 * (36 + 24 + 16) / 3. - 3 * 16, 1e-9);
 }
 
 // After any edit the parts still share out all vertices, and the surface can be stored.
@@ -786,6 +793,10 @@ TEST(MultiPatch, NormalsStaySquareToTheirFaces) {
 TEST(MultiPatch, ComputedNormalsLookOutwards) {
     const auto house = Create<MultiPatch>();
     ASSERT_EQ(house->ExtrudeBetweenHeights(0, 4, FromText("POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))").Get()), S_OK);
+    const auto overSlopes = Create<MultiPatch>();
+    const auto slopes =
+        FromText("POLYGON Z ((0 0 0, 0 6 0, 6 6 0, 6 0 0, 0 0 0), (1 1 -2, 5 1 -2, 5 5 -2, 1 5 -2, 1 1 -2))");
+    ASSERT_EQ(overSlopes->ExtrudeToHeight(1, slopes.Get()), S_OK);
     const std::vector<WKSPointZ> corners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}};
     const WKSPointZ middle{1, 1, 1};
     const auto scaled = [&](double size, size_t i) { return middle + size * (corners[i] - middle); };
@@ -812,6 +823,9 @@ TEST(MultiPatch, ComputedNormalsLookOutwards) {
         std::vector<WKSPointZ> inside;  // the nearest one counts
     } cases[] = {
         {"strips between rings", house, {{2, 2, 2}}},
+        {"water over the slopes round a basin",
+         overSlopes,
+         {{0.5, 0.5, 0.5}, {0.5, 5.5, 0.5}, {5.5, 0.5, 0.5}, {5.5, 5.5, 0.5}}},
         {"rings counter-clockwise, beside terrain",
          both(onRing, {{Kind::Triangles, {{9, 0, 0}, {10, 0, 0}, {9, 1, 0}}}}),
          {middle, {9.3, 0.3, -1}}},
@@ -826,7 +840,8 @@ TEST(MultiPatch, ComputedNormalsLookOutwards) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const VertexArrays& vertices = c.surface->Vertices();
-        const auto normals = NormalsFromFaces(vertices, c.surface->Columns());
+        const auto normals =
+            NormalsFromFaces(vertices, c.surface->Columns(), TrianglesOf(vertices, c.surface->Columns(), nullptr));
         for (size_t i = 0; i < normals.size(); ++i) {
             const auto& [x, y, z] = normals[i];
             const WKSPointZ at = vertices.PositionZ(i);

@@ -204,17 +204,9 @@ struct SurfaceSums {
     double volume = 0;         // six times that below the triangles; in closed surfaces it is the same from any origin
     bool hasRings = false, isOpen = false;
 
-    // Answers twice its area vector.
-    WKSPointZ AddTriangle(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) {
-        const WKSPointZ normal = Cross(b - a, c - a);
+    void AddArea(const WKSPointZ& normal) {
         area = area + normal;
         size = size + WKSPointZ{std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)};
-        volume += Dot(a, normal);
-        return normal;
-    }
-    void Turn() {
-        area = -1 * area;
-        volume = -volume;
     }
     void Add(const SurfaceSums& other) {
         area = area + other.area;
@@ -306,6 +298,19 @@ std::vector<bool> FindHollows(std::span<const SurfaceSums> surfaces, std::span<c
     return areHollows;
 }
 
+WKSPointZ TwiceAreaVector(const WKSPointZ& a, const WKSPointZ& b, const WKSPointZ& c) { return Cross(b - a, c - a); }
+
+// Six times the volume between a face and its first vertex: nothing if the face is flat. Of a bent one, only the triangles
+// within its rings tell it. A fan from one vertex may reach across a bend, and turn the whole body inside out.
+double BulgeOf(std::span<const TriangleZ> face, const WKSPointZ& first) {
+    double volume = 0;
+    for (const auto& [corners] : face) {
+        const auto& [a, b, c] = corners;
+        volume += Dot(a - first, TwiceAreaVector(a, b, c));
+    }
+    return volume;
+}
+
 // The surfaces that the parts make up.
 struct SurfaceMap {
     std::vector<WKSPointZ> turns;   // by vertex: the normal from whose end its face turns counter-clockwise
@@ -314,7 +319,7 @@ struct SurfaceMap {
     std::vector<bool> areHollows;
 };
 
-SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns) {
+SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns, const PartTriangles& triangles) {
     const size_t partCount = columns.PartCount();
     const auto at = [&](size_t i) { return vertices.PositionZ(i) - vertices.PositionZ(0); };
     const auto endOf = [&](size_t part) { return columns.Start(part + 1, vertices.Count()); };
@@ -322,14 +327,15 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
     SurfaceMap map{std::vector<WKSPointZ>(vertices.Count(), WKSPointZ{0, 0, 0}), {}, {}, {}};
     map.surfaces.resize(partCount);
     std::vector<SurfaceSums> parts(partCount);
-    std::vector<bool> areTurned(partCount);  // holes that run as the ring around them
     Seams seams(vertices, partCount);
     for (size_t part = 0; part < partCount; ++part) {
         const size_t start = columns.Start(part, 0);
         const MultiPatchPartType kind = columns.Kind(part);
         if (!IsRing(kind)) {
             ForEachTriangle(kind, start, endOf(part) - start, [&](size_t a, size_t b, size_t c) {
-                const WKSPointZ normal = parts[part].AddTriangle(at(a), at(b), at(c));
+                const WKSPointZ normal = TwiceAreaVector(at(a), at(b), at(c));
+                parts[part].AddArea(normal);
+                parts[part].volume += Dot(at(a), normal);
                 for (const size_t vertex : {a, b, c}) {
                     if (SquaredLength(normal) > 0) map.turns[vertex] = normal;
                 }
@@ -340,15 +346,16 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
             continue;
         }
         const size_t beginning = part, last = part + columns.FollowerCount(part);
+        WKSPointZ faceArea{0, 0, 0};
         for (;; ++part) {
             SurfaceSums& ring = parts[part];
             const size_t first = columns.Start(part, 0), end = endOf(part);
             ring.hasRings = true;
-            for (size_t i = first + 2; i < end; ++i) ring.AddTriangle(at(first), at(i - 1), at(i));
+            for (size_t i = first + 2; i < end; ++i) ring.AddArea(TwiceAreaVector(at(first), at(i - 1), at(i)));
             // Holes run against the ring around them, or are taken so.
             const bool isTurned = part > beginning && Dot(ring.area, parts[beginning].area) > 0;
-            areTurned[part] = isTurned;
-            if (isTurned) ring.Turn();
+            if (isTurned) ring.area = -1 * ring.area;
+            faceArea = faceArea + ring.area;
             for (size_t i = first; i < end; ++i) {
                 const size_t next = i + 1 < end ? i + 1 : first;
                 seams.AddEdge(part, isTurned ? next : i, isTurned ? i : next);
@@ -357,6 +364,9 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
             seams.Join(part, beginning);
             if (part == last) break;
         }
+        if (start == endOf(last)) continue;
+        parts[beginning].volume =
+            Dot(at(start), faceArea) + BulgeOf(triangles.Of(beginning), vertices.PositionZ(start));
     }
 
     seams.JoinAlongEdges();
@@ -366,20 +376,20 @@ SurfaceMap SurfacesOf(const VertexArrays& vertices, const PatchColumns& columns)
         map.surfaces[map.surfaceOf[part]].Add(parts[part]);
     }
     map.areHollows = FindHollows(map.surfaces, map.surfaceOf, [&](size_t part, auto&& visit) {
-        const MultiPatchPartType kind =
-            IsRing(columns.Kind(part)) ? MultiPatchPartType::TriangleFan : columns.Kind(part);
-        const size_t first = columns.Start(part, 0);
-        ForEachTriangle(kind, first, endOf(part) - first, [&](size_t a, size_t b, size_t c) {
-            visit(at(a), at(areTurned[part] ? c : b), at(areTurned[part] ? b : c));
-        });
+        const WKSPointZ origin = vertices.PositionZ(0);
+        for (const auto& [corners] : triangles.Of(part)) {
+            const auto& [a, b, c] = corners;
+            visit(a - origin, b - origin, c - origin);
+        }
     });
     return map;
 }
 
 }  // namespace
 
-std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns) {
-    const SurfaceMap map = SurfacesOf(vertices, columns);
+std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns,
+                                           const PartTriangles& triangles) {
+    const SurfaceMap map = SurfacesOf(vertices, columns, triangles);
     std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const SurfaceSums& surface = map.surfaces[map.surfaceOf[part]];
@@ -394,8 +404,9 @@ std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const P
     return normals;
 }
 
-std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns) {
-    const SurfaceMap map = SurfacesOf(vertices, columns);
+std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns,
+                                      const PartTriangles& triangles) {
+    const SurfaceMap map = SurfacesOf(vertices, columns, triangles);
     const auto isClosedBody = [&](size_t i) { return !map.surfaces[i].isOpen && map.surfaces[i].IsBody(); };
     double largest = 0;
     for (size_t i = 0; i < map.surfaces.size(); ++i) {

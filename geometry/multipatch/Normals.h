@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "geometry/base/VertexArrays.h"
+#include "geometry/multipatch/PartTriangles.h"
 #include "geometry/multipatch/PatchColumns.h"
 #include "math/base/Matrix.h"
 #include "zeph/Transformations.h"
@@ -45,11 +46,13 @@ std::vector<VertexNormal> ProjectedNormals(const std::vector<VertexNormal>& norm
 // For a surface that has none: square to each triangle, or to a whole face of rings. They look out of closed bodies,
 // whichever way these turn. Of open surfaces, those with rings turn clockwise as seen from outside, as extrusions do, and
 // others counter-clockwise, as terrain does.
-std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns);
+std::vector<VertexNormal> NormalsFromFaces(const VertexArrays& vertices, const PatchColumns& columns,
+                                           const PartTriangles& triangles);
 
 // By part: whether it belongs to a closed body whose faces run the other way round than those of the largest one. So do
 // mirrored houses, and extrusions beside models of another origin. A hollow is no such body: it has to run against the
 // body around it.
-std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns);
+std::vector<bool> PartsOfTurnedBodies(const VertexArrays& vertices, const PatchColumns& columns,
+                                      const PartTriangles& triangles);
 
 }  // namespace ZEPH

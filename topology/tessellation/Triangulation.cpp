@@ -108,15 +108,16 @@ struct View {
     size_t Count() const { return corners ? corners->size() : 0; }
 };
 
-// The same area, in rings that neither cross nor overlap.
-FlatRings Noded(const FlatRings& flat) {
+// The same area, in rings that neither cross nor overlap. Nothing where positions are missing, as heights are from the side.
+std::optional<FlatRings> Noded(const FlatRings& flat) {
     std::vector<topology::Path> paths;
     for (size_t ring = 0; ring < flat.starts.size(); ++ring) {
         const size_t first = flat.starts[ring];
         const size_t count = (ring + 1 < flat.starts.size() ? flat.starts[ring + 1] : flat.points.size()) - first;
         if (count < 3) continue;
-        paths.push_back({.points = std::span(flat.points).subspan(first, count),
-                         .z = std::span(flat.depths).subspan(first, count)});
+        const auto points = std::span(flat.points).subspan(first, count);
+        if (!std::ranges::all_of(points, [](const WKSPoint& p) { return HasValue(p.x + p.y); })) return {};
+        paths.push_back({.points = points, .z = std::span(flat.depths).subspan(first, count)});
     }
     const topology::Shape shape =
         topology::Simplify(topology::FrameFor(EnvelopeOf(flat.points)), {topology::Kind::Area, paths}, {},
@@ -146,7 +147,7 @@ double HeightScaleFor(std::span<const WKSPoint> points, std::span<const double> 
     return steepness > kSteepest && std::isfinite(steepness) ? kScaledRise / steepness : 1;
 }
 
-void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
+bool TryTriangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     WKSPointZ normal = NormalOf(rings);
     if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
     const double rounding = 1e-9 * std::sqrt(Length(normal));
@@ -185,14 +186,21 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     auto& [plane, flat, corners] = view;
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
-        flat = Noded(flat);
+        std::optional<FlatRings> noded = Noded(flat);
+        if (!noded) return false;
+        flat = std::move(*noded);
         corners = triangulate(flat);
-        if (!corners) throw FailedCall{E_FAIL};
+        if (!corners) return false;
     }
     for (const auto& [a, b, c] : *corners) {
         auto corner = [&](uint32_t i) { return plane.Raise(flat.points[i], flat.depths[i]); };
         triangles.push_back({{corner(a), corner(isClockwise ? c : b), corner(isClockwise ? b : c)}});
     }
+    return true;
+}
+
+void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
+    if (!TryTriangulate(rings, triangles)) throw FailedCall{E_FAIL};
 }
 
 }  // namespace ZEPH::tessellation
