@@ -40,7 +40,7 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
 }
 
 // Of so many corners, triangles are found quickly.
-static constexpr size_t kFew = 200;
+static constexpr size_t kFew = 1000;
 static size_t CountForTriangles(const PolycurveView& ring) {
     constexpr size_t kLinesOfCurve = 12;
     return ring.points.size() + kLinesOfCurve * ring.curves.size();
