@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <numeric>
 
 namespace ZEPH {
@@ -30,6 +31,8 @@ public:
         std::iota(order_.begin(), order_.end(), size_t{0});
         std::ranges::stable_sort(order_, {}, [&](size_t point) { return points[point].m; });
         range_ = points[order_.back()].m - points[order_.front()].m;
+        earliest_ = BoundsWithoutStepBack(1);
+        latest_ = BoundsWithoutStepBack(-1);
     }
 
     // The measures may cover the whole line, or only a piece of it. Then the shortest steps tell the pace.
@@ -38,11 +41,20 @@ public:
         return IsBetter(whole, piece) ? whole : piece;
     }
 
+    // Whether the measures rise at one and the same position.
+    bool LeadsNowhere(const Choice& choice) const {
+        const size_t first = order_.front(), last = order_.back();
+        const double way = DistanceOf(last, choice.passes[last]) - DistanceOf(first, choice.passes[first]);
+        return range_ > 0 && way <= tolerance_;
+    }
+
 private:
     struct Way {
         size_t stepsBack = 0;
         double unevenness = 0;
     };
+    static constexpr Way kNoWay{SIZE_MAX, 0};
+    static constexpr double kAnywhere = std::numeric_limits<double>::infinity();
 
     double DistanceOf(size_t point, size_t pass) const {
         const double share = points_[point].passes[pass] / lineLength_;
@@ -56,6 +68,44 @@ private:
         return a.stepsBack != b.stepsBack ? a.stepsBack < b.stepsBack : a.unevenness < b.unevenness - kRounding;
     }
 
+    // By point, the earliest position that it can have if no step leads back; with the sign -1 the latest, negative. Nothing
+    // if some step must lead back.
+    std::vector<double> BoundsWithoutStepBack(int sign) const {
+        std::vector<size_t> order = order_;
+        if (sign < 0) std::ranges::reverse(order);
+        std::vector<double> bounds(points_.size());
+        for (size_t i = 0; i < order.size(); ++i) {
+            const size_t point = order[i];
+            const bool isFree = i == 0 || points_[point].m == points_[order[i - 1]].m;
+            const double before = isFree ? -kAnywhere : bounds[order[i - 1]];
+            double next = kAnywhere;
+            for (size_t pass = 0; pass < points_[point].passes.size(); ++pass) {
+                const double distance = sign * DistanceOf(point, pass);
+                if (distance - before >= -tolerance_) next = std::min(next, distance);
+            }
+            if (next == kAnywhere) return {};
+            bounds[point] = next;
+        }
+        return bounds;
+    }
+    // Leaves one pass for each call of a ferry that goes to and fro all year.
+    bool CanTake(size_t point, size_t pass) const {
+        if (earliest_.empty() || latest_.empty()) return true;
+        const double distance = DistanceOf(point, pass);
+        return distance >= earliest_[point] && -distance >= latest_[point];
+    }
+
+    // Along the line, from any pass of a point to the next one of another.
+    double ShortestStep(size_t from, size_t to) const {
+        const std::vector<double>& ends = points_[to].passes;
+        double shortest = lineLength_;
+        for (const double start : points_[from].passes) {
+            const auto end = std::ranges::upper_bound(ends, start + tolerance_ * lineLength_);
+            if (end != ends.end()) shortest = std::min(shortest, *end - start);
+        }
+        return shortest / lineLength_;
+    }
+
     // The median of distances for measures.
     double PaceOfShortestSteps() const {
         std::vector<double> paces;
@@ -63,14 +113,7 @@ private:
             const size_t from = order_[i - 1], to = order_[i];
             const double rise = RiseBetween(from, to);
             if (!(rise > 0)) continue;
-            double shortest = 1;
-            for (size_t before = 0; before < points_[from].passes.size(); ++before) {
-                for (size_t pass = 0; pass < points_[to].passes.size(); ++pass) {
-                    const double step = DistanceOf(to, pass) - DistanceOf(from, before);
-                    if (step > tolerance_) shortest = std::min(shortest, step);
-                }
-            }
-            paces.push_back(shortest / rise);
+            paces.push_back((isAgainst_ ? ShortestStep(to, from) : ShortestStep(from, to)) / rise);
         }
         if (paces.empty()) return 1;
         const auto middle = paces.begin() + static_cast<ptrdiff_t>(paces.size() / 2);
@@ -81,7 +124,10 @@ private:
     Choice BestAt(double pace) const {
         std::vector<std::vector<size_t>> previous(
             points_.size());  // by point and pass, the pass that the best way comes from
-        std::vector<Way> ways(points_[order_.front()].passes.size());
+        std::vector<Way> ways;
+        for (size_t pass = 0; pass < points_[order_.front()].passes.size(); ++pass) {
+            ways.push_back(CanTake(order_.front(), pass) ? Way{} : kNoWay);
+        }
         for (size_t i = 1; i < order_.size(); ++i)
             ways = GoOn(ways, order_[i - 1], order_[i], pace, previous[order_[i]]);
         size_t pass = 0;
@@ -103,9 +149,11 @@ private:
         const double rise = RiseBetween(from, to);
         std::vector<Way> longer;
         for (size_t pass = 0; pass < points_[to].passes.size(); ++pass) {
-            Way best{SIZE_MAX, 0};
+            Way best = kNoWay;
             size_t bestBefore = 0;
-            for (size_t before = 0; before < ways.size(); ++before) {
+            const size_t count = CanTake(to, pass) ? ways.size() : 0;
+            for (size_t before = 0; before < count; ++before) {
+                if (ways[before].stepsBack == kNoWay.stepsBack) continue;
                 const double step = DistanceOf(to, pass) - DistanceOf(from, before), off = step / pace - rise;
                 const bool leadsBack = rise > 0 && step < -tolerance_;
                 const Way way{ways[before].stepsBack + leadsBack,
@@ -123,22 +171,24 @@ private:
     const std::span<const MeasuredPoint> points_;
     const double lineLength_, tolerance_;
     const bool isAgainst_;
-    std::vector<size_t> order_;  // of the points
-    double range_;               // of the measures
+    std::vector<size_t> order_;              // of the points
+    double range_;                           // of the measures
+    std::vector<double> earliest_, latest_;  // BoundsWithoutStepBack
 };
 
 }  // namespace
 
-std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance) {
-    const auto isRepeated = [](const MeasuredPoint& point) { return point.passes.size() > 1; };
-    if (std::ranges::none_of(points, isRepeated)) return std::vector<size_t>(points.size());
+ChosenPasses PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance) {
+    if (points.empty() || !(lineLength > 0)) return {std::vector<size_t>(points.size())};
     // A line out and back can be read both ways. Then measures rise along it, unless they fall in a list that follows it.
     const bool fall = std::ranges::is_sorted(points, std::greater(), &MeasuredPoint::m) &&
                       points.front().passes.front() <= points.back().passes.front();
-    const Choice choice = Walk(points, lineLength, tolerance, fall).Best();
-    if (choice.stepsBack == 0) return choice.passes;
+    const Walk walk(points, lineLength, tolerance, fall);
+    const Choice choice = walk.Best();
+    if (choice.stepsBack == 0) return {choice.passes, walk.LeadsNowhere(choice) ? 1u : 0u};
     const Choice other = Walk(points, lineLength, tolerance, !fall).Best();
-    return other.stepsBack < choice.stepsBack ? other.passes : choice.passes;
+    const Choice& better = other.stepsBack < choice.stepsBack ? other : choice;
+    return {better.passes, better.stepsBack};
 }
 
 }  // namespace ZEPH

@@ -15,7 +15,13 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
                                   const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
                                   const Tolerances& tolerances);
 
-// All positions at which the way passes a point that NearestIndexed has found on it, that one among them, in their order.
+// Where the way comes by within the radius of a point: the nearest position of each stretch, in their order. That which
+// NearestIndexed has found for the point is always among them.
+std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
+                                           const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
+                                           Measure measure, const Tolerances& tolerances);
+
+// The same for the found position itself: the way comes back to it within the tolerance.
 std::vector<NearestOnPolycurve> PassesAt(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
                                          const NearestOnPolycurve& position, Measure measure,
                                          const Tolerances& tolerances);

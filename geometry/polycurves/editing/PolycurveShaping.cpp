@@ -260,30 +260,64 @@ namespace {
 
 struct PointOnCurve {
     ComPtr<IPoint> given;
+    WKSPointZ position;  // in the reference of the curve
     NearestOnPolycurve nearest;
 };
 
 }  // namespace
 
+// How far off the curve nine of ten points lie, at the most.
+static double UsualDistance(std::span<const PointOnCurve> points) {
+    std::vector<double> distances;
+    for (const PointOnCurve& point : points) distances.push_back(point.nearest.distance);
+    const auto usual = distances.begin() + static_cast<ptrdiff_t>(distances.size() * 9 / 10);
+    std::ranges::nth_element(distances, usual);
+    return *usual;
+}
+
 // Puts each point on the pass that its M belongs to. Those without one stay on the first.
+//
+// Drawn lines come back to the very same place, recorded ones only near it. So where the Ms contradict the order of the
+// nearest positions, all places count that are up to a few times as far away.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
-                             Measure measure, const Tolerances& tolerances) {
-    const auto passesOf = [&](const PointOnCurve& point) {
+                             double cutoffDistance, Measure measure, const Tolerances& tolerances) {
+    std::vector<PointOnCurve*> measured;
+    for (PointOnCurve& point : points) {
+        if (std::isfinite(AttributesOf(point.given.Get()).m)) measured.push_back(&point);
+    }
+    if (measured.empty()) return;
+    const double usual = std::max(UsualDistance(points), tolerances.XYInForceOr(0));
+
+    const auto samePlace = [&](const PointOnCurve& point) {
         return PassesAt(view, store.Index(), store.Distances(), point.nearest, measure, tolerances);
     };
-    std::vector<MeasuredPoint> measured;
-    std::vector<PointOnCurve*> owners;
-    for (PointOnCurve& point : points) {
-        const double m = AttributesOf(point.given.Get()).m;
-        if (!std::isfinite(m)) continue;
-        owners.push_back(&point);
-        measured.push_back({m, {}});
-        for (const NearestOnPolycurve& pass : passesOf(point)) measured.back().passes.push_back(pass.DistanceAlong());
+    const auto nearby = [&](const PointOnCurve& point) {
+        double radius = 4 * std::max(point.nearest.distance, usual);
+        if (cutoffDistance >= 0) radius = std::min(radius, cutoffDistance);
+        return PassesNear(view, store.Index(), store.Distances(), point.position, point.nearest, radius, measure,
+                          tolerances);
+    };
+    const auto choose = [&](const auto& passesOf) {
+        std::vector<MeasuredPoint> candidates;
+        for (const PointOnCurve* const point : measured) {
+            candidates.push_back({AttributesOf(point->given.Get()).m, {}});
+            for (const NearestOnPolycurve& pass : passesOf(*point)) {
+                candidates.back().passes.push_back(pass.DistanceAlong());
+            }
+        }
+        return PassesByMs(candidates, store.Length(measure), tolerances.XYInForceOr(0));
+    };
+    const auto move = [&](const ChosenPasses& chosen, const auto& passesOf) {
+        for (size_t i = 0; i < measured.size(); ++i) {
+            measured[i]->nearest = passesOf(*measured[i])[chosen.passes[i]];
+        }
+    };
+    const ChosenPasses chosen = choose(samePlace);
+    if (chosen.conflicts > 0) {
+        const ChosenPasses wider = choose(nearby);
+        if (wider.conflicts < chosen.conflicts) return move(wider, nearby);
     }
-    const std::vector<size_t> chosen = PassesByMs(measured, store.Length(measure), tolerances.XYInForceOr(0));
-    for (size_t i = 0; i < chosen.size(); ++i) {
-        if (measured[i].passes.size() > 1) owners[i]->nearest = passesOf(*owners[i])[chosen[i]];
-    }
+    move(chosen, samePlace);
 }
 
 HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
@@ -307,14 +341,14 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
                 NearestIndexed(View(), store_.Index(), store_.Distances(), p, measure, true, tolerances);
             if (!HasValue(nearest.distance)) return Report<IPolycurve3D>(kMissingZ);
             if (cutoffDistance >= 0 && !(nearest.distance <= cutoffDistance)) continue;
-            found.push_back({point, nearest});
+            found.push_back({point, p, nearest});
         }
         const PolycurveView& view = View();
-        if (passes == Passes::InOrderOfMs) MoveToPassesByMs(found, view, store_, measure, tolerances);
+        if (passes == Passes::InOrderOfMs) MoveToPassesByMs(found, view, store_, cutoffDistance, measure, tolerances);
 
         std::vector<SplitRequest> requests;
         std::vector<SplitPoint> positions;
-        for (const auto& [given, nearest] : found) {
+        for (const auto& [given, position, nearest] : found) {
             const double length = nearest.span.length, along = nearest.ratio == 0 ? 0 : nearest.ratio * length;
             requests.push_back({nearest.segment.part, nearest.segment.index, along, length});
             positions.push_back(
