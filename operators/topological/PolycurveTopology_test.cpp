@@ -312,11 +312,15 @@ TEST(PolycurveTopology, BuffersOfAWholeCircleAreRings) {
     }
 }
 
-// Discs of radius 1; two of them have their centres 1 apart.
+// Discs of radius 1. In the second row, two have their centres 1 apart; in the third, one lies within the rest.
 TEST(PolycurveTopology, BuffersOfPointsAreUnitedDiscs) {
     const double pi = std::numbers::pi, lens = 2 * pi / 3 - std::sqrt(3) / 2;
+    const auto above = [](double side) { return side / 2 * std::sqrt(1 - side * side / 4) + std::asin(side / 2); };
     const std::pair<const char*, double> cases[] = {
-        {"POINT (1 2)", pi}, {"MULTIPOINT (0 0, 1 0, 10 0)", 3 * pi - lens}, {"MULTIPOINT EMPTY", 0}};
+        {"POINT (1 2)", pi},
+        {"MULTIPOINT (0 0, 1 0, 10 0)", 3 * pi - lens},
+        {"MULTIPOINT (0 0, 0.2 0, 0.4 0, 0.4 0.4, 0.2 0.2, 0 0.4)", 0.16 + pi + 2 * above(0.2) + 3 * above(0.4)},
+        {"MULTIPOINT EMPTY", 0}};
     for (const auto& [points, area] : cases) {
         ComPtr<IGeometry> buffer;
         ASSERT_EQ(RequiredInterface<ITopologicalOperator>(FromText(points))->Buffer(1, buffer.Receive()), S_OK);

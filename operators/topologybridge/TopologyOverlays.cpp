@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/topologybridge/ArcOverlays.h"
+#include "operators/topologybridge/CoveredDiscs.h"
 #include "operators/topologybridge/NearbyParts.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "topology/base/ZOrder.h"
@@ -82,7 +83,9 @@ PolycurveData UnionOf(std::span<const topology::Operand> polygons, ISpatialRefer
                           .kept = attributes},
                          reference, polygons[0], polygons[1], progress);
     }
-    if (attributes == 0 && HaveManyCurves(polygons)) return UniteNeighbours(polygons, reference, progress);
+    if (attributes == 0 && HaveManyCurves(polygons)) {
+        return UniteNeighbours(WithoutCoveredDiscs(polygons), reference, progress);
+    }
     return UniteAtOnce(polygons, reference, attributes, progress);
 }
 
