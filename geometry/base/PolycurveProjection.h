@@ -32,10 +32,14 @@ enum class ProjectionReport : uint8_t {
 //
 // `hidden`, here and below: attributes of which the polycurve is not aware. Their values come along, and curves get no vertices
 // for them.
+//
+// `hasLongSides`: whether a map may bend the longest side by a millimetre. Only then can a shallow ring come out beyond its own
+// side and run the other way round. One of a simple polygon is turned back.
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
                                   const ProjectDensification& densification = {},
-                                  const std::optional<ShapePreservation>& preservation = {}, uint32_t hidden = 0);
+                                  const std::optional<ShapePreservation>& preservation = {}, uint32_t hidden = 0,
+                                  bool hasLongSides = true);
 
 // For a polycurve in longitude and latitude whose sides are geodetic curves, before it is projected to the map: sides that
 // lead nearly half round the globe, past a pole, get a vertex halfway. Without it they would follow their parallel.

@@ -104,8 +104,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         }
         bool keepsForm = !View().HasCurves();
         std::array<WKSPoint, 3> longest = LongestLine(View(), densification.maxSegmentLength);
-        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth. This can fail, and so comes first.
-        if (keepsForm && SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0])) {
+        // Shorter lines bend by less than a millimetre: coordinates grow with the Earth.
+        const bool hasLongLines = SquaredDistance(longest[0], longest[2]) > 1e-10 * SquaredLength(longest[0]);
+        if (keepsForm && hasLongLines) {  // this can fail, and so comes first
             ProjectPositions(*source, *target, choices, longest, {});
             const double bend = std::sqrt(ProjectOnLine(longest[1], longest[0], longest[2]).squaredDistance);
             keepsForm = PrecisionOf(target).Tolerance(Ordinate::XY) >= bend;
@@ -113,7 +114,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
                 ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation,
-                                 data.View().Attributes() & ~Awareness());
+                                 data.View().Attributes() & ~Awareness(), hasLongLines);
             });
             reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
         };

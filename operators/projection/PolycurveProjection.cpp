@@ -18,6 +18,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 #include "math/lines/LineKernels.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
@@ -142,6 +143,7 @@ public:
                      preservation.maxDeviation > 0 ? 0 : kUsualTolerances * tolerances.xy / DeviationFor(1, {})};
     }
 
+    bool LeadsOverMaps() const { return source_ || target_; }
     int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
 
     void Run(Job& job) const {
@@ -715,10 +717,58 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
+std::vector<double> RingAreas(const PolycurveView& view) {
+    std::vector<double> areas(view.PartCount());
+    for (size_t part = 0; part < areas.size(); ++part) areas[part] = RingArea(view.Part(part));
+    return areas;
+}
+
+// Whether a ring runs the other way round than before. One that has become as thin as a line has no direction.
+bool IsOverturned(std::span<const WKSPoint> ring, double areaBefore, ISpatialReference& reference) {
+    const double area = RingArea(ring);
+    if (!(area * areaBefore < 0)) return false;
+    return std::abs(area) > PrecisionOf(&reference).Tolerance(Ordinate::XY) * MaxDimension(EnvelopeOf(ring));
+}
+
+// Sides stay straight where a map bends, so a shallow ring along a long side can come out beyond it, and is overturned. Such
+// rings are to be shells or holes as they lie within the others now. Answers which ones have to turn for that; nothing where
+// none is overturned.
+std::vector<bool> RingsToTurn(const std::vector<double>& areasBefore, const PolycurveData& image,
+                              ISpatialReference& reference) {
+    constexpr double kNoTurnOfLongitudes = std::numeric_limits<double>::max() / 2;
+    const PolycurveView view = image.View();
+    if (view.PartCount() != areasBefore.size()) return {};
+    std::vector<bool> overturned;
+    for (size_t ring = 0; ring < areasBefore.size(); ++ring) {
+        if (!IsOverturned(view.Part(ring), areasBefore[ring], reference)) continue;
+        overturned.resize(areasBefore.size());
+        overturned[ring] = true;
+    }
+    if (overturned.empty()) return {};
+    PolycurveData directed = image;
+    DirectByNesting(directed, kNoTurnOfLongitudes, overturned);
+    std::vector<bool> turns(areasBefore.size());
+    for (size_t ring = 0; ring < turns.size(); ++ring) {
+        turns[ring] = RingArea(view.Part(ring)) * RingArea(directed.View().Part(ring)) < 0;
+    }
+    return turns;
+}
+
+// The rings keep their order.
+void TurnRings(PolycurveData& data, const std::vector<bool>& areTurned, const Tolerances& tolerances) {
+    const PolycurveData rings = std::move(data);
+    data = {.attributes = rings.attributes, .areas = true};
+    for (size_t ring = 0; ring < areTurned.size(); ++ring) {
+        if (areTurned[ring]) data.AppendReversedPart(rings.View(), ring, tolerances);
+        else data.AppendParts(rings.View(), ring, ring + 1);
+    }
+}
+
 struct Journey {
     ISpatialReference &from, &to;
     const Tolerances& tolerances;  // where it starts
     uint32_t hidden;               // attributes
+    bool hasLongSides;
 };
 
 struct Arrival {
@@ -728,20 +778,28 @@ struct Arrival {
 
 Arrival RunWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
                       const Journey& journey, double maxDeviation = kNoValue) {
-    const auto& [from, to, tolerances, hidden] = journey;
+    const auto& [from, to, tolerances, hidden, hasLongSides] = journey;
     Arrival arrival;
     bool isTurnedBack = false;  // for as long as curves are held against their images
+    std::vector<bool> ringsToTurn;
     const auto run = [&](PolycurveData& lines) {
+        const bool mayOverturn = lines.areas && isKnownSimple && hasLongSides && projection.LeadsOverMaps();
+        const std::vector<double> areas = mayOverturn ? RingAreas(lines.View()) : std::vector<double>();
         Job job{lines, isKnownSimple};
         projection.Run(job);
         arrival.report = job.Report();
         const bool isWhole = arrival.report == ProjectionReport::Whole && !job.mustClean;
+        if (isWhole && mayOverturn) ringsToTurn = RingsToTurn(areas, lines, to);
         isTurnedBack = isWhole && lines.areas && projection.IsMirrored();
         if (isTurnedBack) ReverseRings(lines);
         return isWhole;
     };
     arrival.curves = ProjectCurves(data, from, to, tolerances, run, maxDeviation, hidden);
-    if (isTurnedBack) data = Reversed(data.View(), ToleranceScope(&to, kNoValue, 0, Enclosing::Replace));
+    if (!arrival.curves) ringsToTurn.clear();  // rings with other vertices may be others
+    if (ringsToTurn.empty() && !isTurnedBack) return arrival;
+    const ToleranceScope tolerancesThere(&to, kNoValue, 0, Enclosing::Replace);
+    if (!ringsToTurn.empty()) TurnRings(data, ringsToTurn, tolerancesThere);
+    if (isTurnedBack) data = Reversed(data.View(), tolerancesThere);
     return arrival;
 }
 
@@ -803,11 +861,12 @@ void CloseOpenRings(PolycurveData& data, const Tolerances& tolerances) {
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
                                   const ProjectDensification& densification,
-                                  const std::optional<ShapePreservation>& preservation, uint32_t hidden) {
+                                  const std::optional<ShapePreservation>& preservation, uint32_t hidden,
+                                  bool hasLongSides) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
-    const Journey journey{from, to, tolerances, hidden};
+    const Journey journey{from, to, tolerances, hidden, hasLongSides};
     CloseOpenRings(data, tolerances);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;

@@ -43,8 +43,8 @@ Projected Project(const char* text, int from, int to, const std::optional<ShapeP
 
 }  // namespace
 
-// What must hold wherever a polygon meets the edge of a map: it stays in the parts where it belongs. A smeared one is
-// as wide as the map.
+// What must hold wherever a polygon meets the edge of a map: it stays in the parts where it belongs, and these stay shells.
+// A smeared one is as wide as the map.
 TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
     const struct {
         const char* name;
@@ -68,11 +68,14 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
          4326, 1, 360.01},
         {"from above the pole of a cylinder", "POLYGON ((0 0, 0 7500000, 1000000 7500000, 1000000 0, 0 0))", 6933, 4326,
          1, 10.5},
+        {"a shallow piece that came out beyond its long side", "POLYGON ((8 50, 8.4 50.0005, 8.8 50, 8 50))", 4326,
+         3035, 1, 6e4},
     };
     for (const auto& c : cases) {
         const PolycurveData data = Project(c.geometry, c.from, c.to).data;
         EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
         for (size_t part = 0; part < data.partStarts.size(); ++part) {
+            EXPECT_FALSE(data.areas && AreaOfPart(data.View(), part) < 0) << c.name;
             EXPECT_LE(Width(EnvelopeOf(data.View().Part(part))), c.widest) << c.name;
         }
     }
