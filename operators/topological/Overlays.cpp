@@ -127,7 +127,7 @@ ComPtr<IGeometry> OverlayInTopology(topology::Operation operation, const Operand
     PolycurveData result = InTopology<ITopologicalOperator>(
         [&] { return OverlayOf(overlay, operands.reference.Get(), first.Get(), second.Get()); });
     if (dimension != GeometryDimension::Points) {
-        const bool liesOnFirst = !(operands.b.awareness & kVertexZ);
+        const bool liesOnFirst = std::ranges::none_of(b.Get().view.zs, HasValue);
         FillMissingHeights(result, a.Get().view, operands.reference.Get(), liesOnFirst);
     }
     return ToGeometry(std::move(result), dimension, operands.reference.Get());

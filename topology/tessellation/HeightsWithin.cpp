@@ -111,16 +111,13 @@ double HeightsWithin::HeightOfNearestSide(const WKSPoint& p) {
     return height;
 }
 
-// None where a corner has a height of its own, such as on a kerb.
 PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
     PolycurveData result = CopyOf(part);
     for (size_t i = 0; i < result.zs.size(); ++i) {
         if (!HasValue(result.zs[i])) continue;
         const double rounding = 1e-12 * std::fabs(result.zs[i]);
-        const std::optional<Place> place = PlaceOf(result.points[i]);
-        const double offset = place ? result.zs[i] - HeightIn(*place->area, result.points[i]) : kNoValue;
-        const bool isOwn = place && std::fabs(offset) > place->area->plane.tolerance;
-        result.zs[i] = isOwn ? kNoValue : rounding >= std::fabs(offset) ? 0 : offset;
+        result.zs[i] -= HeightAt(result.points[i]);
+        if (rounding >= std::fabs(result.zs[i])) result.zs[i] = 0;
     }
     return result;
 }
@@ -215,16 +212,21 @@ bool HeightsWithin::LeavesSurface(const PolycurveView& view, size_t part) {
     return false;
 }
 
-// What the sides of the polygon have themselves, such as those of a hole with a kerb, tells nothing of the area between them.
+// What the sides of the polygon have themselves, such as those of a hole with a kerb, tells nothing of a slope between them. On bent
+// ground it does: from the door of a house, neighbours lead down to the street.
 bool HeightsWithin::LeavesSurfaceAt(const WKSPointZ& p) {
     if (!HasValue(p.z)) return false;
     const std::vector<Place> places = PlacesOf({p.x, p.y});
-    return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
+    bool fitsOne = places.empty();
+    for (const Place& place : places) {
         const double height = place.isOnSide && place.area->hasHeights
                                   ? HeightAt(*place.area, FindNearest(SidesOf(*place.area), {p.x, p.y}, kNoLimit, {}))
                                   : HeightIn(*place.area, {p.x, p.y});
-        return !(std::fabs(p.z - height) > place.area->plane.tolerance);
-    });
+        const bool fits = !(std::fabs(p.z - height) > place.area->plane.tolerance);
+        if (!fits && !place.isOnSide && place.area->plane.fit == Fit::Bent) return true;
+        fitsOne |= fits;
+    }
+    return !fitsOne;
 }
 
 IndexedShape HeightsWithin::SidesOf(Area& area) {
@@ -343,8 +345,8 @@ double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
     return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
 }
 
-// The holes of a bent area have been cut out along the ground. Those in a roof, or in a level yard, may have heights of their own,
-// such as chimneys and kerbs, but a large one is the other edge of the area, such as the floor of a pit.
+// Holes that have been cut out along bent ground tell its heights. Level ones may have a height of their own, such as chimneys,
+// kerbs and houses at their eaves, but a large one is the other edge of the area, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
     constexpr size_t kVeryMany = 10'000;
     constexpr double kLarge = 0.5;
@@ -354,9 +356,11 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
         for (size_t part = 0; part < polygon_.PartCount(); ++part) {
             const WKSEnvelope box = ExtentOfPart(polygon_, part);
             const PolycurveView ring = polygon_.PartView(part);
-            const bool counts = area.plane.fit == Fit::Bent || SizeOf(box) >= kLarge * SizeOf(area.box);
-            if (!counts || !Contains(area.box, box) || ring.points.data() == area.ring.points.data()) continue;
-            if (LacksHeights(ring.zs)) continue;
+            if (!Contains(area.box, box) || ring.points.data() == area.ring.points.data()) continue;
+            if (ring.IsEmpty() || LacksHeights(ring.zs)) continue;
+            const auto [lowest, highest] = std::ranges::minmax(ring.zs);
+            const bool followsGround = area.plane.fit == Fit::Bent && highest - lowest > 2 * zTolerance_;
+            if (!followsGround && SizeOf(box) < kLarge * SizeOf(area.box)) continue;
             rings.push_back(ring);
             count += CountForTriangles(ring);
         }
