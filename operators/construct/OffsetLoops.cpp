@@ -403,8 +403,8 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
 }
 
 // Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies
-// at its distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that
-// distance.
+// at its distance wherever it comes no nearer to the source. Only mitres could still cross each other, beyond that
+// distance, and what is twice as wide as the distance folds up.
 static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, const OffsetStyle& style,
                                                   const Tolerances& tolerances) {
     const double tolerance = tolerances.XYInForceOr(0), reach = std::abs(style.distance);
@@ -415,8 +415,7 @@ static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, con
     const IndexedShape lines(parallels, treeOfParallels, IndexedShape::Kind::Curves),
         source(view, treeOfSource, IndexedShape::Kind::Curves);
     if (ClosestApproach(lines, source, {reach - tolerance, true}, tolerances)) return std::nullopt;
-    const bool reachesOut = !style.rounds || style.limit > reach;
-    return reachesOut && MeetsItself(lines, tolerances) ? std::nullopt : std::move(offset);
+    return MeetsItself(lines, tolerances) ? std::nullopt : std::move(offset);
 }
 
 // A way whose ends lie within the tolerance of each other is closed.

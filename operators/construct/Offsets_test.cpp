@@ -58,6 +58,8 @@ TEST(Offset, Cases) {
         {"whole numbers stay whole", "POLYGON ((21291 421, 21291 2183, 26102 2183, 26102 421, 21291 421))", -497, 0, 0,
          "POLYGON ((20794 -76, 20794 2680, 26599 2680, 26599 -76, 20794 -76))"},
         {"a polygon that vanishes", square, 6, OffsetWithoutLoops, 0, "POLYGON EMPTY"},
+        {"a bar twice as wide as the distance", "POLYGON ((0 0, 0 4, 20 4, 20 0, 0 0))", 2,
+         OffsetRounded | OffsetWithoutLoops, 0, "POLYGON EMPTY"},
         {"a dent too narrow for the offset leaves no loop", "LINESTRING (0 0, 10 0, 10 -1, 11 -1, 11 0, 20 0)", -2,
          OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
         {"parts that meet have one offset", "MULTILINESTRING ((0 0, 10 0), (10 0, 10 10))", 2, OffsetWithoutLoops, 0,
