@@ -278,13 +278,15 @@ static double UsualDistance(std::span<const PointOnCurve> points) {
 // Puts each point on the pass that its M belongs to. Those without one stay on the first.
 //
 // Drawn lines come back to the very same place, recorded ones only near it, and a stop beside a crossing may lie on one of
-// its roads alone. So all passes count that are up to some times as far away as points usually are.
+// its roads alone. So all passes count that are up to some times as far away as points usually are, or far nearer than the
+// next stop.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
     if (points.empty()) return;
-    const double tolerance = tolerances.XYInForceOr(0), length = store.Length(measure), usual = UsualDistance(points);
+    const double tolerance = tolerances.XYInForceOr(0), length = store.Length(measure), usual = UsualDistance(points),
+                 step = length / static_cast<double>(points.size());
     const auto reachOf = [&](const PointOnCurve& point) {
-        const double reach = std::max({10 * point.nearest.distance, 10 * usual, length / 1000});
+        const double reach = std::max({10 * point.nearest.distance, 10 * usual, step / 200});
         return std::max(cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, tolerance);
     };
     const auto passesOf = [&](const PointOnCurve& point) {
