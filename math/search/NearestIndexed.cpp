@@ -2,7 +2,6 @@
 
 #include "math/base/Envelopes.h"
 #include "math/lines/LineKernels.h"
-#include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
