@@ -35,17 +35,14 @@ public:
         latest_ = BoundsWithoutStepBack(-1);
     }
 
-    // The measures may cover the whole line, or only a piece of it. Then the shortest steps tell the pace.
+    // The measures may cover the whole line, or only a piece of it. Then the shortest steps tell the pace. The fewer steps
+    // there are, the less it says that they keep to their own pace: a single one always does.
     Choice Best() const {
-        const Choice whole = BestAt(1), piece = BestAt(PaceOfShortestSteps());
-        return IsBetter(whole, piece) ? whole : piece;
-    }
-
-    // Whether the measures rise at one and the same position.
-    bool LeadsNowhere(const Choice& choice) const {
-        const size_t first = order_.front(), last = order_.back();
-        const double way = DistanceOf(last, choice.passes[last]) - DistanceOf(first, choice.passes[first]);
-        return range_ > 0 && way <= tolerance_;
+        const Choice whole = BestAt(1);
+        Choice piece = BestAt(PaceOfShortestSteps());
+        const auto steps = static_cast<double>(std::max<size_t>(points_.size(), 2) - 1);
+        piece.unevenness += 0.1 / (steps * steps);
+        return IsBetter(piece, whole) ? piece : whole;
     }
 
 private:
@@ -57,8 +54,12 @@ private:
     static constexpr double kAnywhere = std::numeric_limits<double>::infinity();
 
     double DistanceOf(size_t point, size_t pass) const {
-        const double share = points_[point].passes[pass] / lineLength_;
+        const double share = points_[point].passes[pass].along / lineLength_;
         return isAgainst_ ? 1 - share : share;
+    }
+    double Remoteness(size_t point, size_t pass) const {
+        constexpr double kWeight = 2;  // against the unevenness of the pace, so that halts and jams move no point
+        return kWeight * points_[point].passes[pass].remoteness;
     }
     double RiseBetween(size_t from, size_t to) const {
         return range_ > 0 ? (points_[to].m - points_[from].m) / range_ : 0;
@@ -97,11 +98,12 @@ private:
 
     // Along the line, from any pass of a point to the next one of another.
     double ShortestStep(size_t from, size_t to) const {
-        const std::vector<double>& ends = points_[to].passes;
+        const auto& ends = points_[to].passes;
         double shortest = lineLength_;
-        for (const double start : points_[from].passes) {
-            const auto end = std::ranges::upper_bound(ends, start + tolerance_ * lineLength_);
-            if (end != ends.end()) shortest = std::min(shortest, *end - start);
+        for (const auto& [start, remoteness] : points_[from].passes) {
+            const auto end =
+                std::ranges::upper_bound(ends, start + tolerance_ * lineLength_, {}, &MeasuredPoint::Pass::along);
+            if (end != ends.end()) shortest = std::min(shortest, end->along - start);
         }
         return shortest / lineLength_;
     }
@@ -126,7 +128,7 @@ private:
             points_.size());  // by point and pass, the pass that the best way comes from
         std::vector<Way> ways;
         for (size_t pass = 0; pass < points_[order_.front()].passes.size(); ++pass) {
-            ways.push_back(CanTake(order_.front(), pass) ? Way{} : kNoWay);
+            ways.push_back(CanTake(order_.front(), pass) ? Way{0, Remoteness(order_.front(), pass)} : kNoWay);
         }
         for (size_t i = 1; i < order_.size(); ++i)
             ways = GoOn(ways, order_[i - 1], order_[i], pace, previous[order_[i]]);
@@ -157,7 +159,7 @@ private:
                 const double step = DistanceOf(to, pass) - DistanceOf(from, before), off = step / pace - rise;
                 const bool leadsBack = rise > 0 && step < -tolerance_;
                 const Way way{ways[before].stepsBack + leadsBack,
-                              ways[before].unevenness + off * off / std::max(rise, kLeast)};
+                              ways[before].unevenness + off * off / std::max(rise, kLeast) + Remoteness(to, pass)};
                 if (!IsBetter(way, best)) continue;
                 best = way;
                 bestBefore = before;
@@ -178,17 +180,15 @@ private:
 
 }  // namespace
 
-ChosenPasses PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance) {
-    if (points.empty() || !(lineLength > 0)) return {std::vector<size_t>(points.size())};
+std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance) {
+    if (points.empty() || !(lineLength > 0)) return std::vector<size_t>(points.size());
     // A line out and back can be read both ways. Then measures rise along it, unless they fall in a list that follows it.
     const bool fall = std::ranges::is_sorted(points, std::greater(), &MeasuredPoint::m) &&
-                      points.front().passes.front() <= points.back().passes.front();
-    const Walk walk(points, lineLength, tolerance, fall);
-    const Choice choice = walk.Best();
-    if (choice.stepsBack == 0) return {choice.passes, walk.LeadsNowhere(choice) ? 1u : 0u};
+                      points.front().passes.front().along <= points.back().passes.front().along;
+    const Choice choice = Walk(points, lineLength, tolerance, fall).Best();
+    if (choice.stepsBack == 0) return choice.passes;
     const Choice other = Walk(points, lineLength, tolerance, !fall).Best();
-    const Choice& better = other.stepsBack < choice.stepsBack ? other : choice;
-    return {better.passes, better.stepsBack};
+    return other.stepsBack < choice.stepsBack ? other.passes : choice.passes;
 }
 
 }  // namespace ZEPH

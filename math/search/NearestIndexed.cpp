@@ -1,10 +1,7 @@
 #include "math/search/NearestIndexed.h"
 
-#include <utility>
-
 #include "math/base/Envelopes.h"
 #include "math/lines/LineKernels.h"
-#include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
 
 namespace ZEPH {
@@ -59,29 +56,20 @@ std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& 
                                            Measure measure, const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     std::vector<NearestOnPolycurve> passes;
-    double before = -kNoLimit;
     for (const uint32_t vertex : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
         const bool isNearest = vertex == nearest.segment.vertex;
         const NearestOnPolycurve pass =
             isNearest ? nearest : OnSegment(view, vertex, distances, p, measure, true, tolerances);
         if (!isNearest && !(pass.distance <= radius)) continue;
-        // On one stretch, the positions of neighbouring segments are no farther apart than the circle is wide.
-        const double along = pass.DistanceAlong();
-        const bool isNew = along - std::exchange(before, along) > 2 * radius;
+        // Along one stretch, even a bent one, two positions are hardly farther apart than by way of the point.
+        const double tolerance = tolerances.XYInForceOr(0);
+        const bool isNew = passes.empty() || pass.DistanceAlong() - passes.back().DistanceAlong() >
+                                                 2 * (pass.distance + passes.back().distance + tolerance);
         if (isNew) passes.push_back(pass);
         else if (isNearest || pass.distance < passes.back().distance) passes.back() = pass;
     }
     if (passes.empty()) passes.push_back(nearest);  // it lies on the rim, and rounding left it out
     return passes;
-}
-
-std::vector<NearestOnPolycurve> PassesAt(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                         const NearestOnPolycurve& position, Measure measure,
-                                         const Tolerances& tolerances) {
-    NearestOnPolycurve itself = position;
-    itself.distance = 0;
-    return PassesNear(view, index, distances, HitOnBoundary(view, position).point, itself, tolerances.XYInForceOr(0),
-                      measure, tolerances);
 }
 
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

@@ -21,11 +21,6 @@ std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& 
                                            const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
                                            Measure measure, const Tolerances& tolerances);
 
-// The same for the found position itself: the way comes back to it within the tolerance.
-std::vector<NearestOnPolycurve> PassesAt(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                         const NearestOnPolycurve& position, Measure measure,
-                                         const Tolerances& tolerances);
-
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,
                                              double radius, const Tolerances& tolerances);

@@ -277,47 +277,38 @@ static double UsualDistance(std::span<const PointOnCurve> points) {
 
 // Puts each point on the pass that its M belongs to. Those without one stay on the first.
 //
-// Drawn lines come back to the very same place, recorded ones only near it. So where the Ms contradict the order of the
-// nearest positions, all places count that are up to a few times as far away.
+// Drawn lines come back to the very same place, recorded ones only near it, and a stop beside a crossing may lie on one of
+// its roads alone. So all passes count that are up to some times as far away as points usually are, or far nearer than the
+// next stop.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
-    std::vector<PointOnCurve*> measured;
-    for (PointOnCurve& point : points) {
-        if (std::isfinite(AttributesOf(point.given.Get()).m)) measured.push_back(&point);
-    }
-    if (measured.empty()) return;
-    const double usual = std::max(UsualDistance(points), tolerances.XYInForceOr(0));
+    if (points.empty()) return;
+    const double tolerance = tolerances.XYInForceOr(0), length = store.Length(measure), usual = UsualDistance(points),
+                 step = length / static_cast<double>(points.size());
+    const auto reachOf = [&](const PointOnCurve& point) {
+        const double reach = std::max({10 * point.nearest.distance, 10 * usual, step / 200});
+        return std::max(cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, tolerance);
+    };
+    const auto passesOf = [&](const PointOnCurve& point) {
+        return PassesNear(view, store.Index(), store.Distances(), point.position, point.nearest, reachOf(point),
+                          measure, tolerances);
+    };
 
-    const auto samePlace = [&](const PointOnCurve& point) {
-        return PassesAt(view, store.Index(), store.Distances(), point.nearest, measure, tolerances);
-    };
-    const auto nearby = [&](const PointOnCurve& point) {
-        double radius = 4 * std::max(point.nearest.distance, usual);
-        if (cutoffDistance >= 0) radius = std::min(radius, cutoffDistance);
-        return PassesNear(view, store.Index(), store.Distances(), point.position, point.nearest, radius, measure,
-                          tolerances);
-    };
-    const auto choose = [&](const auto& passesOf) {
-        std::vector<MeasuredPoint> candidates;
-        for (const PointOnCurve* const point : measured) {
-            candidates.push_back({AttributesOf(point->given.Get()).m, {}});
-            for (const NearestOnPolycurve& pass : passesOf(*point)) {
-                candidates.back().passes.push_back(pass.DistanceAlong());
-            }
+    std::vector<PointOnCurve*> measured;
+    std::vector<MeasuredPoint> candidates;
+    for (PointOnCurve& point : points) {
+        const double m = AttributesOf(point.given.Get()).m;
+        if (!std::isfinite(m)) continue;
+        measured.push_back(&point);
+        candidates.push_back({m, {}});
+        for (const NearestOnPolycurve& pass : passesOf(point)) {
+            const double farther = (pass.distance - point.nearest.distance) / reachOf(point);
+            candidates.back().passes.push_back({pass.DistanceAlong(), farther * farther});
         }
-        return PassesByMs(candidates, store.Length(measure), tolerances.XYInForceOr(0));
-    };
-    const auto move = [&](const ChosenPasses& chosen, const auto& passesOf) {
-        for (size_t i = 0; i < measured.size(); ++i) {
-            measured[i]->nearest = passesOf(*measured[i])[chosen.passes[i]];
-        }
-    };
-    const ChosenPasses chosen = choose(samePlace);
-    if (chosen.conflicts > 0) {
-        const ChosenPasses wider = choose(nearby);
-        if (wider.conflicts < chosen.conflicts) return move(wider, nearby);
     }
-    move(chosen, samePlace);
+    const std::vector<size_t> chosen = PassesByMs(candidates, length, tolerance);
+    // Asked again, as all passes of a ferry that goes to and fro all year would take much memory.
+    for (size_t i = 0; i < measured.size(); ++i) measured[i]->nearest = passesOf(*measured[i])[chosen[i]];
 }
 
 HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
