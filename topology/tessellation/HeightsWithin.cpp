@@ -39,13 +39,12 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     return extent;
 }
 
-// Of so many corners, triangles are found quickly.
-static constexpr size_t kFew = 1000;
-static size_t CountForTriangles(const PolycurveView& ring) {
-    constexpr size_t kLinesOfCurve = 12;
-    return ring.points.size() + kLinesOfCurve * ring.curves.size();
+// Whether triangles are found quickly.
+static bool AreFew(const PolycurveView& ring) {
+    constexpr size_t kFew = 1000, kLinesOfArc = 12;
+    const auto isArc = [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; };
+    return ring.points.size() + kLinesOfArc * ring.curves.size() <= kFew && std::ranges::all_of(ring.curves, isArc);
 }
-static bool AreFew(const PolycurveView& ring) { return CountForTriangles(ring) <= kFew; }
 
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface) {
     const WKSEnvelope extent = ExtentToFill(results);
@@ -212,21 +211,16 @@ bool HeightsWithin::LeavesSurface(const PolycurveView& view, size_t part) {
     return false;
 }
 
-// What the sides of the polygon have themselves, such as those of a hole with a kerb, tells nothing of a slope between them. On bent
-// ground it does: from the door of a house, neighbours lead down to the street.
+// What the sides of the polygon have themselves, such as those of a hole with a kerb, tells nothing of the area between them.
 bool HeightsWithin::LeavesSurfaceAt(const WKSPointZ& p) {
     if (!HasValue(p.z)) return false;
     const std::vector<Place> places = PlacesOf({p.x, p.y});
-    bool fitsOne = places.empty();
-    for (const Place& place : places) {
+    return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
         const double height = place.isOnSide && place.area->hasHeights
                                   ? HeightAt(*place.area, FindNearest(SidesOf(*place.area), {p.x, p.y}, kNoLimit, {}))
                                   : HeightIn(*place.area, {p.x, p.y});
-        const bool fits = !(std::fabs(p.z - height) > place.area->plane.tolerance);
-        if (!fits && !place.isOnSide && place.area->plane.fit == Fit::Bent) return true;
-        fitsOne |= fits;
-    }
-    return !fitsOne;
+        return !(std::fabs(p.z - height) > place.area->plane.tolerance);
+    });
 }
 
 IndexedShape HeightsWithin::SidesOf(Area& area) {
@@ -345,46 +339,54 @@ double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
     return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
 }
 
-// Holes that have been cut out along bent ground tell its heights. Level ones may have a height of their own, such as chimneys,
-// kerbs and houses at their eaves, but a large one is the other edge of the area, such as the floor of a pit.
-HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) {
-    constexpr size_t kVeryMany = 10'000;
-    constexpr double kLarge = 0.5;
-    std::vector<PolycurveView> rings{area.ring};
-    size_t count = CountForTriangles(area.ring);
-    if (area.plane.fit <= Fit::Bent && count <= kFew && polygon_.points.size() <= kVeryMany) {
-        for (size_t part = 0; part < polygon_.PartCount(); ++part) {
-            const WKSEnvelope box = ExtentOfPart(polygon_, part);
-            const PolycurveView ring = polygon_.PartView(part);
-            if (!Contains(area.box, box) || ring.points.data() == area.ring.points.data()) continue;
-            if (ring.IsEmpty() || LacksHeights(ring.zs)) continue;
-            const auto [lowest, highest] = std::ranges::minmax(ring.zs);
-            const bool followsGround = area.plane.fit == Fit::Bent && highest - lowest > 2 * zTolerance_;
-            if (!followsGround && SizeOf(box) < kLarge * SizeOf(area.box)) continue;
-            rings.push_back(ring);
-            count += CountForTriangles(ring);
-        }
-    }
-    Triangles made;
-    if (count > kFew) return made;
+// With the heights of the rings, whose arcs stand as lines.
+HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
+    std::vector<int32_t> starts;
     for (const PolycurveView& ring : rings) {
-        made.starts.push_back(static_cast<int32_t>(made.points.size()));
+        starts.push_back(static_cast<int32_t>(points.size()));
         for (const PolySegment& segment : Segments(ring)) {
             VisitCore(segment, {}, [&](const auto& core) {
                 constexpr double kTurn = std::numbers::pi / 36;
                 const int lines = core.LineCount({.maxTurn = kTurn});
                 for (int i = 0; i < lines; ++i) {
                     const double ratio = static_cast<double>(i) / lines;
-                    made.points.push_back(core.PointAt(core.ParameterAt(ratio)));
-                    made.zs.push_back(std::lerp(ring.zs[segment.vertex], ring.zs[segment.vertex + 1], ratio));
+                    points.push_back(core.PointAt(core.ParameterAt(ratio)));
+                    zs.push_back(std::lerp(ring.zs[segment.vertex], ring.zs[segment.vertex + 1], ratio));
                 }
             });
         }
     }
-    if (auto corners = tessellation::TriangulateAlongFolds(made.points, made.zs, made.starts)) {
-        made.corners = std::move(*corners);
+    if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) corners = std::move(*made);
+}
+
+// None where a hole in bent ground lies off them, as then the outline does not tell enough of it. A hole that is half as wide as a
+// level area is its other edge, such as the floor of a pit.
+HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
+    constexpr size_t kVeryMany = 10'000;
+    if (!AreFew(area.ring) || polygon_.points.size() > kVeryMany) return {};
+    std::vector<PolycurveView> holes;
+    for (size_t part = 0; part < polygon_.PartCount() && area.plane.fit != Fit::Uneven; ++part) {
+        const PolycurveView ring = polygon_.PartView(part);
+        const bool isOther = !ring.IsEmpty() && ring.points.data() != area.ring.points.data();
+        if (isOther && Contains(area.box, ExtentOfPart(polygon_, part)) && !LacksHeights(ring.zs))
+            holes.push_back(ring);
     }
-    return made;
+    std::vector<PolycurveView> rings{area.ring};
+    if (area.plane.fit == Fit::Level) {
+        const double large = 0.5 * SizeOf(area.box);
+        std::ranges::copy_if(holes, std::back_inserter(rings), [&](const PolycurveView& hole) {
+            return AreFew(hole) && SizeOf(EnvelopeOf(hole)) >= large;
+        });
+        return Triangles(rings);
+    }
+    Triangles made(rings);
+    const auto isOff = [&](const PolycurveView& hole) {
+        for (size_t i = 0; i < hole.points.size(); ++i) {
+            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > area.plane.tolerance) return true;
+        }
+        return false;
+    };
+    return std::ranges::any_of(holes, isOff) ? Triangles() : made;
 }
 
 // By how much each corner of a triangle counts at a position within it.

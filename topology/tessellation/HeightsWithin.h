@@ -14,7 +14,7 @@ namespace ZEPH {
 
 // Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too, or as
 // far off it as their neighbours. In a bent area they lie on the triangles over its corners, so that ramps keep their changes of
-// slope and roofs their ridges. Level areas, and bent ones of very many corners, leave new corners to what their neighbours tell.
+// slope and roofs their ridges, as long as all holes lie on these, too. Elsewhere neighbours tell, and then the nearest side.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
@@ -39,12 +39,13 @@ private:
         double HeightAt(const WKSPoint& p) const;
     };
     struct Triangles {
-        std::vector<WKSPoint> points;  // of the rings, one after the other
-        std::vector<double> zs;
-        std::vector<int32_t> starts;
-        std::vector<std::array<uint32_t, 3>> corners;
-
+        Triangles() = default;
+        explicit Triangles(std::span<const PolycurveView> rings);
         double HeightAt(const WKSPoint& p) const;  // NaN outside
+
+        std::vector<WKSPoint> points;
+        std::vector<double> zs;
+        std::vector<std::array<uint32_t, 3>> corners;
     };
     struct Area {
         PolycurveView ring;
@@ -66,7 +67,7 @@ private:
 
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
-    Triangles TrianglesOver(const Area& area);
+    Triangles TrianglesOver(const Area& area) const;
     template <SegmentCore S>
     int PiecesOnSurface(const S& curve, double rise) const;
     template <SegmentCore S>
