@@ -113,7 +113,8 @@ WKSPoint DirectionOfEndCurve(const PolycurveView& path, bool isLast, double tole
         if constexpr (std::is_same_v<Curve, CircularArcCore>) {
             return alsoOfArcs && core.form == CircularArcCore::Form::Arc ? core.DirectionAt(isLast) : WKSPoint{0, 0};
         } else if constexpr (std::is_same_v<Curve, BezierCore> || std::is_same_v<Curve, EllipticArcCore>) {
-            if (core.IsNoLongerThan(tolerance)) return {0, 0};
+            constexpr double kTooShort = 3;  // tolerances: the outline can pass over so short a curve
+            if (core.IsNoLongerThan(kTooShort * tolerance)) return {0, 0};
             if (isLast) core.Reverse();
             const WKSPoint inwards = core.DirectionAt(FirstClearPosition(core, tolerance));
             return isLast ? -1 * inwards : inwards;
