@@ -121,7 +121,8 @@ struct TriangleZ {
     WKSPointZ corners[3];
 };
 
-// Hands out its triangles as IOpenGLShape its arrays.
+// Hands out its triangles as IOpenGLShape its arrays. Those of extruded bodies run clockwise seen from outside, as exterior rings do:
+// 3D printers want them turned.
 struct ITriangulatedShape : Interface<ITriangulatedShape> {
     static constexpr GUID Id = Uuid("8C5C57D0-29C7-4AFD-96EE-6A0A573252AA");
 
