@@ -55,6 +55,8 @@ TEST(Offset, Cases) {
          "LINESTRING Z (0 -2 0, 10 -2 0, 10 -2 3, 20 -2 3)"},
         {"a polygon shrinks to the right", square, 1, 0, 0, "POLYGON ((1 1, 1 9, 9 9, 9 1, 1 1))"},
         {"and grows to the left", square, -1, 0, 0, "POLYGON ((-1 -1, -1 11, 11 11, 11 -1, -1 -1))"},
+        {"also where its first corner is not repeated", "POLYGON ((0 0, 0 10, 10 10, 10 0))", -1, 0, 0,
+         "POLYGON ((-1 -1, -1 11, 11 11, 11 -1, -1 -1))"},
         {"whole numbers stay whole", "POLYGON ((21291 421, 21291 2183, 26102 2183, 26102 421, 21291 421))", -497, 0, 0,
          "POLYGON ((20794 -76, 20794 2680, 26599 2680, 26599 -76, 20794 -76))"},
         {"a polygon that vanishes", square, 6, OffsetWithoutLoops, 0, "POLYGON EMPTY"},

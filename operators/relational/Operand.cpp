@@ -60,9 +60,9 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_.points = multipoint->Points().Vertices().positions;
     } else if (PolyBase* const polycurve = form.OwnPolycurve()) {
         polycurve_ = polycurve;
-        view_ = polycurve->View();
         extent_ = polycurve->Extent();
         keptSlot_ = &polycurve->Parts().Index();
+        view_ = polycurve->View();  // last, as each look may read anew what callers have in hand
     } else if (type_ == Type::Point) {
         point_ = PositionOf(RequiredInterface<IPoint>(form.Get()).Get());
         if (!IsEmpty(point_)) view_.points = {&point_, 1};

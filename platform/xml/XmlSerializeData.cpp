@@ -281,6 +281,11 @@ HRESULT ReadXml(const char16_t* text, IUnknown** object) {
             PostWords(u"The text is no well-formed XML, or nested too deeply.");
             return E_INVALIDARG;
         }
+        // GML and KML have points and polygons, too, which would be read as empty ones.
+        if (root.Namespace().find("opengis.net") != std::string_view::npos) {
+            PostWords(u"The text is GML or KML. IGMLGeometry reads GML.");
+            return E_INVALIDARG;
+        }
         const std::u16string name = ToUtf16(root.LocalName());
         const auto data = ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(root, u""));
         const HRESULT result = AtBoundary([&] {

@@ -54,6 +54,15 @@ ComPtr<ISpatialReference> ReferenceFor(IGeometry& source) {
 PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, OffsetStyle style,
                             const Tolerances& tolerances, ISpatialReference* reference) {
     source.areas = areas;
+    PolycurveData closed;
+    if (areas && !AllPartsClosed(source, tolerances.XYInForceOr(0))) {  // a line leads back from the last corner
+        closed = {.attributes = source.Attributes(), .areas = true};
+        for (size_t part = 0; part < source.PartCount(); ++part) {
+            closed.AppendParts(source, part, part + 1);
+            if (!AllPartsClosed(source.PartView(part), tolerances.XYInForceOr(0))) closed.ClosePart();
+        }
+        source = closed.View();
+    }
     if (!withoutLoops) return OffsetOf(source, style, tolerances);
     std::optional<PolycurveData> simple;
     // The simple area runs clockwise, also where its outline had its right on the outside.
