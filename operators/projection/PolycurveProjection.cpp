@@ -701,6 +701,7 @@ private:
 
 // What has shrunk to a point of the target's tolerance is nothing there.
 bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
+    if (!data.areas && data.points.size() == 1) return false;  // a track that begins had no extent before
     const Precision precision = PrecisionOf(&reference);
     const double tolerance = precision.Tolerance(Ordinate::XY);
     const auto isNear = [&](const WKSPoint& p) {

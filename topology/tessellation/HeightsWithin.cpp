@@ -147,7 +147,8 @@ int HeightsWithin::PiecesOnSurface(const S& curve, double rise) const {
     constexpr double kMostTurn = std::numbers::pi / 12;  // so the rim of a shaft strays by less than 1 % of its fall
     const double most = std::fmin(curve.Length() / reach_, 1000);
     const int finest = curve.LineCount({.maxTurn = kMostTurn, .mostLines = static_cast<int>(most)});
-    if (!(zTolerance_ > 0)) return finest;
+    constexpr double kNone = 1e-3;  // of the reach: the steps of a domain are no tolerance to draw by
+    if (!(zTolerance_ > kNone * reach_)) return finest;
     // On gentle slopes fewer will do, and along wide bends it takes more.
     constexpr double kHardlyVisible = 15, kVisible = 50;  // Z tolerances
     const auto piecesFor = [&](double tolerances) {       // a piece strays by the square of its length
