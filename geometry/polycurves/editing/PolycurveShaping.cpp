@@ -279,7 +279,7 @@ static double UsualDistance(std::span<const PointOnCurve> points) {
 //
 // Drawn lines come back to the very same place, recorded ones only near it, and a stop beside a crossing may lie on one of
 // its roads alone. So all passes count that are up to some times as far away as points usually are, or far nearer than the
-// next stop.
+// next stop, but none beyond the caller's cutoff.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
     if (points.empty()) return;
