@@ -115,8 +115,8 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
     // Parts of a polyline that the cutter does not cross come out on the right, also if they change sides while following it.
-    // So does what a closed cutter surrounds in a polygon, whose other uncut parts lie left. Lines that cross in a polygon
-    // don't cut it: CutIntoPieces does.
+    // So does what a cutter of closed parts alone surrounds in a polygon, whose other uncut parts lie left; beside an open
+    // part, closed ones divide by their direction. Lines that cross in a polygon don't cut it: CutIntoPieces does.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;  // of a closed line, the point where it begins
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;
