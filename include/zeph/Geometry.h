@@ -90,6 +90,7 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT SnapToSpatialReference() = 0;
     // In longitude and latitude, before Simplify: a line from 179 to -179 then goes on to 181 instead of round the world,
     // polygons are cut at the antimeridian, and a ring round a pole holds its smaller side (divide one that is to hold both).
+    // Cuts lie on the straight sides of the plane: DensifyGeodetic first what has long sides that run straight on the globe.
     // Lines meet these polygons beyond 180 once they are cut, too: then call ProjectWithHint with their own reference and
     // ProjectionHintNormalize | ProjectionHintForce. For longitudes from 0 to 360, project to a copy of the reference whose
     // PutLeftLongitude is 0: that takes points along, too.

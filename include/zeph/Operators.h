@@ -107,7 +107,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     // Unions of multipatches only gather their parts. All else here takes the multipatch that is asked as the area that it
     // covers, and no multipatch as the other operand: its ProjectToPlane without a plane is that area.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
-    virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
+    virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;  // not of envelopes that meet this one
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
     // Drops lines along the edge, which ClipWithBoundary can keep. What is left of a line is not known to be simple. A bag
     // drops members of which nothing is left.

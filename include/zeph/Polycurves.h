@@ -198,7 +198,8 @@ struct IPolygon5 : Interface<IPolygon5> {
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
     // Joins to the others; else only lines and circular arcs are trimmed at inner corners. A line that passes over itself,
-    // like a spiral ramp, loses what lies nearer to its other turn than the distance.
+    // like a spiral ramp, loses what lies nearer to its other turn than the distance. In polylines each part stands by itself:
+    // only polygons know their holes.
     OffsetWithoutLoops = 1,
     OffsetMitered = 2,  // up to ten times the distance, whatever the ratio
     OffsetBevelled = 4,

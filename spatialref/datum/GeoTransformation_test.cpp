@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <set>
 
+#include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "platform/com/Holders.h"
 #include "platform/base/Text.h"
@@ -313,12 +314,11 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
 
 TEST(GeoTransformation, CandidatesForAPositionAndInGeneral) {
     const DataFolder folder;
-    const auto ed50 = Reference(4230);
-    const auto candidates = [&](IGeometry* extent, int32_t most, int to = 4326) {
+    const auto candidates = [](IGeometry* extent, int32_t most, int to = 4326, int from = 4230) {
         ComPtr<IObjectArray> all;
         int32_t count = 0;
-        EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, ed50.Get(), Reference(to).Get(), extent,
-                                                            most, all.Receive()),
+        EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, Reference(from).Get(), Reference(to).Get(),
+                                                            extent, most, all.Receive()),
                   S_OK);
         all->GetCount(&count);
         std::vector<std::string> names;
@@ -341,6 +341,18 @@ TEST(GeoTransformation, CandidatesForAPositionAndInGeneral) {
     const auto there = candidates(Query<IGeometry>(cyprus).Get(), 3);
     ASSERT_EQ(there.size(), 3u);
     EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_4"), there.end());  // made for Cyprus
+
+    // The Aleutians, whole and cut at the antimeridian.
+    const auto whole = FromText("POLYGON ((177 51, 177 54, 183 54, 183 51, 177 51))", Reference(4326).Get());
+    const auto cut = FromText(
+        "MULTIPOLYGON (((177 51, 177 54, 180 54, 180 51, 177 51)), "
+        "((-180 51, -180 54, -177 54, -177 51, -180 51)))",
+        Reference(4326).Get());
+    const auto onPolarMap = Query<IGeometry>(Create<Envelope>());
+    onPolarMap->PutSpatialReference(Reference(3995).Get());
+    Query<IEnvelope>(onPolarMap)->PutCoords(-200000, 4000000, 200000, 4300000);
+    const auto aleutians = candidates(whole.Get(), 3, 4326, 4267);
+    for (const auto& extent : {cut, onPolarMap}) EXPECT_EQ(candidates(extent.Get(), 3, 4326, 4267), aleutians);
 }
 
 TEST(GeoTransformation, UsersKeepTheirOwnInFiles) {

@@ -32,6 +32,19 @@ static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain, const DatumE
     return Named(made);
 }
 
+// What the antimeridian cuts, such as Alaska, lies in one place and not all round the globe.
+static WKSEnvelope BoxInOnePlace(IGeometry* extent, const WKSEnvelope& box, double halfTurn) {
+    if (Width(box) <= halfTurn) return box;
+    ComPtr<IClone> copy;
+    ComPtr<IEnvelope> envelope;
+    Check(Query<IClone>(extent)->Clone(copy.Receive()));
+    const auto joined = Query<IGeometry>(copy);
+    if (Failed(joined->NormalizeLongitudeFrom(halfTurn))) return box;
+    Check(joined->GetEnvelope(envelope.Receive()));
+    const WKSEnvelope together = RectOf(envelope.Get());
+    return Width(together) <= halfTurn ? together : box;
+}
+
 // Where on the globe the extent lies; a map's is found by points all over it.
 static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     ComPtr<IEnvelope> envelope;
@@ -42,7 +55,10 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     Check(extent->GetSpatialReference(reference.Receive()));
     const auto system = GeographicOf(SystemsOf(reference.Get()));
     if (!system) throw FailedCall{E_INVALIDARG};
-    if (Query<IGeographicCoordinateSystem>(reference)) return projection::RegionOf(*system, box);
+    const double halfTurn = std::numbers::pi / system->unit->factor;
+    if (Query<IGeographicCoordinateSystem>(reference)) {
+        return projection::RegionOf(*system, BoxInOnePlace(extent, box, halfTurn));
+    }
 
     constexpr int kSide = 16;
     std::vector<WKSPoint> positions;
@@ -53,13 +69,19 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
         }
     }
     PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(positions);
-    WKSEnvelope onGlobe = kEmptyEnvelope;
     const auto& shape = ShapeOf(*MapOf(SystemsOf(reference.Get())));
-    const double unit = system->unit->factor, centre = shape ? shape->centralLongitude / unit : 0;
-    for (const WKSPoint& position : positions) {  // the map may show both sides of the antimeridian
-        const double east = std::remainder(position.x - centre, 2 * std::numbers::pi / unit);
-        onGlobe = Union(onGlobe, WKSPoint{centre + east, position.y});
-    }
+    const double centre = shape ? shape->centralLongitude / system->unit->factor : 0;
+    const auto boxAround = [&](double middle) {
+        WKSEnvelope onGlobe = kEmptyEnvelope;
+        for (const WKSPoint& position : positions) {
+            onGlobe = Union(onGlobe, WKSPoint{middle + std::remainder(position.x - middle, 2 * halfTurn), position.y});
+        }
+        return onGlobe;
+    };
+    // The map may show both sides of the antimeridian, or meet round a pole what lies opposite its centre.
+    const WKSEnvelope around = boxAround(centre), opposite = boxAround(centre + halfTurn);
+    const bool liesOpposite = Width(around) > halfTurn && Width(opposite) <= halfTurn;
+    const WKSEnvelope& onGlobe = liesOpposite ? opposite : around;
     if (IsEmpty(onGlobe)) return std::nullopt;
     return projection::RegionOf(*system, onGlobe);
 }
