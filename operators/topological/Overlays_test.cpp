@@ -156,6 +156,13 @@ TEST(Overlays, OfTwoGeometries) {
         {"a dormer over the ridge of a roof", Intersection,
          "POLYGON Z ((0 0 6, 0 5 11, 0 10 6, 20 10 6, 20 5 11, 20 0 6, 0 0 6))", "POLYGON ((8 4, 8 5, 8 7, 10 7, 10 4, 8 4))",
          kAny, "POLYGON Z ((8 4 10, 8 5 11, 8 7 9, 10 7 9, 10 4 10, 8 4 10))"},
+        {"also with more corners on its eaves", Intersection,
+         "POLYGON Z ((0 0 6, 0 5 11, 0 10 6, 20 10 6, 40 10 6, 40 5 11, 40 0 6, 20 0 6, 0 0 6))",
+         "POLYGON ((8 4, 8 5, 8 7, 10 7, 10 4, 8 4))", kAny, "POLYGON Z ((8 4 10, 8 5 11, 8 7 9, 10 7 9, 10 4 10, 8 4 10))"},
+        {"or on a short roof whose gables bulge, where a triangle would cover each", Intersection,
+         "POLYGON Z ((0 0 0, 0 2 0, 4 2.0625 4, 8 2 0, 8 0 0, 4 -0.0625 4, 0 0 0))",
+         "POLYGON ((1 0.5, 1 1.5, 3 1.5, 3 0.5, 1 0.5))", kAny,
+         "POLYGON Z ((1 0.5 1, 1 1.5 1, 3 1.5 3, 3 0.5 3, 1 0.5 1))"},
         {"each roof has its own slope, and a bent one the triangles over its corners", Intersection,
          "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",

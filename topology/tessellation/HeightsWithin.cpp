@@ -171,6 +171,7 @@ void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     const PolycurveView view = result.View();
     double steepest = 0;
     for (const Area& area : areas_) {
+        if (area.plane.fit == Fit::Level) continue;
         steepest = std::max(steepest, area.plane.fit == Fit::Even ? Length(area.plane.slope) : kNoLimit);
     }
     std::vector<SplitRequest> positions;

@@ -41,7 +41,8 @@ std::optional<std::vector<Corners>> TriangulateSimple(std::span<const WKSPoint> 
                                                       std::span<const int32_t> starts);
 
 // The same in constrained Delaunay triangles, which join corners near each other. Where the heights vary, the surface
-// depends on it: a road's edges are joined straight across, however the road is turned.
+// depends on it: a road's edges are joined straight across, however the road is turned. Only what folds along its eaves, as roofs
+// and terraces do, has triangles that meet in the ridges.
 std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint> points,
                                                         std::span<const double> heights,
                                                         std::span<const int32_t> starts);
