@@ -551,18 +551,18 @@ std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint
     return TrianglesOf(*mesh, places);
 }
 
-std::optional<std::vector<Corners>> TriangulateAlongFolds(std::span<const WKSPoint> points,
-                                                          std::span<const double> heights,
-                                                          std::span<const int32_t> starts) {
+std::optional<FoldedSurface> TriangulateAlongFolds(std::span<const WKSPoint> points, std::span<const double> heights,
+                                                   std::span<const int32_t> starts) {
     const Places places(points, heights);
     std::optional<Mesh> mesh = MeshWithin(starts, places);
     if (!mesh) return std::nullopt;
-    if (PutInRidges(*mesh, places.heights)) {
+    const bool foldsAlongEaves = PutInRidges(*mesh, places.heights);
+    if (foldsAlongEaves) {
         MakeDelaunay(*mesh, places);
     } else {
         mesh->FlipAlongFolds(places.heights);
     }
-    return TrianglesOf(*mesh, places);
+    return FoldedSurface{TrianglesOf(*mesh, places), foldsAlongEaves};
 }
 
 }  // namespace ZEPH::tessellation
