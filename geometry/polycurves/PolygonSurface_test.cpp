@@ -26,6 +26,9 @@ TEST(PolygonSurface, MeasuresInSpace) {
         {"upright", "POLYGON Z ((0 0 0, 0 0 3, 3 4 3, 3 4 0, 0 0 0))", 15, "POINT Z (1.5 2 1.5)"},
         {"a bent road over a crest, which a triangle between corners of one edge would cut off",
          "POLYGON Z ((0 0 0, -3 8 6, 0 16 0, 12 16 0, 9 8 6, 12 0 0, 0 0 0))", 240, "POINT Z (4.5 8 3)"},
+        {"a roof with one more corner on its eaves, which is nearer to the other eave than the ends of the ridge to "
+         "each other",
+         "POLYGON Z ((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0))", 160, "POINT Z (4 8 1.5)"},
         {"a twisted rectangle, whose lower diagonal counts however it is turned",
          "POLYGON Z ((0 0 0, 0 2 3, 4 2 0, 4 0 3, 0 0 0))", std::sqrt(244), "POINT Z (2 1 1)"},
     };

@@ -171,6 +171,7 @@ void HeightsWithin::DivideCurves(PolycurveData& result, bool liesOnSurface) {
     const PolycurveView view = result.View();
     double steepest = 0;
     for (const Area& area : areas_) {
+        if (area.plane.fit == Fit::Level) continue;
         steepest = std::max(steepest, area.plane.fit == Fit::Even ? Length(area.plane.slope) : kNoLimit);
     }
     std::vector<SplitRequest> positions;
@@ -357,7 +358,10 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
             });
         }
     }
-    if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) corners = std::move(*made);
+    if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) {
+        corners = std::move(made->triangles);
+        foldAlongEaves = made->foldsAlongEaves;
+    }
 }
 
 // None where a hole in bent ground lies off them, as then the outline does not tell enough of it. A hole that is half as wide as a
@@ -381,9 +385,13 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         return Triangles(rings);
     }
     Triangles made(rings);
+    constexpr double kSurveyed = 0.1;  // of the rise: windows are measured as roughly as the roof
+    const Plane& plane = area.plane;
+    const double allowed =
+        std::max(plane.tolerance, made.foldAlongEaves ? kSurveyed * (plane.highest - plane.lowest) : 0);
     const auto isOff = [&](const PolycurveView& hole) {
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > area.plane.tolerance) return true;
+            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > allowed) return true;
         }
         return false;
     };

@@ -46,6 +46,7 @@ private:
         std::vector<WKSPoint> points;
         std::vector<double> zs;
         std::vector<std::array<uint32_t, 3>> corners;
+        bool foldAlongEaves = false;
     };
     struct Area {
         PolycurveView ring;
