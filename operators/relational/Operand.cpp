@@ -56,6 +56,16 @@ WKSEnvelope PlanarForm::Extent() const {
     return {p.x, p.y, p.x, p.y};
 }
 
+// Searches find segments. A track that has only its first position gets one without length.
+static PolycurveData WithSegments(const PolycurveView& positions) {
+    PolycurveData data{.attributes = positions.Attributes(), .areas = positions.areas};
+    for (size_t i = 0; i < positions.points.size(); ++i) {
+        data.StartPart();
+        for (int end = 0; end < 2; ++end) data.Add(positions.points[i], positions.AttributesAt(i));
+    }
+    return data;
+}
+
 Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
     if (const Point* const point = form.OwnPoint()) {
         point_ = point->Position();
@@ -82,7 +92,11 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_ = Held().view.emplace(ViewOf(*form));
         if (view_.areas && !AllPartsClosed(view_)) view_ = Held().view.emplace(WithRingsClosed(view_));
     }
-    if (type_ != Type::Point && type_ != Type::Multipoint) kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+    if (type_ == Type::Point || type_ == Type::Multipoint) return;
+    kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+    if (view_.points.empty() || view_.points.size() > view_.PartCount() || view_.SegmentCount() > 0) return;
+    view_ = Held().view.emplace(WithSegments(view_));
+    keptSlot_ = nullptr;
 }
 
 bool Operand::IsKnownSimple() const {
