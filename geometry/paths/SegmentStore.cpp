@@ -1,6 +1,7 @@
 #include "geometry/paths/SegmentStore.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_set>
 
 #include "geometry/base/MixedReferences.h"
@@ -760,8 +761,8 @@ void SegmentStore::CopyRepeated(size_t first, size_t end, std::span<ComPtr<ISegm
         return RequiredInterface<ISegment>(copy);
     };
     std::unordered_set<const ISegment*> later;
-    for (size_t i = inserted.size(); i-- > 0 && inserted.size() > 1;) {
-        if (!later.insert(inserted[i].Get()).second) inserted[i] = copyOf(inserted[i]);
+    for (ComPtr<ISegment>& segment : std::views::reverse(inserted)) {
+        if (!later.insert(segment.Get()).second) segment = copyOf(segment);
     }
     for (const auto& segment : inserted) {
         bool isNew = false;
