@@ -234,6 +234,47 @@ TEST(Path, ANewVertexAndANewDirectionLeavePathsAloneThatShareSides) {
     }
 }
 
+// There and back, and there again. The caller moves the end of the side that was brought last.
+TEST(Path, ASideThatComesAgainLeavesItsFirstPlaceAsItWas) {
+    const struct {
+        const char* name;
+        std::function<HRESULT(Path& route, ISegment* there, ISegment* back)> add;
+        const char* expected;
+    } cases[] = {
+        {"all at once",
+         [](Path& route, ISegment* there, ISegment* back) {
+             return route.AddSegments(3, std::array{there, back, there}.data());
+         },
+         "LINESTRING (0 0, 9 0, 0 0, 9 9)"},
+        {"at the end",
+         [](Path& route, ISegment* there, ISegment* back) {
+             Check(route.AddSegments(2, std::array{there, back}.data()));
+             return route.AddSegment(there, nullptr, nullptr);
+         },
+         "LINESTRING (0 0, 9 0, 0 0, 9 9)"},
+        {"at the start",
+         [](Path& route, ISegment* there, ISegment* back) {
+             Check(route.AddSegments(2, std::array{back, there}.data()));
+             return route.InsertSegments(0, 1, &there);
+         },
+         "LINESTRING (0 0, 9 9, 0 0, 9 0)"},
+        {"and is taken from its first place",
+         [](Path& route, ISegment* there, ISegment* back) {
+             Check(route.AddSegments(2, std::array{there, back}.data()));
+             Check(route.AddSegment(there, nullptr, nullptr));
+             return route.RemoveSegments(0, 1, VARIANT_FALSE);
+         },
+         "LINESTRING (9 0, 0 0, 9 9)"},
+    };
+    for (const auto& c : cases) {
+        const auto route = Create<Path>();
+        const auto there = Create<Line>(LineCore{{0, 0}, {9, 0}}), back = Create<Line>(LineCore{{9, 0}, {0, 0}});
+        EXPECT_EQ(c.add(*route, there.Get(), back.Get()), S_OK) << c.name;
+        Check(there->PutToPoint(At(9, 9).Get()));
+        EXPECT_EQ(TextOf(*route), c.expected) << c.name;
+    }
+}
+
 TEST(Path, ALineToNowhereLeavesItsOtherEnd) {
     const auto path = Create<Path>();
     const WKSPoint vertices[] = {{1, 2}, {kNoValue, 97}, {5, 47}};

@@ -1,6 +1,8 @@
 #include "geometry/paths/SegmentStore.h"
 
 #include <algorithm>
+#include <ranges>
+#include <unordered_set>
 
 #include "geometry/base/MixedReferences.h"
 #include "geometry/curves/BezierCurve.h"
@@ -62,7 +64,8 @@ ComPtr<Stay<ISegment>> SegmentStore::Join(const HeldSegment& held) const {
     return stay;
 }
 
-SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) const {
+SegmentStore::HeldSegment SegmentStore::Held(size_t index, ComPtr<ISegment> object) {
+    if (places_) places_->insert_or_assign(object.Get(), index);
     HeldSegment held{index, std::move(object), {}, {}, {}};
     held.own = Recognise(*held.object);
     held.stay = Join(held);
@@ -77,6 +80,23 @@ bool SegmentStore::IsHeldByOthers(const HeldSegment& held) {
             else return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
         },
         held.own);
+}
+
+// Callers bring the sides of another path one by one, thousands of them: none of these is to cost a look at all others.
+SegmentStore::HeldSegment* SegmentStore::Find(const ISegment& object) {
+    const std::span<HeldSegment> all = objects_.All();
+    if (all.empty()) return nullptr;
+    if (!places_) {
+        places_ = std::make_unique<std::unordered_map<const ISegment*, size_t>>();
+        for (const HeldSegment& held : all) places_->emplace(held.object.Get(), held.index);
+    }
+    const auto place = places_->find(&object);
+    if (place == places_->end()) return nullptr;
+    const auto isIt = [&](const HeldSegment& held) { return held.object.Get() == &object; };
+    HeldSegment* const held = objects_.Find(place->second);
+    if (held && isIt(*held)) return held;
+    const auto moved = std::ranges::find_if(all, isIt);  // others have come or gone before it
+    return moved != all.end() ? &*moved : nullptr;
 }
 
 static AnySegment ShapeOf(ISegment& segment) {
@@ -136,6 +156,7 @@ void SegmentStore::DropLetGo() {
     if (!ReadObjects()) return;
     objects_.EraseIf([](const HeldSegment& held) { return !IsHeldByOthers(held); });
     if (objects_.IsEmpty()) objects_.Clear();
+    places_.reset();
 }
 
 // The arrays
@@ -580,6 +601,7 @@ void SegmentStore::Assign(Content content) {
     curves_ = std::move(content.curves);
     ends_ = std::move(content.ends);
     objects_.Clear();
+    places_.reset();
     Touch();
 }
 
@@ -730,6 +752,29 @@ void SegmentStore::FillJoint(size_t i, Lent lent) {
     PutJoints(i, std::array{Joint{RecordOf(PositionOf(before), end), RecordOf(PositionOf(after), start)}});
 }
 
+// The ends of a side follow its neighbours, and where it has a measure, no other lap has the same. So each place has an object
+// of its own: one that comes again stands where it comes last, and a copy stays where it was.
+void SegmentStore::CopyRepeated(size_t first, size_t end, std::span<ComPtr<ISegment>> inserted) {
+    const auto copyOf = [](const ComPtr<ISegment>& segment) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
+        return RequiredInterface<ISegment>(copy);
+    };
+    std::unordered_set<const ISegment*> later;
+    for (ComPtr<ISegment>& segment : std::views::reverse(inserted)) {
+        if (!later.insert(segment.Get()).second) segment = copyOf(segment);
+    }
+    for (const auto& segment : inserted) {
+        bool isNew = false;
+        WithOwn(Recognise(*segment), [&](auto& own) { isNew = !own.Holders().IsHeld(); });
+        const HeldSegment* const held = isNew ? nullptr : Find(*segment);
+        if (!held || (held->index >= first && held->index < end)) continue;
+        const size_t place = held->index;
+        ReadObjects(place, place + 1);  // what callers have done to it there
+        if (HeldSegment* const old = objects_.Find(place)) *old = Held(place, copyOf(old->object));
+    }
+}
+
 void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted, Owner owner) {
     const size_t count = SegmentCount(), end = first + removed, added = inserted.size(),
                  newCount = count - removed + added;
@@ -737,6 +782,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     for (const auto& segment : inserted) Adopt(*segment);
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
+    CopyRepeated(first, end, inserted);
     // They come as they are now: where some stood here before, in another order or between others, nothing that neighbours make
     // them do counts any more.
     std::vector<Account> accounts;

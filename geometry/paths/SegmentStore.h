@@ -16,6 +16,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <utility>
 #include <variant>
 
@@ -228,7 +229,9 @@ private:
     static OwnSegment Recognise(ISegment& segment);
     template <class Work>
     static void WithOwn(const OwnSegment& segment, Work&& work);
-    HeldSegment Held(size_t index, ComPtr<ISegment> object) const;
+    HeldSegment Held(size_t index, ComPtr<ISegment> object);
+    HeldSegment* Find(const ISegment& object);
+    void CopyRepeated(size_t first, size_t end, std::span<ComPtr<ISegment>> inserted);
     static bool IsHeldByOthers(const HeldSegment& held);
     static Account AccountOf(size_t segment, ISegment& object);
 
@@ -285,6 +288,8 @@ private:
     std::vector<CurveRecord> curves_;
     SparseList<LooseEnd> ends_;
     SparseList<HeldSegment> objects_;
+    // Once somebody has looked for an object: of all in objects_, and some that have gone, the place where each came in.
+    std::unique_ptr<std::unordered_map<const ISegment*, size_t>> places_;
     std::unique_ptr<const PolycurveData> shown_;  // the runs of a path with gaps, once somebody has asked for them
 };
 

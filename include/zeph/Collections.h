@@ -127,6 +127,8 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT SegmentCount(int32_t* count) = 0;
     // Where the end of a segment in hand moves, its neighbour follows. Who moves several takes all of them in hand first.
     virtual HRESULT GetSegment(int32_t index, ISegment** segment) = 0;
+    // The segment itself joins the line. Other paths that hold it share its ends, heights and measures: pass a clone to keep them
+    // apart. If this path has it already, a copy stays in the old place.
     virtual HRESULT AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QuerySegments(int32_t index, int32_t count, ISegment** segments) = 0;
     // Ends within the XY tolerance meet, with the height and measure of the later one, if any. Simplify divides lines at gaps.

@@ -106,7 +106,8 @@ struct IPolyline : Interface<IPolyline, IPolycurve> {
 
     // Heights and measures are spread anew between the old vertices on either hand. ReshapeEx can leave them alone.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
-    // Joins parts that meet end to end, as streets do, unless Simplify or a union came before. Lines may still cross.
+    // Joins parts that meet end to end, as streets do, unless Simplify or a union came before. Lines may still cross. A round tour
+    // keeps its start, but if it passes a place twice, only with measures or by SimplifyNonPlanarKeepParts.
     virtual HRESULT SimplifyNonPlanar() = 0;
 };
 

@@ -142,15 +142,27 @@ private:
     // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
     // where both start here.
     void Join(uint32_t first, uint32_t second) {
-        if (far_[first] == second) return;  // a closed part
+        const bool isRing = far_[first] == second;
+        if (isRing && view_.areas) return;  // its outline may begin anywhere
         next_[first] = second;
         next_[second] = first;
+        if (isRing) return OpenRing(first);
         const uint32_t a = far_[first], b = far_[second];
         const bool runsFromB = isStart_[first] && !isStart_[second];
         far_[a] = b;
         far_[b] = a;
         isStart_[a] = !runsFromB;
         isStart_[b] = runsFromB;
+    }
+
+    // A round tour begins where the first of its parts does, and runs as that one.
+    void OpenRing(uint32_t end) {
+        uint32_t start = end & ~1u;
+        for (uint32_t next = next_[end ^ 1]; next != end; next = next_[next ^ 1]) start = std::min(start, next & ~1u);
+        const uint32_t last = next_[start];
+        next_[start] = next_[last] = kNone;
+        isStart_[start] = true;
+        isStart_[last] = false;
     }
 
     void Write(uint32_t end, PolycurveData& joined) const {

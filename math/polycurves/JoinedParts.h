@@ -8,7 +8,8 @@ namespace ZEPH {
 
 // Parts become one where the ends of just two lie within the tolerance of each other, with the same attributes, and no
 // path has another vertex there, unless at another height or measure. Sides of areas do so whatever their attributes. The
-// first of the two keeps its direction if it can. Linear, but for sorting the ends.
+// first of the two keeps its direction if it can. A round tour begins where the first of its parts does, and runs as that one.
+// Linear, but for sorting the ends.
 PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances);
 
 // The ring that somebody has drawn in several runs of segments, closed. Runs that meet are joined whichever way they were

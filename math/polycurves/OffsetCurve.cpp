@@ -407,7 +407,9 @@ private:
             join.GoTo(start, tolerance_);
             return join;
         }
-        const auto intersection = Meet(parallel, b.parallel, true, corner);
+        // What the corner before has left of a line may be too short to have a direction.
+        const bool isLeftOver = a.IsLine() && tolerance_ >= Distance(FromOf(parallel), end);
+        const auto intersection = Meet(isLeftOver ? a.parallel : parallel, b.parallel, true, corner);
         if (!intersection) return joinBy({{start, corner}});
         if (style_.limit + tolerance_ >= Distance(intersection->point, corner)) return JoinAt(*intersection);
         const auto below = JoinBelow(intersection->point, a, parallel, b, corner);

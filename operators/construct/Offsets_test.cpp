@@ -103,6 +103,17 @@ TEST(Offset, DoesNotStepBackAtASlightTurn) {
     Check(bend->PutSpatialReference(Reference(25832).Get()));
     ASSERT_EQ(bend->ConstructOffset(Query<IPolycurve>(bend).Get(), -3.5, nullptr, nullptr), S_OK);
     EXPECT_NEAR(Length(bend->View()), 2 - 3.5 * 0.002, 1e-5);
+
+    // Of the parallel of a tiny side, the first turn may leave less than the tolerance, which has no direction.
+    const WKSPoint corner{500000, 5700000}, start = corner + WKSPoint{0.00107, 0.00011};
+    PolycurveData kerb;
+    kerb.StartPart();
+    for (const WKSPoint& p : {corner - WKSPoint{5, 0}, corner, start}) kerb.Add(p);
+    const WKSPoint center = start - WKSPoint{0, 0.5};
+    kerb.AddCurve(ArcAbout(center, start, center + WKSPoint{0.5, 0}, false, true));
+    const auto line = NewPolycurve(std::move(kerb), Reference(25832).Get());
+    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), -0.2, nullptr, nullptr), S_OK);
+    EXPECT_NEAR(Length(line->View()), 5 + 0.7 * std::numbers::pi / 2, 0.01);
 }
 
 // The lines in the place of two curves with a slight kink between them may not meet where the curves do.
@@ -360,18 +371,23 @@ TEST(Offset, LeadsRoundACorner) {
     }
 }
 
-// Where the outline ends in an arc, rounding once left a last side of 1e-14.
+// Where the outline ends in an arc, rounding once left a last side of 1e-14. Where that arc misses the first side by a hair, the
+// side between them once got mitres.
 TEST(Offset, ClosesWhereAnArcEnds) {
-    for (double x = 1.37; x < 28; x += 1.37) {
-        PolycurveData plate{.areas = true};
-        plate.StartPart();
-        for (const WKSPoint& corner : {WKSPoint{0, 10}, {0, 70}, {90, 70}, {90, 0}, {10, 0}}) {
-            plate.Add(corner + WKSPoint{x, 0});
+    for (const double miss : {0.0, 0.0002}) {
+        for (double x = 1.37; x < 28; x += 1.37) {
+            PolycurveData plate{.areas = true};
+            plate.StartPart();
+            for (const WKSPoint& corner : {WKSPoint{0, 10}, {0, 70}, {90, 70}, {90, 0}, {10, 0}}) {
+                plate.Add(corner + WKSPoint{x, 0});
+            }
+            plate.AddCurve(ArcAbout({x + 10, 10}, {x + 10, 0}, {x, 10 + miss}, false, true));
+            plate.ClosePart();
+            const auto source = NewPolycurve(std::move(plate), nullptr);
+            const auto offset = NewPolycurve({.areas = true}, nullptr);
+            ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -x / 27, nullptr, nullptr), S_OK);
+            EXPECT_EQ(offset->View().SegmentCount(), 5u) << x << ", " << miss;
         }
-        plate.AddCurve(ArcAbout({x + 10, 10}, {x + 10, 0}, {x, 10}, false, true));
-        const auto source = NewPolycurve(std::move(plate), nullptr), offset = NewPolycurve({.areas = true}, nullptr);
-        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), -x / 27, nullptr, nullptr), S_OK);
-        EXPECT_EQ(offset->View().SegmentCount(), 5u) << x;
     }
 }
 

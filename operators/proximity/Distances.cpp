@@ -79,6 +79,7 @@ static void GiveIndex(IGeometry& geometry, uint32_t element, bool overAllParts, 
     if (type == Type::Point || type == Type::Multipoint) *index = static_cast<int32_t>(element);
     if (type != Type::Polyline && type != Type::Polygon) return;
     const GeometryView view = ViewOf(geometry);
+    if (view.SegmentCount() == 0) return;
     const size_t part = view.PartOfVertex(element);
     *index = static_cast<int32_t>(overAllParts ? element - part : element - view.PartStart(part));
 }

@@ -32,9 +32,13 @@ PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(Geomet
     switch (type_) {
         case Type::Point: point_ = Own<Point>(geometry_); break;
         case Type::Multipoint: multipoint_ = Own<Multipoint>(geometry_); break;
-        case Type::Polyline: polycurve_ = Own<Polyline>(geometry_); break;
+        case Type::Polyline:
+            polycurve_ = Own<Polyline>(geometry_);
+            if (polycurve_) heldView_ = polycurve_->Parts().HoldView();
+            break;
         case Type::Polygon:
             if (Polygon* const own = Own<Polygon>(geometry_)) {
+                heldView_ = own->Parts().HoldView();
                 polycurve_ = &own->AsArea();
                 geometry_ = polycurve_->This();
             }
@@ -52,6 +56,16 @@ WKSEnvelope PlanarForm::Extent() const {
     return {p.x, p.y, p.x, p.y};
 }
 
+// Searches find segments. A track that has only its first position gets one without length.
+static PolycurveData WithSegments(const PolycurveView& positions) {
+    PolycurveData data{.attributes = positions.Attributes(), .areas = positions.areas};
+    for (size_t i = 0; i < positions.points.size(); ++i) {
+        data.StartPart();
+        for (int end = 0; end < 2; ++end) data.Add(positions.points[i], positions.AttributesAt(i));
+    }
+    return data;
+}
+
 Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
     if (const Point* const point = form.OwnPoint()) {
         point_ = point->Position();
@@ -60,9 +74,9 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_.points = multipoint->Points().Vertices().positions;
     } else if (PolyBase* const polycurve = form.OwnPolycurve()) {
         polycurve_ = polycurve;
+        view_ = polycurve->View();
         extent_ = polycurve->Extent();
         keptSlot_ = &polycurve->Parts().Index();
-        view_ = polycurve->View();  // last, as each look may read anew what callers have in hand
     } else if (type_ == Type::Point) {
         point_ = PositionOf(RequiredInterface<IPoint>(form.Get()).Get());
         if (!IsEmpty(point_)) view_.points = {&point_, 1};
@@ -78,7 +92,11 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_ = Held().view.emplace(ViewOf(*form));
         if (view_.areas && !AllPartsClosed(view_)) view_ = Held().view.emplace(WithRingsClosed(view_));
     }
-    if (type_ != Type::Point && type_ != Type::Multipoint) kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+    if (type_ == Type::Point || type_ == Type::Multipoint) return;
+    kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+    if (view_.points.empty() || view_.points.size() > view_.PartCount() || view_.SegmentCount() > 0) return;
+    view_ = Held().view.emplace(WithSegments(view_));
+    keptSlot_ = nullptr;
 }
 
 bool Operand::IsKnownSimple() const {

@@ -107,6 +107,8 @@ TEST(Relations, OfAllKinds) {
         {"points at the corners of four and of two lots", lots, "MULTIPOINT (5 5, 5 8)", "C", 0},
         {"envelope in all lots", lots, "ENVELOPE (4 4, 6 9)", "C", 0},
         {"envelope that reaches out of them", lots, "ENVELOPE (4 4, 6 10)", "O", 0},
+        {"track with a first position in a polygon", "LINESTRING (4 4)", square, "W", 0},
+        {"track with a first position outside", "LINESTRING (13 4)", square, "D", 3},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

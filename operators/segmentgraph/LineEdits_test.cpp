@@ -389,8 +389,8 @@ TEST(LineEdits, SimplifiesRoutes) {
         {"two brooks that end in a river, each measured from its mouth",
          "MULTILINESTRING M ((0 9 9, 0 0 0), (9 0 9, 0 0 0), (0 0 20, -9 -9 0))",
          "MULTILINESTRING M ((0 9 9, 0 0 0), (9 0 9, 0 0 0), (0 0 20, -9 -9 0))"},
-        {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",
-         "LINESTRING (1 1, 0 1, 0 0, 1 0, 1 1)"},
+        {"round in a ring, from the start of the first part",
+         "MULTILINESTRING ((0 0, 1 0, 1 1), (0 0, 0 1), (0 1, 1 1))", "LINESTRING (0 0, 1 0, 1 1, 0 1, 0 0)"},
     };
     for (const auto& [name, given, joined] : cases) {
         SCOPED_TRACE(name);

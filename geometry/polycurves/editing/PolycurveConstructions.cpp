@@ -11,6 +11,7 @@
 #include "math/base/Points.h"
 #include "math/polycurves/JoinedParts.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/TinySides.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -63,13 +64,20 @@ PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops,
         }
         source = closed.View();
     }
-    if (!withoutLoops) return OffsetOf(source, style, tolerances);
     std::optional<PolycurveData> simple;
-    // The simple area runs clockwise, also where its outline had its right on the outside.
-    if (areas && Area(source, tolerances) < 0) style.distance = -style.distance;
-    if (areas) simple = operators::SimpleFormOf(source, reference);
-    else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
-    return operators::OffsetWithoutLoopsOf(simple ? simple->View() : source, style, tolerances, reference);
+    if (withoutLoops) {
+        // The simple area runs clockwise, also where its outline had its right on the outside.
+        if (areas && Area(source, tolerances) < 0) style.distance = -style.distance;
+        if (areas) simple = operators::SimpleFormOf(source, reference);
+        else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
+        if (simple) source = simple->View();
+    }
+    std::optional<PolycurveData> withoutTiny;
+    const bool hasMitres = style.limit > std::abs(style.distance);
+    if (hasMitres) withoutTiny = WithoutTinySides(source, style.distance, tolerances);
+    if (withoutTiny) source = withoutTiny->View();
+    return withoutLoops ? operators::OffsetWithoutLoopsOf(source, style, tolerances, reference)
+                        : OffsetOf(source, style, tolerances);
 }
 
 }  // namespace
