@@ -56,6 +56,23 @@ TEST(PolygonSurface, MeasuresInSpace) {
     EXPECT_EQ(Query<IArea3D>(FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"))->GetArea3D(&area), GEOMETRY_E_NOT_Z_AWARE);
 }
 
+// Each side of the way over a crest rises by next to nothing, so that the ditch beside could pass for the fold of a level area.
+TEST(PolygonSurface, ADitchFollowsItsMeadowOverACrest) {
+    constexpr int kLength = 64;
+    PolycurveData meadow{.attributes = kVertexZ, .areas = true};
+    meadow.StartPart();
+    const auto add = [&](double x, double y, double z) { meadow.Add({x, y}, {.z = z, .presence = kVertexZ}); };
+    const auto crest = [](int y) { return 2.0 * y * (kLength - y) / (kLength * kLength); };
+    for (int y = 0; y <= kLength; ++y) add(0, y, crest(y));
+    add(1, kLength, -1);
+    for (int y = kLength; y >= 0; --y) add(2, y, crest(y));
+    add(1, 0, -1);
+    meadow.ClosePart();
+    double area = 0;
+    EXPECT_EQ(NewPolycurve(std::move(meadow), nullptr)->GetArea3D(&area), S_OK);
+    EXPECT_NEAR(area, 2 * kLength, 2);
+}
+
 TEST(PolygonSurface, DistancesInSpace) {
     const struct {
         const char* name;

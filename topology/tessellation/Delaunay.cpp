@@ -24,10 +24,10 @@ constexpr double kRoundedAngle = 1e-12;
 constexpr uint32_t Next(uint32_t half) { return half % 3 == 2 ? half - 2 : half + 1; }
 constexpr uint32_t Previous(uint32_t half) { return half % 3 == 0 ? half + 2 : half - 1; }
 
-// One of a ring: as it leads from corner to corner, and how far it rises.
+// What goes straight on along a ring: how it leads, how far it rises, and how far the corners between lie above or below that.
 struct Side {
     WKSPoint way;
-    double rise;
+    double rise, bulge;
 };
 
 bool AreParallel(const WKSPoint& a, const WKSPoint& b) {
@@ -169,16 +169,6 @@ public:
         double sharpest = 0;
         for (const uint32_t half : InnerSides()) sharpest = std::max(sharpest, FoldAt(half, heights));
         return sharpest;
-    }
-    std::vector<Side> RingSides(std::span<const double> heights) const {
-        std::vector<Side> sides;
-        for (const uint32_t triangle : inside_) {
-            for (uint32_t half = 3 * triangle; half < 3 * triangle + 3; ++half) {
-                if (TwinOf(half) == kNone)
-                    sides.push_back({WayOf(half), heights[From(Next(half))] - heights[From(half)]});
-            }
-        }
-        return sides;
     }
 
     // Flips inner sides until the surface over the triangles folds as little as it can: at each side by the change of its slope,
@@ -446,31 +436,68 @@ private:
     std::minstd_rand random_;
 };
 
-// False when sides cross, overlap, or run through a point that is not their own.
-bool AddRings(std::span<const int32_t> starts, const Places& places, Mesh& mesh) {
-    std::vector<uint32_t> ring;
-    std::vector<std::pair<uint32_t, uint32_t>> sides;
+using Ring = std::vector<uint32_t>;  // by place
+
+std::vector<Ring> RingsOf(std::span<const int32_t> starts, const Places& places) {
+    std::vector<Ring> rings;
     for (size_t i = 0; i < starts.size(); ++i) {
-        ring.clear();
+        Ring ring;
         const size_t end = i + 1 < starts.size() ? starts[i + 1] : places.byPoint.size();
         for (size_t k = starts[i]; k < end; ++k) {
             const uint32_t place = places.byPoint[k];
             if (place != kNone && (ring.empty() || place != ring.back())) ring.push_back(place);
         }
         while (ring.size() > 1 && ring.back() == ring.front()) ring.pop_back();
-        if (ring.size() < 3) continue;
+        if (ring.size() >= 3) rings.push_back(std::move(ring));
+    }
+    return rings;
+}
+
+// The triangles between the rings, in no order of their own. Nothing when sides cross, overlap, or run through a point that is not
+// their own.
+std::optional<Mesh> MeshWithin(std::span<const Ring> rings, const Places& places) {
+    std::vector<std::pair<uint32_t, uint32_t>> sides;
+    for (const Ring& ring : rings) {
         for (size_t k = 0; k < ring.size(); ++k) sides.push_back(std::minmax({ring[k], ring[(k + 1) % ring.size()]}));
     }
     std::ranges::sort(sides);
-    return std::ranges::all_of(sides, [&](const auto& side) { return mesh.AddSide(side.first, side.second); });
-}
-
-// The triangles between the rings, in no order of their own. Nothing where AddRings fails.
-std::optional<Mesh> MeshWithin(std::span<const int32_t> starts, const Places& places) {
     Mesh mesh(places.at);
-    if (!AddRings(starts, places, mesh)) return std::nullopt;
+    if (!std::ranges::all_of(sides, [&](const auto& side) { return mesh.AddSide(side.first, side.second); })) {
+        return std::nullopt;
+    }
     mesh.RemoveOutside();
     return mesh;
+}
+
+Side SideOver(std::span<const uint32_t> corners, const Places& places) {
+    const uint32_t first = corners.front(), last = corners.back();
+    Side side{places.at[last] - places.at[first], places.heights[last] - places.heights[first], 0};
+    for (const uint32_t corner : corners) {
+        const double ratio = Dot(places.at[corner] - places.at[first], side.way) / SquaredLength(side.way);
+        side.bulge = std::max(side.bulge, std::abs(places.heights[corner] - places.heights[first] - ratio * side.rise));
+    }
+    return side;
+}
+
+std::vector<Side> StraightSides(std::span<const Ring> rings, const Places& places) {
+    const auto goesOn = [&](uint32_t before, uint32_t corner, uint32_t after) {
+        const WKSPoint in = places.at[corner] - places.at[before], out = places.at[after] - places.at[corner];
+        return AreParallel(in, out) && Dot(in, out) > 0;
+    };
+    std::vector<Side> sides;
+    for (Ring ring : rings) {
+        const size_t count = ring.size();
+        size_t turn = 0;
+        while (turn < count && goesOn(ring[(turn + count - 1) % count], ring[turn], ring[(turn + 1) % count])) ++turn;
+        std::ranges::rotate(ring, ring.begin() + static_cast<ptrdiff_t>(turn % count));
+        ring.push_back(ring.front());
+        for (size_t first = 0, last; first < count; first = last) {
+            last = first + 1;
+            while (last < count && goesOn(ring[first], ring[last], ring[last + 1])) ++last;
+            sides.push_back(SideOver(std::span(ring).subspan(first, last - first + 1), places));
+        }
+    }
+    return sides;
 }
 
 // Whether a side is an eave: nearly all that leads along the area, there and back, is parallel to it and rises as it does. `end` is
@@ -478,12 +505,12 @@ std::optional<Mesh> MeshWithin(std::span<const int32_t> starts, const Places& pl
 bool IsEave(const Side& eave, const Side& end, std::span<const Side> sides, double flat) {
     constexpr double kNearlyAll = 0.75;
     double beside = 0, all = 0;
-    for (const auto& [way, rise] : sides) {
+    for (const auto& [way, rise, bulge] : sides) {
         const double ratio = Cross(way, end.way) / Cross(eave.way, end.way);
         all += std::abs(ratio);
         if (!AreParallel(way, eave.way)) continue;
         beside += std::abs(ratio);
-        if (std::abs(rise - ratio * eave.rise) > flat) return false;
+        if (bulge > flat || std::abs(rise - ratio * eave.rise) > flat) return false;
     }
     return beside > kNearlyAll * all;
 }
@@ -509,11 +536,11 @@ void MakeDelaunay(Mesh& mesh, const Places& places) {
 // Roofs, ceilings and terraces fold in one direction, which is that of their eaves. Delaunay's triangles cut across their ridges
 // wherever corners on both sides lie nearer to each other than the ends. So ridges become sides, like those of the rings. False
 // for other surfaces, such as natural ground.
-bool PutInRidges(Mesh& mesh, std::span<const double> heights) {
+bool PutInRidges(Mesh& mesh, std::span<const Ring> rings, const Places& places) {
     constexpr double kSurveyed = 0.15;  // what corners may be off, as a share of the sharpest fold
-    const double flat = kSurveyed * mesh.SharpestFold(heights);
+    const double flat = kSurveyed * mesh.SharpestFold(places.heights);
     if (flat == 0) return false;
-    const std::vector<Side> sides = mesh.RingSides(heights);
+    const std::vector<Side> sides = StraightSides(rings, places);
     const Side longest = std::ranges::max(sides, {}, [](const Side& side) { return SquaredLength(side.way); });
     const Side across =
         std::ranges::max(sides, {}, [&](const Side& side) { return std::abs(Cross(longest.way, side.way)); });
@@ -521,7 +548,7 @@ bool PutInRidges(Mesh& mesh, std::span<const double> heights) {
         if (!IsEave(eave, end, sides, flat)) continue;
         Mesh folded = mesh;
         folded.FlipAlong(eave.way);
-        if (!folded.FoldsOnlyAlong(eave.way, heights, flat)) continue;
+        if (!folded.FoldsOnlyAlong(eave.way, places.heights, flat)) continue;
         folded.CutAlong(eave.way);
         mesh = std::move(folded);
         return true;
@@ -544,9 +571,10 @@ std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint
                                                         std::span<const double> heights,
                                                         std::span<const int32_t> starts) {
     const Places places(points, heights);
-    std::optional<Mesh> mesh = MeshWithin(starts, places);
+    const std::vector<Ring> rings = RingsOf(starts, places);
+    std::optional<Mesh> mesh = MeshWithin(rings, places);
     if (!mesh) return std::nullopt;
-    PutInRidges(*mesh, places.heights);
+    PutInRidges(*mesh, rings, places);
     MakeDelaunay(*mesh, places);
     return TrianglesOf(*mesh, places);
 }
@@ -554,9 +582,10 @@ std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint
 std::optional<FoldedSurface> TriangulateAlongFolds(std::span<const WKSPoint> points, std::span<const double> heights,
                                                    std::span<const int32_t> starts) {
     const Places places(points, heights);
-    std::optional<Mesh> mesh = MeshWithin(starts, places);
+    const std::vector<Ring> rings = RingsOf(starts, places);
+    std::optional<Mesh> mesh = MeshWithin(rings, places);
     if (!mesh) return std::nullopt;
-    const bool foldsAlongEaves = PutInRidges(*mesh, places.heights);
+    const bool foldsAlongEaves = PutInRidges(*mesh, rings, places);
     if (foldsAlongEaves) {
         MakeDelaunay(*mesh, places);
     } else {
