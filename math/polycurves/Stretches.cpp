@@ -16,13 +16,16 @@ PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from
     return RunOf(split.View(), start + ends[0].vertex, start + ends[1].vertex + 1);
 }
 
+void MoveVertexTo(PolycurveData& line, size_t vertex, const PolycurveView& other, size_t otherVertex) {
+    const VertexAttributeRecord values = other.AttributesAt(otherVertex);
+    line.points[vertex] = other.points[otherVertex];
+    if (line.attributes & kVertexZ) line.zs[vertex] = values.z;
+    if (line.attributes & kVertexM) line.ms[vertex] = values.m;
+    if (line.attributes & kVertexID) line.ids[vertex] = values.id;
+}
+
 void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_t vertex) {
-    const size_t end = atTo ? part.points.size() - 1 : 0;
-    const VertexAttributeRecord values = other.AttributesAt(vertex);
-    part.points[end] = other.points[vertex];
-    if (part.attributes & kVertexZ) part.zs[end] = values.z;
-    if (part.attributes & kVertexM) part.ms[end] = values.m;
-    if (part.attributes & kVertexID) part.ids[end] = values.id;
+    MoveVertexTo(part, atTo ? part.points.size() - 1 : 0, other, vertex);
 }
 
 void FillMissing(PolycurveData& line, size_t vertex, VertexAttributeRecord others) {

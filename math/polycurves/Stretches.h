@@ -32,7 +32,8 @@ PolycurveData AsOneLine(const PolycurveView& path);
 PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
                              double tolerance, const Tolerances& tolerances);
 
-// Moves one end of a part, attributes included, onto a vertex of another polycurve.
+// Moves a vertex, or one end of a part, attributes included, onto a vertex of another polycurve.
+void MoveVertexTo(PolycurveData& line, size_t vertex, const PolycurveView& other, size_t otherVertex);
 void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_t vertex);
 
 // Gives a vertex the values that it lacks.

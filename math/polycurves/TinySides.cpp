@@ -1,5 +1,7 @@
 #include "math/polycurves/TinySides.h"
 
+#include "math/polycurves/Stretches.h"
+
 namespace ZEPH {
 
 // How far a segment has left its tangent at one end, to that side, when it has gone this way from there.
@@ -11,10 +13,12 @@ static double RiseOf(const PolySegment& segment, int end, double way, const WKSP
     });
 }
 
-// At a side between two that go on from each other, the parallel of one runs on beside the other as far as the mitre reaches.
-// Where it comes to lie outside of that one's parallel by more than the side is long, the offset is better without the side.
-static bool Misleads(const PolySegment& before, const PolySegment& side, const PolySegment& after, double distance,
-                     const Tolerances& tolerances) {
+// Of a side that would lead the offset astray, the end in which its neighbours are to meet: the one farther out, so that the offset
+// comes no nearer. Only sides between two that go on from each other do so. One that turns back would lead it round the other side.
+// At others, the parallel of one neighbour runs on beside the other as far as the mitre reaches. Where it comes to lie outside of
+// that one's parallel by more than the side is long, the offset is better without the side.
+static std::optional<int> EndThatStays(const PolySegment& before, const PolySegment& side, const PolySegment& after,
+                                       const OffsetStyle& style, const Tolerances& tolerances) {
     constexpr double kFarLonger = 10, kSlightTurn = 0.1, kTurnsBack = -0.3;
     const double length = Distance(side.from, side.to);
     const auto directionOf = [&](const PolySegment& segment, int end) {
@@ -23,35 +27,37 @@ static bool Misleads(const PolySegment& before, const PolySegment& side, const P
         });
     };
     const WKSPoint arriving = directionOf(before, 1), leaving = directionOf(after, 0);
-    if (!(Dot(arriving, leaving) > 0 && std::abs(Cross(arriving, leaving)) < kSlightTurn)) return false;
-    const WKSPoint along = Unit(side.to - side.from), aside = std::copysign(1, distance) * RightNormal(arriving);
+    if (!(Dot(arriving, leaving) > 0 && std::abs(Cross(arriving, leaving)) < kSlightTurn)) return std::nullopt;
+    const WKSPoint along = Unit(side.to - side.from), aside = std::copysign(1, style.distance) * RightNormal(arriving);
     const double cosine = Dot(arriving, along), sine = Dot(aside, along);
-    if (cosine < kTurnsBack) return true;  // the mitre reaches out by several times the distance
-    const double mitre = std::abs(distance * sine) / (1 + cosine);
+    const int outer = sine > 0 ? 1 : 0;
+    if (cosine < kTurnsBack) return outer;
+    const bool hasMitres = style.limit > std::abs(style.distance);
+    if (!hasMitres || (before.IsLine() && after.IsLine())) return std::nullopt;
+    const double mitre = std::abs(style.distance * sine) / (1 + cosine);
     const double rise = RiseOf(after, 0, mitre, aside, tolerances) - RiseOf(before, 1, mitre, aside, tolerances);
-    return length < (sine > 0 ? rise : -rise);
+    return length < (outer ? rise : -rise) ? std::optional(outer) : std::nullopt;
 }
 
-std::optional<PolycurveData> WithoutTinySides(const PolycurveView& view, double distance,
+std::optional<PolycurveData> WithoutTinySides(const PolycurveView& view, const OffsetStyle& style,
                                               const Tolerances& tolerances) {
     constexpr double kTiny = 0.05;  // of the distance
     std::optional<PolycurveData> result;
-    if (!view.HasCurves()) return result;
     for (const PolySegment& side : Segments(view)) {
         const double length = Distance(side.from, side.to);
-        if (!side.IsLine() || !(length > 0 && length <= kTiny * std::abs(distance))) continue;
+        if (!side.IsLine() || !(length > 0 && length <= kTiny * std::abs(style.distance))) continue;
         const size_t first = view.PartStart(side.part), last = view.PartEnd(side.part) - 1;
         const bool isClosed = view.points[first] == view.points[last];
         if (!isClosed && (side.index == 0 || side.isLast)) continue;
         const PolySegment before = SegmentFrom(view, side.index == 0 ? last - 1 : side.vertex - 1),
                           after = SegmentFrom(view, side.isLast ? first : side.vertex + 1);
-        if ((before.IsLine() && after.IsLine()) || !Misleads(before, side, after, distance, tolerances)) continue;
+        const std::optional<int> end = EndThatStays(before, side, after, style, tolerances);
+        if (!end) continue;
         if (!result) result = CopyOf(view);
-        const size_t moved = before.IsLine() ? side.vertex : side.vertex + 1;
-        result->points[moved] = before.IsLine() ? side.to : side.from;
-        if (isClosed && (moved == first || moved == last)) {
-            result->points[first] = result->points[last] = result->points[moved];
-        }
+        const size_t kept = side.vertex + *end, moved = side.vertex + 1 - *end;
+        MoveVertexTo(*result, moved, view, kept);
+        if (isClosed && moved == first) MoveVertexTo(*result, last, view, kept);
+        if (isClosed && moved == last) MoveVertexTo(*result, first, view, kept);
     }
     return result;
 }

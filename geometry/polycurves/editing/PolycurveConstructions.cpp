@@ -72,9 +72,7 @@ PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops,
         else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
         if (simple) source = simple->View();
     }
-    std::optional<PolycurveData> withoutTiny;
-    const bool hasMitres = style.limit > std::abs(style.distance);
-    if (hasMitres) withoutTiny = WithoutTinySides(source, style.distance, tolerances);
+    const std::optional<PolycurveData> withoutTiny = WithoutTinySides(source, style, tolerances);
     if (withoutTiny) source = withoutTiny->View();
     return withoutLoops ? operators::OffsetWithoutLoopsOf(source, style, tolerances, reference)
                         : OffsetOf(source, style, tolerances);
