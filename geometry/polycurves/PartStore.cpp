@@ -52,19 +52,9 @@ void PartStore::CopyBorrowed() {
 
 const PolycurveView& PartStore::View() {
     if (!HasObjects()) return view_;  // several threads may ask at once
-    const bool isHeld = companions_ && companions_->reader.use_count() > 1;
-    if (!isHeld) TakeNotice();
+    TakeNotice();
     if (arrays_ != Arrays::Current || IsAlone()) Read();
     return view_;
-}
-
-std::shared_ptr<const void> PartStore::HoldView() {
-    if (!HasObjects()) return nullptr;
-    View();
-    if (!hasOpenParts_) return nullptr;
-    std::shared_ptr<const void>& reader = GetCompanions().reader;
-    if (!reader) reader = std::make_shared<const char>();
-    return reader;
 }
 
 PolycurveView PartStore::ViewOfAll() {

@@ -10,7 +10,6 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <optional>
 
 #include "geometry/base/Membership.h"
@@ -55,9 +54,6 @@ public:
     // With the attributes that the polycurve is aware of. Lives until the polycurve is changed. Where segments of a part do
     // not meet, the view begins a new part.
     const PolycurveView& View();
-    // As long as anybody keeps the answer, View() takes no further look at what callers hold. Where geometries share segments, a
-    // look at one of them can change another, whose arrays somebody is reading.
-    std::shared_ptr<const void> HoldView();
     // For edits: with the values of all attributes. Those that the polycurve is not aware of are hidden, but go with their
     // vertices. They may be in sight elsewhere, as parts can stand in several polycurves, and here again later.
     PolycurveView ViewOfAll();
@@ -235,7 +231,6 @@ private:
     void CountAll();
     struct Companions {
         std::unique_ptr<const Companion> inSpace, closed, simple;
-        std::shared_ptr<const void> reader;  // others keep it, too, while they hold the view
     };
     Companions& GetCompanions() {
         if (!companions_) companions_ = std::make_unique<Companions>();

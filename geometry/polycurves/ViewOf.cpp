@@ -59,10 +59,7 @@ static PolycurveData DataOf(IZEPHShape3& shape) {
 }
 
 GeometryView ViewOf(IGeometry& geometry) {
-    if (PolyBase* const own = OwnPolycurve(&geometry)) {
-        auto held = own->Parts().HoldView();
-        return GeometryView(WithoutGaps(*own).View(), std::move(held));
-    }
+    if (PolyBase* const own = OwnPolycurve(&geometry)) return GeometryView(WithoutGaps(*own).View());
     if (PathBase* const own = OwnPath(&geometry)) return ViewWithoutGaps(*own);
     if (const auto path = Query<IPath>(&geometry)) return GeometryView(DataOf(*path));
     if (const auto segment = Query<ISegment>(&geometry)) return GeometryView(DataOf(*segment));

@@ -5,8 +5,6 @@
 
 #pragma once
 
-#include <memory>
-
 #include "math/polycurves/PolycurveData.h"
 #include "zeph/Geometry.h"
 
@@ -15,8 +13,7 @@ namespace ZEPH {
 // A view that may hold its arrays itself.
 class GeometryView : public PolycurveView {
 public:
-    explicit GeometryView(const PolycurveView& view, std::shared_ptr<const void> held = nullptr)
-        : PolycurveView(view), held_(std::move(held)) {}
+    explicit GeometryView(const PolycurveView& view) : PolycurveView(view) {}
     explicit GeometryView(PolycurveData data) : storage_(std::move(data)) {
         static_cast<PolycurveView&>(*this) = storage_.View();
     }
@@ -25,12 +22,11 @@ public:
 
 private:
     PolycurveData storage_;
-    std::shared_ptr<const void> held_;  // the view of a polycurve
 };
 
 // Of a polyline, polygon, path, ring, segment or envelope, of any implementation. Over gaps in
-// rings, lines lead. Whatever else is the library's own is not copied: the view lives until the geometry is changed, and that of
-// a path until it is asked again. Throws FailedCall for other geometries.
+// rings, lines lead. Whatever else is the library's own is not copied: the view lives until the geometry is asked or changed
+// again. Throws FailedCall for other geometries.
 GeometryView ViewOf(IGeometry& geometry);
 
 }  // namespace ZEPH

@@ -4,8 +4,6 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/Path.h"
-#include "geometry/points/Point.h"
-#include "geometry/polycurves/PolyBase.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -36,21 +34,6 @@ TEST(ViewOf, TakesACallersOwnPath) {
     const auto geometry = RequiredInterface<IGeometry>(&path);
     const GeometryView view = ViewOf(*geometry);
     EXPECT_EQ(std::vector(view.points.begin(), view.points.end()), std::vector(std::begin(way), std::end(way)));
-}
-
-// A question about two networks reads both, and a look at one can change streets that are in the other, too.
-TEST(ViewOf, StaysWhileItIsRead) {
-    const auto streets = FromText("MULTILINESTRING ((0 0, 1 0), (5 0, 6 0))");
-    PolyBase& own = *OwnPolycurve(streets.Get());
-    ComPtr<ISegment> street;
-    Check(own.GetSegment(0, street.Receive()));
-    {
-        const GeometryView view = ViewOf(*streets);
-        Check(street->PutToPoint(Create<Point>(WKSPoint{1, 8}).Get()));
-        EXPECT_EQ(own.Extent().yMax, 0);
-        EXPECT_EQ(view.points[1], (WKSPoint{1, 0}));
-    }
-    EXPECT_EQ(own.Extent().yMax, 8);
 }
 
 }  // namespace ZEPH

@@ -32,13 +32,9 @@ PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(Geomet
     switch (type_) {
         case Type::Point: point_ = Own<Point>(geometry_); break;
         case Type::Multipoint: multipoint_ = Own<Multipoint>(geometry_); break;
-        case Type::Polyline:
-            polycurve_ = Own<Polyline>(geometry_);
-            if (polycurve_) heldView_ = polycurve_->Parts().HoldView();
-            break;
+        case Type::Polyline: polycurve_ = Own<Polyline>(geometry_); break;
         case Type::Polygon:
             if (Polygon* const own = Own<Polygon>(geometry_)) {
-                heldView_ = own->Parts().HoldView();
                 polycurve_ = &own->AsArea();
                 geometry_ = polycurve_->This();
             }
@@ -74,9 +70,9 @@ Operand::Operand(const PlanarForm& form) : type_(form.Type()) {
         view_.points = multipoint->Points().Vertices().positions;
     } else if (PolyBase* const polycurve = form.OwnPolycurve()) {
         polycurve_ = polycurve;
-        view_ = polycurve->View();
         extent_ = polycurve->Extent();
         keptSlot_ = &polycurve->Parts().Index();
+        view_ = polycurve->View();  // last, as each look may read anew what callers have in hand
     } else if (type_ == Type::Point) {
         point_ = PositionOf(RequiredInterface<IPoint>(form.Get()).Get());
         if (!IsEmpty(point_)) view_.points = {&point_, 1};

@@ -40,7 +40,6 @@ private:
     Point* point_ = nullptr;
     Multipoint* multipoint_ = nullptr;
     PolyBase* polycurve_ = nullptr;
-    std::shared_ptr<const void> heldView_;  // of the polycurve
     ComPtr<IGeometry> footprint_;
     ComPtr<ISpatialReference> heldReference_;
 };
