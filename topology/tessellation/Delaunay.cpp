@@ -537,7 +537,7 @@ void MakeDelaunay(Mesh& mesh, const Places& places) {
 // wherever corners on both sides lie nearer to each other than the ends. So ridges become sides, like those of the rings. False
 // for other surfaces, such as natural ground.
 bool PutInRidges(Mesh& mesh, std::span<const Ring> rings, const Places& places) {
-    constexpr double kSurveyed = 0.15;  // what corners may be off, as a share of the sharpest fold
+    constexpr double kSurveyed = 0.25;  // what corners may be off, as a share of the sharpest fold
     const double flat = kSurveyed * mesh.SharpestFold(places.heights);
     if (flat == 0) return false;
     const std::vector<Side> sides = StraightSides(rings, places);
