@@ -43,15 +43,22 @@ TEST(PolygonSurface, MeasuresInSpace) {
         EXPECT_EQ(ToText(centroid), c.centroid);
     }
     double area = 0;
-    // Not quite upright, with two corners above each other.
-    const std::pair<const char*, double> surveyedWalls[] = {
+    // A small hole that is not quite on its roof, and two roofs askew to each other.
+    // Walls that are not quite upright, with two corners above each other.
+    const std::pair<const char*, double> surveyed[] = {
+        {"POLYGON Z ((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0),"
+         " (1 4 0.75, 1.125 4 0.84375, 1.125 4.125 0.859375, 1 4.125 0.75, 1 4 0.75))",
+         160 - 1.25 / 64},
+        {"MULTIPOLYGON Z (((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0)),"
+         " ((20 6 0, 26 14 0, 32 22 0, 36 19 12, 40 16 0, 28 0 0, 24 3 12, 20 6 0)))",
+         160 + 520},
         {"POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))", 8},
         {"POLYGON Z ((0 0.4 2, 0.3 0 2, 0.6 0.4 2, 0.6 0.402 0, 0.3 0 0, 0 0.402 0, 0 0.4 2))", 2},
         {"POLYGON Z ((0 0 0, 0 0 3, 0.4 0.02 3, 0.4 0.02 1.5, 1 0.01 1.5, 1 0.01 0, 0 0 0))", 2.1},
     };
-    for (const auto& [wall, right] : surveyedWalls) {
-        EXPECT_EQ(Query<IArea3D>(FromText(wall))->GetArea3D(&area), S_OK);
-        EXPECT_NEAR(area, right, 5e-3) << wall;
+    for (const auto& [surface, right] : surveyed) {
+        EXPECT_EQ(Query<IArea3D>(FromText(surface))->GetArea3D(&area), S_OK);
+        EXPECT_NEAR(area, right, 5e-3) << surface;
     }
     EXPECT_EQ(Query<IArea3D>(FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"))->GetArea3D(&area), GEOMETRY_E_NOT_Z_AWARE);
 }

@@ -88,10 +88,10 @@ public:
     }
 
     // Puts in a ring's side. False when another one crosses or covers it, or a point lies on it.
-    bool AddSide(uint32_t from, uint32_t to) {
+    bool AddSide(uint32_t from, uint32_t to, uint32_t ring) {
         const uint32_t half = Connect(from, to);
-        if (half == kNone || halves_[half].isSide) return false;
-        halves_[half].isSide = halves_[TwinOf(half)].isSide = true;
+        if (half == kNone || halves_[half].IsSide()) return false;
+        halves_[half].ring = halves_[TwinOf(half)].ring = ring;
         return true;
     }
 
@@ -108,22 +108,55 @@ public:
             for (uint32_t half = 3 * triangle; half < 3 * triangle + 3; ++half) {
                 const uint32_t twin = TwinOf(half);
                 if (twin == kNone || places[twin / 3] != kUnknown) continue;
-                places[twin / 3] = (places[triangle] == kInside) != halves_[half].isSide ? kInside : kOutside;
+                places[twin / 3] = (places[triangle] == kInside) != halves_[half].IsSide() ? kInside : kOutside;
                 open.push_back(twin / 3);
             }
         }
         for (const uint32_t triangle : inside_) {
             for (uint32_t half = 3 * triangle; half < 3 * triangle + 3; ++half) {
-                if (halves_[half].isSide) halves_[half].twin = kNone;
+                if (halves_[half].IsSide()) halves_[half].twin = kNone;
             }
         }
+    }
+
+    // What hangs together, with the rings about it.
+    struct Area {
+        std::vector<uint32_t> triangles, rings;
+    };
+    std::vector<Area> Areas() const {
+        std::vector<Area> areas;
+        std::vector<bool> isKnown(halves_.size() / 3);
+        for (const uint32_t first : inside_) {
+            if (isKnown[first]) continue;
+            auto& [triangles, rings] = areas.emplace_back();
+            triangles.push_back(first);
+            isKnown[first] = true;
+            for (size_t i = 0; i < triangles.size(); ++i) {
+                for (uint32_t half = 3 * triangles[i]; half < 3 * triangles[i] + 3; ++half) {
+                    const uint32_t twin = TwinOf(half);
+                    if (twin == kNone) {
+                        rings.push_back(halves_[half].ring);
+                    } else if (!isKnown[twin / 3]) {
+                        triangles.push_back(twin / 3);
+                        isKnown[twin / 3] = true;
+                    }
+                }
+            }
+            std::ranges::sort(rings);
+            rings.erase(std::ranges::unique(rings).begin(), rings.end());
+        }
+        return areas;
     }
 
     // Flips inner sides until none asks for it, or `left` flips are done. `asks` is told a half-edge, the ends of its side, and
     // the corners to its right and left.
     template <class Asks>
     void FlipInside(size_t left, Asks&& asks) {
-        open_ = InnerSides();
+        FlipWithin(inside_, left, asks);
+    }
+    template <class Asks>
+    void FlipWithin(std::span<const uint32_t> area, size_t left, Asks&& asks) {
+        open_ = InnerSides(area);
         std::ranges::sort(open_, {}, [&](uint32_t half) { return std::pair(From(half), From(TwinOf(half))); });
         while (!open_.empty() && left > 0) {
             const uint32_t half = open_.back(), twin = TwinOf(half);
@@ -139,35 +172,37 @@ public:
 
     // Flips inner sides until the triangles are Delaunay as the area looks when it is compressed along a direction. So they join
     // corners that lie behind each other, such as the ends of a ridge, however long it is.
-    void FlipAlong(const WKSPoint& direction) {
+    void FlipAlong(const WKSPoint& direction, std::span<const uint32_t> area) {
         constexpr size_t kMostFlips = 20;  // for each point
         constexpr double kCompressed = 1e-3;
         const auto seen = [&](uint32_t point) {
             const WKSPoint way = At(point) - At(0);
             return WKSPoint{kCompressed * Dot(direction, way), Cross(direction, way)};
         };
-        FlipInside(kMostFlips * vertices_.size(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
+        const auto isBetter = [&](uint32_t, uint32_t a, uint32_t b, uint32_t right, uint32_t left) {
             return Excess(seen(a), seen(b), seen(right), seen(left)) > kRoundedAngle && IsConvex(a, b, right, left);
-        });
+        };
+        FlipWithin(area, kMostFlips * area.size(), isBetter);
     }
+    void FlipAlong(const WKSPoint& direction) { FlipAlong(direction, std::vector(inside_)); }
     // Whether the surface is flat across all inner sides but those that run along a direction.
     bool FoldsOnlyAlong(const WKSPoint& direction, std::span<const double> heights, double flat) const {
-        return std::ranges::all_of(InnerSides(), [&](uint32_t half) {
+        return std::ranges::all_of(InnerSides(inside_), [&](uint32_t half) {
             return AreParallel(direction, WayOf(half)) || FoldAt(half, heights) <= flat;
         });
     }
-    // Parts the triangles on both sides of what runs along a direction.
-    void CutAlong(const WKSPoint& direction) {
-        for (const uint32_t half : InnerSides()) {
-            if (AreParallel(direction, WayOf(half))) {
-                halves_[TwinOf(half)].twin = kNone;
-                halves_[half].twin = kNone;
-            }
+    // Parts the triangles on both sides of what runs along a direction, or ends at a corner of a hole.
+    void CutAlong(const WKSPoint& direction, std::span<const uint32_t> area, const std::vector<bool>& isOfHole) {
+        for (const uint32_t half : InnerSides(area)) {
+            const uint32_t twin = TwinOf(half);
+            if (!isOfHole[From(half)] && !isOfHole[From(twin)] && !AreParallel(direction, WayOf(half))) continue;
+            halves_[twin].twin = kNone;
+            halves_[half].twin = kNone;
         }
     }
     double SharpestFold(std::span<const double> heights) const {
         double sharpest = 0;
-        for (const uint32_t half : InnerSides()) sharpest = std::max(sharpest, FoldAt(half, heights));
+        for (const uint32_t half : InnerSides(inside_)) sharpest = std::max(sharpest, FoldAt(half, heights));
         return sharpest;
     }
 
@@ -205,6 +240,18 @@ public:
     }
     bool IsBetterFlipped(uint32_t a, uint32_t b, uint32_t right, uint32_t left) const {
         return Excess(At(a), At(b), At(right), At(left)) > kRoundedAngle && IsConvex(a, b, right, left);
+    }
+
+    // Of the surface over a position; not a number outside.
+    double HeightOver(const WKSPoint& p, std::span<const double> heights) const {
+        for (const uint32_t triangle : inside_) {
+            const auto [a, b, c] = CornersOf(triangle);
+            if (Turn(a, b, p) < 0 || Turn(b, c, p) < 0 || Turn(c, a, p) < 0) continue;
+            const WKSPoint toB = At(b) - At(a), toC = At(c) - At(a), toP = p - At(a);
+            const double ofB = Cross(toP, toC) / Cross(toB, toC), ofC = Cross(toB, toP) / Cross(toB, toC);
+            return heights[a] + ofB * (heights[b] - heights[a]) + ofC * (heights[c] - heights[a]);
+        }
+        return kNoValue;
     }
 
     std::vector<Corners> Inside() const {
@@ -246,7 +293,9 @@ private:
     struct Half {
         uint32_t from = kNone;
         uint32_t twin = kNone;  // the same edge, seen from the other triangle
-        bool isSide = false;    // of a ring
+        uint32_t ring = kNone;  // whose side it is
+
+        bool IsSide() const { return ring != kNone; }
     };
 
     const WKSPoint& At(uint32_t point) const { return vertices_[point].at; }
@@ -257,9 +306,9 @@ private:
         return {From(3 * triangle), From(3 * triangle + 1), From(3 * triangle + 2)};
     }
     // One half-edge of each side between two triangles.
-    std::vector<uint32_t> InnerSides() const {
+    std::vector<uint32_t> InnerSides(std::span<const uint32_t> area) const {
         std::vector<uint32_t> sides;
-        for (const uint32_t triangle : inside_) {
+        for (const uint32_t triangle : area) {
             for (uint32_t half = 3 * triangle; half < 3 * triangle + 3; ++half) {
                 if (TwinOf(half) != kNone && From(half) < From(TwinOf(half))) sides.push_back(half);
             }
@@ -270,7 +319,8 @@ private:
         const uint32_t twin = TwinOf(half);
         return std::abs(Above(From(half), From(twin), From(Previous(twin)), From(Previous(half)), heights));
     }
-    int Turn(uint32_t a, uint32_t b, uint32_t point) const { return Orientation(At(a), At(b), At(point)); }
+    int Turn(uint32_t a, uint32_t b, const WKSPoint& p) const { return Orientation(At(a), At(b), p); }
+    int Turn(uint32_t a, uint32_t b, uint32_t point) const { return Turn(a, b, At(point)); }
 
     void Join(uint32_t half, uint32_t twin) {
         halves_[half].twin = twin;
@@ -362,7 +412,7 @@ private:
         // are kept from the beginning on, those to the left from the end on.
         std::vector<uint32_t> atRight{half}, atLeft{Previous(half)};
         for (uint32_t crossed = Next(half);;) {
-            if (halves_[crossed].isSide) return kNone;
+            if (halves_[crossed].IsSide()) return kNone;
             const uint32_t twin = TwinOf(crossed), ahead = Previous(twin);
             const int turn = Turn(from, to, From(ahead));
             if (turn == 0 && From(ahead) != to) return kNone;
@@ -423,7 +473,7 @@ private:
         }
         for (uint32_t i = 0; i < count; ++i) {
             const uint32_t half = TwinOf(outside + i);
-            halves_[half].isSide = halves_[row[i]].isSide;
+            halves_[half].ring = halves_[row[i]].ring;
             Join(half, TwinOf(row[i]));  // what borders the area on both sides finds its new twin there
         }
         return TwinOf(outside + count);
@@ -456,14 +506,18 @@ std::vector<Ring> RingsOf(std::span<const int32_t> starts, const Places& places)
 // The triangles between the rings, in no order of their own. Nothing when sides cross, overlap, or run through a point that is not
 // their own.
 std::optional<Mesh> MeshWithin(std::span<const Ring> rings, const Places& places) {
-    std::vector<std::pair<uint32_t, uint32_t>> sides;
-    for (const Ring& ring : rings) {
-        for (size_t k = 0; k < ring.size(); ++k) sides.push_back(std::minmax({ring[k], ring[(k + 1) % ring.size()]}));
+    std::vector<std::array<uint32_t, 3>> sides;
+    for (uint32_t i = 0; i < rings.size(); ++i) {
+        const Ring& ring = rings[i];
+        for (size_t k = 0; k < ring.size(); ++k) {
+            const auto [from, to] = std::minmax({ring[k], ring[(k + 1) % ring.size()]});
+            sides.push_back({from, to, i});
+        }
     }
     std::ranges::sort(sides);
     Mesh mesh(places.at);
-    if (!std::ranges::all_of(sides, [&](const auto& side) { return mesh.AddSide(side.first, side.second); })) {
-        return std::nullopt;
+    for (const auto& [from, to, ring] : sides) {
+        if (!mesh.AddSide(from, to, ring)) return std::nullopt;
     }
     mesh.RemoveOutside();
     return mesh;
@@ -533,27 +587,89 @@ void MakeDelaunay(Mesh& mesh, const Places& places) {
     mesh.FlipInside(kMostChoices * byPoint.size(), isHigher);
 }
 
-// Roofs, ceilings and terraces fold in one direction, which is that of their eaves. Delaunay's triangles cut across their ridges
-// wherever corners on both sides lie nearer to each other than the ends. So ridges become sides, like those of the rings. False
-// for other surfaces, such as natural ground.
-bool PutInRidges(Mesh& mesh, std::span<const Ring> rings, const Places& places) {
-    constexpr double kSurveyed = 0.25;  // what corners may be off, as a share of the sharpest fold
-    const double flat = kSurveyed * mesh.SharpestFold(places.heights);
-    if (flat == 0) return false;
-    const std::vector<Side> sides = StraightSides(rings, places);
-    const Side longest = std::ranges::max(sides, {}, [](const Side& side) { return SquaredLength(side.way); });
-    const Side across =
-        std::ranges::max(sides, {}, [&](const Side& side) { return std::abs(Cross(longest.way, side.way)); });
-    for (const auto& [eave, end] : {std::pair(longest, across), std::pair(across, longest)}) {
-        if (!IsEave(eave, end, sides, flat)) continue;
-        Mesh folded = mesh;
-        folded.FlipAlong(eave.way);
-        if (!folded.FoldsOnlyAlong(eave.way, places.heights, flat)) continue;
-        folded.CutAlong(eave.way);
-        mesh = std::move(folded);
-        return true;
+// A surface that folds along its eaves alone, as its outline tells it.
+class Roof {
+public:
+    // The mesh is that of all rings: of one alone, it is the roof's own.
+    static std::optional<Roof> Over(size_t outline, std::span<const Ring> rings, const Mesh& mesh,
+                                    const Places& places) {
+        if (rings.size() == 1) return In(mesh, rings, places);
+        std::vector<WKSPoint> corners;
+        std::vector<double> zs;
+        for (const uint32_t place : rings[outline]) {
+            corners.push_back(places.at[place]);
+            zs.push_back(places.heights[place]);
+        }
+        const Places own(corners, zs);
+        const std::vector<Ring> ownRings = RingsOf(std::array{0}, own);
+        const std::optional<Mesh> ownMesh = MeshWithin(ownRings, own);
+        return ownMesh ? In(*ownMesh, ownRings, own) : std::nullopt;
     }
-    return false;
+
+    const WKSPoint& Eave() const { return eave_; }
+    bool Holds(const Ring& hole, const Places& places) const {
+        return std::ranges::all_of(hole, [&](uint32_t place) {
+            return std::abs(mesh_.HeightOver(places.at[place], heights_) - places.heights[place]) <= flat_;
+        });
+    }
+
+private:
+    Roof(const WKSPoint& eave, Mesh&& mesh, std::span<const double> heights, double flat)
+        : eave_(eave), mesh_(std::move(mesh)), heights_(heights.begin(), heights.end()), flat_(flat) {}
+
+    static std::optional<Roof> In(const Mesh& mesh, std::span<const Ring> rings, const Places& places) {
+        constexpr double kSurveyed = 0.25;  // what corners may be off, as a share of the sharpest fold
+        const double flat = kSurveyed * mesh.SharpestFold(places.heights);
+        if (flat == 0) return std::nullopt;
+        const std::vector<Side> sides = StraightSides(rings, places);
+        const Side longest = std::ranges::max(sides, {}, [](const Side& side) { return SquaredLength(side.way); });
+        const Side across =
+            std::ranges::max(sides, {}, [&](const Side& side) { return std::abs(Cross(longest.way, side.way)); });
+        for (const auto& [eave, end] : {std::pair(longest, across), std::pair(across, longest)}) {
+            if (!IsEave(eave, end, sides, flat)) continue;
+            Mesh folded = mesh;
+            folded.FlipAlong(eave.way);
+            if (folded.FoldsOnlyAlong(eave.way, places.heights, flat)) {
+                return Roof(eave.way, std::move(folded), places.heights, flat);
+            }
+        }
+        return std::nullopt;
+    }
+
+    WKSPoint eave_;
+    Mesh mesh_;
+    std::vector<double> heights_;
+    double flat_;
+};
+
+double SizeOf(const Ring& ring, const Places& places) {
+    WKSEnvelope box = kEmptyEnvelope;
+    for (const uint32_t place : ring) box = Union(box, places.at[place]);
+    return Width(box) + Height(box);
+}
+
+// Roofs, ceilings and terraces fold in one direction, which is that of their eaves. Delaunay's triangles cut across their ridges
+// wherever corners on both sides lie nearer to each other than the ends. So corners are joined that lie behind each other, and
+// ridges become sides, like those of the rings. Windows and chimneys are part of a roof if all their corners lie on it. False if no
+// area is a roof, but natural ground for instance.
+bool PutInRidges(Mesh& mesh, std::span<const Ring> rings, const Places& places) {
+    bool hasRidges = false;
+    std::vector<bool> isOfHole(places.at.size());
+    for (const auto& [triangles, around] : mesh.Areas()) {
+        const uint32_t outline =
+            around.size() == 1 ? around[0]
+                               : std::ranges::max(around, {}, [&](uint32_t i) { return SizeOf(rings[i], places); });
+        const std::optional<Roof> roof = Roof::Over(outline, rings, mesh, places);
+        const auto isPartOfRoof = [&](uint32_t i) { return i == outline || roof->Holds(rings[i], places); };
+        if (!roof || !std::ranges::all_of(around, isPartOfRoof)) continue;
+        for (const uint32_t i : around) {
+            for (const uint32_t place : rings[i]) isOfHole[place] = i != outline;
+        }
+        mesh.FlipAlong(roof->Eave(), triangles);
+        mesh.CutAlong(roof->Eave(), triangles, isOfHole);
+        hasRidges = true;
+    }
+    return hasRidges;
 }
 
 // By the points as they were given.

@@ -364,8 +364,8 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     }
 }
 
-// None where a hole in bent ground lies off them, as then the outline does not tell enough of it. A hole that is half as wide as a
-// level area is its other edge, such as the floor of a pit.
+// The outline of a roof tells all of it, wherever its chimneys end. Other bent ground has none where a hole lies off them, as then
+// its outline does not tell enough. A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
     if (!AreFew(area.ring) || polygon_.points.size() > kVeryMany) return {};
@@ -385,13 +385,10 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         return Triangles(rings);
     }
     Triangles made(rings);
-    constexpr double kSurveyed = 0.1;  // of the rise: windows are measured as roughly as the roof
-    const Plane& plane = area.plane;
-    const double allowed =
-        std::max(plane.tolerance, made.foldAlongEaves ? kSurveyed * (plane.highest - plane.lowest) : 0);
+    if (made.foldAlongEaves) return made;
     const auto isOff = [&](const PolycurveView& hole) {
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > allowed) return true;
+            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > area.plane.tolerance) return true;
         }
         return false;
     };
