@@ -178,13 +178,15 @@ HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
     if (!(std::abs(mapping.Skew()) <= kMostSkew && std::abs(xScale - yScale) <= kNegligible)) {
         return Report<IAffineTransformation2D>(kNoUniformScale);
     }
+    const double scale = (xScale + yScale) / 2;
+    const bool isShift = std::abs(rotation) <= kNegligible && std::abs(scale - 1) <= kNegligible;
     return AtBoundary([&] {
         const auto projected = [&](const WKSPoint& p) {
             const auto point = NewPoint(p, reference_.Get());
             Check(point->Project(target));
             return PositionOf(point.Get());
         };
-        if (std::abs(rotation) <= kNegligible) {
+        if (isShift) {
             const WKSPoint from = projected(origin_), to = projected(origin_ + WKSPoint{mapping.m20, mapping.m21});
             if (IsEmpty(from) || IsEmpty(to)) return S_FALSE;
             Reset();
@@ -194,7 +196,6 @@ HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
             const auto fixed = mapping.FixedPoint();
             const WKSPoint center = fixed ? projected(*fixed) : kEmptyPoint;
             if (IsEmpty(center)) return Report<IAffineTransformation2D>(kUndefined);
-            const double scale = (xScale + yScale) / 2;
             Reset();
             SetForward(Affine2::About(center, Affine2::Rotate(rotation).Then(Affine2::Scale(scale, scale))));
         }

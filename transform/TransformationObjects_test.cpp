@@ -127,16 +127,22 @@ TEST(AffineTransformation2D, InAnotherReferenceItTurnsAboutTheSamePosition) {
     ComPtr<ISpatialReference> zone32, zone33;
     SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32632, zone32.Receive());
     SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32633, zone33.Receive());
-    const auto pivot = Create<Point>(WKSPoint{700000, 5600000}, zone32.Get());
     const auto turn = Create<AffineTransformation2D>();
-    turn->PutSpatialReference(zone32.Get());
-    turn->Move(-700000, -5600000);
-    turn->Rotate(pi / 3);
-    turn->Scale(2, 2);
-    turn->Move(700000, 5600000);
-    EXPECT_EQ(turn->Project(zone33.Get()), S_OK);
-    pivot->Project(zone33.Get());
-    EXPECT_LT(Distance(Mapped(*turn, pivot->Position()), pivot->Position()), 1e-6);
+    for (const double angle : {0.0, pi / 3}) {
+        const auto pivot = Create<Point>(WKSPoint{700000, 5600000}, zone32.Get());
+        turn->Reset();
+        turn->PutSpatialReference(zone32.Get());
+        turn->Move(-700000, -5600000);
+        turn->Rotate(angle);
+        turn->Scale(2, 2);
+        turn->Move(700000, 5600000);
+        EXPECT_EQ(turn->Project(zone33.Get()), S_OK);
+        pivot->Project(zone33.Get());
+        EXPECT_LT(Distance(Mapped(*turn, pivot->Position()), pivot->Position()), 1e-6);
+        double scale = 0;
+        EXPECT_EQ(turn->GetXScale(&scale), S_OK);
+        EXPECT_NEAR(scale, 2, 1e-12);
+    }
     turn->Scale(1, 2);
     EXPECT_EQ(turn->Project(zone32.Get()), E_FAIL);
 }

@@ -83,7 +83,8 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PostMultiply(IAffineTransformation2D* other) = 0;  // this one first, then the other
     virtual HRESULT PreMultiply(IAffineTransformation2D* other) = 0;   // the other first
     virtual HRESULT IsReversing(VARIANT_BOOL* reversing) = 0;          // turns clockwise into counter-clockwise
-    virtual HRESULT Project(ISpatialReference* target) = 0;  // keeps turn, scale, fixed point; without turn, the shift
+    // Keeps turn, scale and the fixed point. A mere shift becomes what it is at the origin (see PutOrigin).
+    virtual HRESULT Project(ISpatialReference* target) = 0;
 };
 
 struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTransformation2D> {
