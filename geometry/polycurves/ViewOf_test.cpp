@@ -51,10 +51,11 @@ TEST(ViewOf, IsTheSameBeforeAndAfterALookAtAnotherPathWithTheSameSides) {
         const auto buses = Create<Polyline>(), roads = isOneNetwork ? buses : Create<Polyline>();
         Check(buses->AddGeometry(bus->AsGeometry(), nullptr, nullptr));
         Check(roads->AddGeometry(road->AsGeometry(), nullptr, nullptr));
+        EXPECT_EQ(buses->View().points[0], (WKSPoint{1, 0}));
         Check(first->PutToPoint(Create<Point>(WKSPoint{1, 8}).Get()));
 
         if (!isOneNetwork) BringUpToDate(*buses->This(), *roads->This());
-        EXPECT_EQ(ViewOf(*buses->This()).points[0], (WKSPoint{1, 8})) << isOneNetwork;
+        EXPECT_EQ(buses->View().points[0], (WKSPoint{1, 8})) << isOneNetwork;
     }
 }
 
