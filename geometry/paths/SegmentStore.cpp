@@ -92,11 +92,14 @@ SegmentStore::HeldSegment* SegmentStore::Find(const ISegment& object) {
     }
     const auto place = places_->find(&object);
     if (place == places_->end()) return nullptr;
-    const auto isIt = [&](const HeldSegment& held) { return held.object.Get() == &object; };
-    HeldSegment* const held = objects_.Find(place->second);
-    if (held && isIt(*held)) return held;
-    const auto moved = std::ranges::find_if(all, isIt);  // others have come or gone before it
-    return moved != all.end() ? &*moved : nullptr;
+    // Others may have come or gone before it since. Then it mostly stands beside its old place.
+    const auto from = static_cast<size_t>(objects_.Within(place->second, SIZE_MAX).data() - all.data());
+    for (size_t steps = 0; steps <= all.size(); ++steps) {
+        for (const size_t i : {from + steps, from - steps}) {
+            if (i < all.size() && all[i].object.Get() == &object) return &all[i];
+        }
+    }
+    return nullptr;
 }
 
 static AnySegment ShapeOf(ISegment& segment) {

@@ -52,7 +52,7 @@ void PartStore::CopyBorrowed() {
 
 const PolycurveView& PartStore::View() {
     if (!HasObjects()) return view_;  // several threads may ask at once
-    TakeNotice();
+    TakeNews();
     if (arrays_ != Arrays::Current || IsAlone()) Read();
     return view_;
 }
@@ -153,12 +153,12 @@ const PartStore::HeldPart* PartStore::FindHere(size_t part) {
     return parts_.Find(part);
 }
 
-// Of what callers have done to the parts that they hold, or to single segments of these.
-void PartStore::TakeNotice(Look look) {
+// Of what callers have done to the parts that they hold, or to single segments of these. Answers whether that was anything.
+bool PartStore::TakeNotice(Look look) {
     const bool looksDeep = look == Look::AtSegments;  // also when callers have got their first segment only now
     const std::span<HeldPart> all = parts_.All();
     const std::span<const HeldPart> some = looksDeep && hasOpenParts_ ? all : PartsWithNews();
-    if (some.empty()) return;
+    if (some.empty()) return false;
     bool hasNews = false, hasOpenParts = hasOpenParts_ && some.size() < all.size(), hasAnyLeft = false;
     for (HeldPart& part : all.subspan(static_cast<size_t>(some.data() - all.data()), some.size())) {
         if (HasLeft(part)) {  // and the polycurve goes on with what it was
@@ -185,6 +185,14 @@ void PartStore::TakeNotice(Look look) {
     hasOpenParts_ = hasOpenParts;
     seenChanges_ = PathBase::Changes();   // parts have told of what callers did to their segments only when asked
     if (hasAnyLeft && IsAlone()) Read();  // the view was that of the object
+    return hasNews;
+}
+
+// Where parts share segments, a look at one can change another that has been looked at before.
+bool PartStore::TakeNews() {
+    const bool hasNews = TakeNotice();
+    for (int looks = 1; hasNews && hasOpenParts_ && PartCount() > 1 && looks < kMostLooks && TakeNotice();) ++looks;
+    return hasNews;
 }
 
 bool PartStore::IsHeldByOthers(const HeldPart& part) {

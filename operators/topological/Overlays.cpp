@@ -40,6 +40,7 @@ struct Operands {
 
     Operands(IGeometry* first, IGeometry* second) : a(first), b(second) {
         if (a.Is(GeometryBag) || b.Is(GeometryBag)) Refuse(kWrongKinds);
+        BringUpToDate(*first, *second);
     }
 
     void RequireOneReference() {
