@@ -166,6 +166,10 @@ TEST(Overlays, OfTwoGeometries) {
          "POLYGON Z ((0 0 0, 0 2 0, 4 2.00390625 4, 8 2 0, 8 0 0, 4 -0.00390625 4, 0 0 0))",
          "POLYGON ((1 0.5, 1 1.5, 3 1.5, 3 0.5, 1 0.5))", kAny,
          "POLYGON Z ((1 0.5 1, 1 1.5 1, 3 1.5 3, 3 0.5 3, 1 0.5 1))"},
+        {"a garden that was measured roughly, not the eaves of its house", Intersection,
+         "POLYGON Z ((0 0 0, 0 20 0, 20 20 0.015625, 20 0 0, 0 0 0), (4 4 5, 12 4 5, 12 10 5, 4 10 5, 4 4 5))",
+         "POLYGON ((2 5, 2 6, 3 6, 3 5, 2 5))", kAny,
+         "POLYGON Z ((2 5 0.0015625, 2 6 0.0015625, 3 6 0.00234375, 3 5 0.00234375, 2 5 0.0015625))"},
         {"each roof has its own slope, and a bent one the triangles over its corners", Intersection,
          "MULTIPOLYGON Z (((0 0 5, 0 6 11, 9 6 11, 9 0 5, 0 0 5)), ((10 0 7, 10 6 1, 19 6 1, 19 0 7, 10 0 7)),"
          " ((20 0 5, 20 6 11, 29 6 15, 29 0 5, 20 0 5)))",

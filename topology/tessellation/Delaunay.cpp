@@ -191,11 +191,11 @@ public:
             return AreParallel(direction, WayOf(half)) || FoldAt(half, heights) <= flat;
         });
     }
-    // Parts the triangles on both sides of what runs along a direction, or ends at a corner of a hole.
-    void CutAlong(const WKSPoint& direction, std::span<const uint32_t> area, const std::vector<bool>& isOfHole) {
+    // Parts the triangles on both sides of what runs along a direction, or ends at a corner of a window.
+    void CutAlong(const WKSPoint& direction, std::span<const uint32_t> area, const std::vector<bool>& isOfWindow) {
         for (const uint32_t half : InnerSides(area)) {
             const uint32_t twin = TwinOf(half);
-            if (!isOfHole[From(half)] && !isOfHole[From(twin)] && !AreParallel(direction, WayOf(half))) continue;
+            if (!isOfWindow[From(half)] && !isOfWindow[From(twin)] && !AreParallel(direction, WayOf(half))) continue;
             halves_[twin].twin = kNone;
             halves_[half].twin = kNone;
         }
@@ -650,23 +650,23 @@ double SizeOf(const Ring& ring, const Places& places) {
 
 // Roofs, ceilings and terraces fold in one direction, which is that of their eaves. Delaunay's triangles cut across their ridges
 // wherever corners on both sides lie nearer to each other than the ends. So corners are joined that lie behind each other, and
-// ridges become sides, like those of the rings. Windows and chimneys are part of a roof if all their corners lie on it. False if no
+// ridges become sides, like those of the rings. So do the sides that lead to windows, whose corners all lie on the roof. False if no
 // area is a roof, but natural ground for instance.
 bool PutInRidges(Mesh& mesh, std::span<const Ring> rings, const Places& places) {
     bool hasRidges = false;
-    std::vector<bool> isOfHole(places.at.size());
+    std::vector<bool> isOfWindow(places.at.size());
     for (const auto& [triangles, around] : mesh.Areas()) {
         const uint32_t outline =
             around.size() == 1 ? around[0]
                                : std::ranges::max(around, {}, [&](uint32_t i) { return SizeOf(rings[i], places); });
         const std::optional<Roof> roof = Roof::Over(outline, rings, mesh, places);
-        const auto isPartOfRoof = [&](uint32_t i) { return i == outline || roof->Holds(rings[i], places); };
-        if (!roof || !std::ranges::all_of(around, isPartOfRoof)) continue;
+        if (!roof) continue;
         for (const uint32_t i : around) {
-            for (const uint32_t place : rings[i]) isOfHole[place] = i != outline;
+            const bool isWindow = i != outline && roof->Holds(rings[i], places);
+            for (const uint32_t place : rings[i]) isOfWindow[place] = isWindow;
         }
         mesh.FlipAlong(roof->Eave(), triangles);
-        mesh.CutAlong(roof->Eave(), triangles, isOfHole);
+        mesh.CutAlong(roof->Eave(), triangles, isOfWindow);
         hasRidges = true;
     }
     return hasRidges;

@@ -365,7 +365,8 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
 }
 
 // The outline of a roof tells all of it, wherever its chimneys end. Other bent ground has none where a hole lies off them, as then
-// its outline does not tell enough. A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
+// its outline does not tell enough; but what lies farther off than the ground rises at all is a house at its eaves. A hole that is
+// half as wide as a level area is its other edge, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
     if (!AreFew(area.ring) || polygon_.points.size() > kVeryMany) return {};
@@ -386,9 +387,11 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     }
     Triangles made(rings);
     if (made.foldAlongEaves) return made;
+    const double rise = area.plane.highest - area.plane.lowest;
     const auto isOff = [&](const PolycurveView& hole) {
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            if (std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]) > area.plane.tolerance) return true;
+            const double off = std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]);
+            if (off > area.plane.tolerance && off <= rise) return true;
         }
         return false;
     };
