@@ -76,7 +76,7 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT GetYTranslation(double* dy) = 0;
     virtual HRESULT GetRotation(double* radians) = 0;
     virtual HRESULT Scale(double sx, double sy) = 0;
-    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // kept for the caller: Scale and Rotate go about (0, 0)
+    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // for Project: Scale and Rotate go about (0, 0)
     virtual HRESULT MoveAlongSegment(ISegment* segment) = 0;
     virtual HRESULT Move(double dx, double dy) = 0;
     virtual HRESULT Rotate(double radians) = 0;                        // counter-clockwise about (0, 0)
@@ -124,7 +124,7 @@ struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITra
     virtual HRESULT GetYTranslation(double* dy) = 0;
     virtual HRESULT GetRotation(double* radians) = 0;
     virtual HRESULT Scale(double sx, double sy) = 0;
-    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // kept for the caller: Scale and Rotate go about (0, 0)
+    virtual HRESULT PutOrigin(IPoint* origin) = 0;  // for Project: Scale and Rotate go about (0, 0)
     virtual HRESULT MoveAlongSegment(ISegment* segment) = 0;
     virtual HRESULT Move(double dx, double dy) = 0;
     virtual HRESULT Rotate(double radians) = 0;
