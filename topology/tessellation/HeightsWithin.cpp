@@ -293,7 +293,7 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
                                                        : Fit::Bent;
     const double allowed = AreFew(ring) ? kBesideTriangles * rise : unevenness;
-    return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest,
+    return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest, unevenness,
             std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
 }
 
@@ -364,9 +364,9 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     }
 }
 
-// The outline of a roof tells all of it, wherever its chimneys end. Other bent ground has none where a hole lies off them, as then
-// its outline does not tell enough; but what lies farther off than the ground rises at all is a house at its eaves. A hole that is
-// half as wide as a level area is its other edge, such as the floor of a pit.
+// The outline of a roof tells all of it, wherever its chimneys end. Other bent ground bends at holes, too, such as a copse. But what
+// lies farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell enough:
+// then there are none. A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
     if (!AreFew(area.ring) || polygon_.points.size() > kVeryMany) return {};
@@ -388,14 +388,16 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     Triangles made(rings);
     if (made.foldAlongEaves) return made;
     const double rise = area.plane.highest - area.plane.lowest;
-    const auto isOff = [&](const PolycurveView& hole) {
+    for (const PolycurveView& hole : holes) {
+        double off = 0;
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            const double off = std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]);
-            if (off > area.plane.tolerance && off <= rise) return true;
+            off = std::fmax(off, std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]));
         }
-        return false;
-    };
-    return std::ranges::any_of(holes, isOff) ? Triangles() : made;
+        if (off > 3 * rise) continue;
+        if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
+        rings.push_back(hole);
+    }
+    return rings.size() > 1 ? Triangles(rings) : made;
 }
 
 // By how much each corner of a triangle counts at a position within it.

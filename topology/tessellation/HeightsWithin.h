@@ -33,7 +33,7 @@ private:
     struct Plane {
         WKSPointZ origin;  // near the area, so that large coordinates keep their digits
         WKSPoint slope;    // by which heights rise with x and y
-        double lowest, highest, tolerance;
+        double lowest, highest, unevenness, tolerance;
         Fit fit = Fit::Level;  // of the corners
 
         double HeightAt(const WKSPoint& p) const;
