@@ -46,12 +46,30 @@ static bool AreFew(const PolycurveView& ring) {
     return ring.points.size() + kLinesOfArc * ring.curves.size() <= kFew && std::ranges::all_of(ring.curves, isArc);
 }
 
+// Whether triangles over its corners tell the ground within. Of recorded borders, some corners do for these.
+static bool CanHaveTriangles(const PolycurveView& ring) { return ring.curves.empty() || AreFew(ring); }
+
+// The corners of long sides stay, as they are those of the area.
+static PolycurveData Thinned(const PolycurveView& ring) {
+    constexpr double kSteps = 300;
+    const double step = Length(ring) / kSteps;
+    PolycurveData few{.attributes = ring.Attributes(), .areas = true};
+    few.StartPart();
+    for (size_t i = 0; i + 1 < ring.points.size(); ++i) {
+        const bool isFirst = few.points.empty();
+        if (isFirst || Distance(few.points.back(), ring.points[i + 1]) > step)
+            few.Add(ring.points[i], ring.AttributesAt(i));
+    }
+    few.ClosePart();
+    return few;
+}
+
 void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLieOnSurface) {
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
     const auto hasSurface = [](const Area& area) {
-        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && AreFew(area.ring));
+        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && CanHaveTriangles(area.ring));
     };
     if (std::ranges::none_of(areas_, hasSurface)) return;
     std::vector<GappyPart> parts;
@@ -292,7 +310,7 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
                     : unevenness <= tolerance          ? Fit::Even
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
                                                        : Fit::Bent;
-    const double allowed = AreFew(ring) ? kBesideTriangles * rise : unevenness;
+    const double allowed = CanHaveTriangles(ring) ? kBesideTriangles * rise : unevenness;
     return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest, unevenness,
             std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
 }
@@ -369,7 +387,9 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
 // then there are none. A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
-    if (!AreFew(area.ring) || polygon_.points.size() > kVeryMany) return {};
+    if (!CanHaveTriangles(area.ring) || polygon_.points.size() > kVeryMany) return {};
+    std::optional<PolycurveData> few;
+    if (!AreFew(area.ring)) few = Thinned(area.ring);
     std::vector<PolycurveView> holes;
     for (size_t part = 0; part < polygon_.PartCount() && area.plane.fit != Fit::Uneven; ++part) {
         const PolycurveView ring = polygon_.PartView(part);
@@ -377,7 +397,7 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         if (isOther && Contains(area.box, ExtentOfPart(polygon_, part)) && !LacksHeights(ring.zs))
             holes.push_back(ring);
     }
-    std::vector<PolycurveView> rings{area.ring};
+    std::vector<PolycurveView> rings{few ? few->View() : area.ring};
     if (area.plane.fit == Fit::Level) {
         const double large = 0.5 * SizeOf(area.box);
         std::ranges::copy_if(holes, std::back_inserter(rings), [&](const PolycurveView& hole) {
