@@ -5,6 +5,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
+#include "math/polycurves/Longitudes.h"
 #include "math/polycurves/RingGroups.h"
 #include "math/search/ClosestApproach.h"
 #include "operators/topologybridge/TopologyOverlays.h"
@@ -456,6 +457,7 @@ private:
 }  // namespace
 
 bool MoveHolesIntoShells(PolycurveData& polygon, double turn) {
+    DirectByNesting(polygon, turn / 2, std::vector<bool>(polygon.partStarts.size(), true));
     const PolycurveView view = polygon.View();
     std::vector<Shell> shells;
     struct Hole {

@@ -892,6 +892,10 @@ TEST(NormalizeLongitude, KeepsHolesAndLeavesNoSlits) {
          "POLYGON ((170 0, 170 9, -170 9, -170 0, 170 0), (-179 4, -179 5, 179 5, 179 4, -179 4))",
          "MULTIPOLYGON (((180 0, 170 0, 170 9, 180 9, 180 5, 179 5, 179 4, 180 4, 180 0)), "
          "((-180 9, -170 9, -170 0, -180 0, -180 4, -179 4, -179 5, -180 5, -180 9)))"},
+        {"a hole on the other turn, which runs the same way as its shell",
+         "POLYGON ((170 0, 170 9, 190 9, 190 0, 170 0), (-179 4, -179 5, -178 5, -178 4, -179 4))",
+         "MULTIPOLYGON (((180 0, 170 0, 170 9, 180 9, 180 0)), ((-180 9, -170 9, -170 0, -180 0, -180 9), "
+         "(-179 4, -178 4, -178 5, -179 5, -179 4)))"},
         {"a ring round a pole", "POLYGON ((90 60, 0 60, -90 60, 180 60, 90 60))",
          "POLYGON ((180 60, 90 60, 0 60, -90 60, -180 60, -180 90, 180 90, 180 60))"},
         {"a ring round a pole, which crosses the antimeridian three times",
