@@ -411,13 +411,16 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     for (const PolycurveView& hole : holes) {
         double off = 0;
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            off = std::fmax(off, std::fabs(made.HeightAt(hole.points[i]) - hole.zs[i]));
+            const double height = made.HeightAt(hole.points[i]);  // none between an arc and its chord
+            off = HasValue(height) ? std::max(off, std::fabs(height - hole.zs[i])) : kNoLimit;
         }
         if (off > 3 * rise) continue;
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
         rings.push_back(hole);
     }
-    return rings.size() > 1 ? Triangles(rings) : made;
+    if (rings.size() == 1) return made;
+    Triangles withHoles(rings);
+    return withHoles.corners.empty() ? made : withHoles;  // holes may cross chords
 }
 
 // By how much each corner of a triangle counts at a position within it.
