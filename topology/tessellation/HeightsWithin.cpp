@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <numbers>
 #include <numeric>
 
@@ -49,16 +50,19 @@ static bool AreFew(const PolycurveView& ring) {
 // Whether triangles over its corners tell the ground within. Of recorded borders, some corners do for these.
 static bool CanHaveTriangles(const PolycurveView& ring) { return ring.curves.empty() || AreFew(ring); }
 
-// The corners of long sides stay, as they are those of the area.
+// Both ends of long sides stay, as they are the corners of the area.
 static PolycurveData Thinned(const PolycurveView& ring) {
-    constexpr double kSteps = 300;
-    const double step = Length(ring) / kSteps;
+    constexpr double kSteps = 300, kLong = 2.5;
+    const std::span<const WKSPoint> points = ring.points;
+    const size_t count = points.size() - 1;
+    const double length = Length(ring), longSide = kLong * length / static_cast<double>(count);
     PolycurveData few{.attributes = ring.Attributes(), .areas = true};
     few.StartPart();
-    for (size_t i = 0; i + 1 < ring.points.size(); ++i) {
-        const bool isFirst = few.points.empty();
-        if (isFirst || Distance(few.points.back(), ring.points[i + 1]) > step)
-            few.Add(ring.points[i], ring.AttributesAt(i));
+    for (size_t i = 0; i < count; ++i) {
+        const double before = Distance(points[i > 0 ? i - 1 : count - 1], points[i]),
+                     after = Distance(points[i], points[i + 1]);
+        const bool isNeeded = few.points.empty() || Distance(few.points.back(), points[i + 1]) > length / kSteps;
+        if (isNeeded || std::max(before, after) > longSide) few.Add(points[i], ring.AttributesAt(i));
     }
     few.ClosePart();
     return few;
@@ -359,6 +363,8 @@ double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
     return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
 }
 
+static constexpr double kRounding = 1e-9;  // of the place within a triangle
+
 // With the heights of the rings, whose arcs stand as lines.
 HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     std::vector<int32_t> starts;
@@ -380,33 +386,50 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
         corners = std::move(made->triangles);
         foldAlongEaves = made->foldsAlongEaves;
     }
+    std::vector<WKSEnvelopeZ> extents;
+    for (const auto& [a, b, c] : corners) {
+        const WKSEnvelope box = EnvelopeOf(std::array{points[a], points[b], points[c]});
+        extents.push_back(WithHeights(Expanded(box, kRounding * SizeOf(box)), 0, 0));
+    }
+    boxes.emplace(std::move(extents));
+}
+
+// A hole as wide as a level area by half, or nearly as wide as another one, is its other edge: the floor of a pit, or the field
+// within a race track. A house that fills its lot has few corners, all at its eaves.
+bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, const Area& area) {
+    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1;
+    constexpr size_t kCornersOfHouse = 30;
+    const bool isLevel = area.plane.fit == Fit::Level;
+    if (!CanHaveTriangles(hole) || SizeOf(EnvelopeOf(hole)) < (isLevel ? kHalf : kNearlyAll) * SizeOf(area.box))
+        return false;
+    const auto [lowest, highest] = std::ranges::minmax(hole.zs);
+    return isLevel || hole.points.size() > kCornersOfHouse ||
+           highest - lowest > kLevel * std::fabs(lowest - area.plane.lowest);
 }
 
 // The outline of a roof tells all of it, wherever its chimneys end. Other bent ground bends at holes, too, such as a copse. But what
-// lies farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell enough:
-// then there are none. A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
+// lies much farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell
+// enough: then there are none.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
     if (!CanHaveTriangles(area.ring) || polygon_.points.size() > kVeryMany) return {};
-    std::optional<PolycurveData> few;
-    if (!AreFew(area.ring)) few = Thinned(area.ring);
-    std::vector<PolycurveView> holes;
-    for (size_t part = 0; part < polygon_.PartCount() && area.plane.fit != Fit::Uneven; ++part) {
+    std::deque<PolycurveData> thinned;
+    std::vector<PolycurveView> rings, holes;
+    const auto addEdge = [&](const PolycurveView& ring) {
+        rings.push_back(AreFew(ring) ? ring : thinned.emplace_back(Thinned(ring)).View());
+    };
+    addEdge(area.ring);
+    for (size_t part = 0; part < polygon_.PartCount(); ++part) {
         const PolycurveView ring = polygon_.PartView(part);
         const bool isOther = !ring.IsEmpty() && ring.points.data() != area.ring.points.data();
-        if (isOther && Contains(area.box, ExtentOfPart(polygon_, part)) && !LacksHeights(ring.zs))
-            holes.push_back(ring);
-    }
-    std::vector<PolycurveView> rings{few ? few->View() : area.ring};
-    if (area.plane.fit == Fit::Level) {
-        const double large = 0.5 * SizeOf(area.box);
-        std::ranges::copy_if(holes, std::back_inserter(rings), [&](const PolycurveView& hole) {
-            return AreFew(hole) && SizeOf(EnvelopeOf(hole)) >= large;
-        });
-        return Triangles(rings);
+        if (!isOther || !Contains(area.box, ExtentOfPart(polygon_, part)) || LacksHeights(ring.zs)) continue;
+        if (IsOtherEdge(ring, area)) addEdge(ring);
+        else holes.push_back(ring);
     }
     Triangles made(rings);
-    if (made.foldAlongEaves) return made;
+    if (made.foldAlongEaves || area.plane.fit != Fit::Bent) return made;
+    constexpr double kFar = 3;
+    const size_t edges = rings.size();
     const double rise = area.plane.highest - area.plane.lowest;
     for (const PolycurveView& hole : holes) {
         double off = 0;
@@ -414,11 +437,14 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
             const double height = made.HeightAt(hole.points[i]);  // none between an arc and its chord
             off = HasValue(height) ? std::max(off, std::fabs(height - hole.zs[i])) : kNoLimit;
         }
-        if (off > 3 * rise) continue;
+        if (off > kFar * rise) continue;
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
-        rings.push_back(hole);
+        if (off > area.plane.tolerance) rings.push_back(hole);
     }
-    if (rings.size() == 1) return made;
+    constexpr size_t kMost = 1000;  // corners, or to look for the least folds takes too long
+    size_t corners = 0;
+    for (const PolycurveView& ring : rings) corners += ring.points.size();
+    if (rings.size() == edges || corners > kMost) return made;
     Triangles withHoles(rings);
     return withHoles.corners.empty() ? made : withHoles;  // holes may cross chords
 }
@@ -431,13 +457,14 @@ static std::array<double, 3> BarycentricWeights(const std::array<WKSPoint, 3>& c
 }
 
 double HeightsWithin::Triangles::HeightAt(const WKSPoint& p) const {
-    constexpr double kRounding = 1e-9;
-    for (const auto& [a, b, c] : corners) {
+    double height = kNoValue;
+    const auto isNear = [&](const WKSEnvelopeZ& box) { return Contains(InPlane(box), p); };
+    boxes->ForEach(isNear, [&](uint32_t triangle) {
+        const auto& [a, b, c] = corners[triangle];
         const auto [ofA, ofB, ofC] = BarycentricWeights({points[a], points[b], points[c]}, p);
-        if (!(std::min({ofA, ofB, ofC}) >= -kRounding)) continue;
-        return zs[a] + ofB * (zs[b] - zs[a]) + ofC * (zs[c] - zs[a]);
-    }
-    return kNoValue;
+        if (std::min({ofA, ofB, ofC}) >= -kRounding) height = zs[a] + ofB * (zs[b] - zs[a]) + ofC * (zs[c] - zs[a]);
+    });
+    return height;
 }
 
 }  // namespace ZEPH

@@ -46,6 +46,7 @@ private:
         std::vector<WKSPoint> points;
         std::vector<double> zs;
         std::vector<std::array<uint32_t, 3>> corners;
+        std::optional<BoxTreeZ> boxes;  // of the triangles
         bool foldAlongEaves = false;
     };
     struct Area {
@@ -68,6 +69,7 @@ private:
 
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
+    static bool IsOtherEdge(const PolycurveView& hole, const Area& area);
     Triangles TrianglesOver(const Area& area) const;
     template <SegmentCore S>
     int PiecesOnSurface(const S& curve, double rise) const;
