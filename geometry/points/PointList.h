@@ -236,13 +236,13 @@ private:
     }
 
     HRESULT InsertRecords(int32_t index, int32_t count, const auto* records) {
-        return !records ? E_POINTER : Change([&] {
+        return !records && count > 0 ? E_POINTER : Change([&] {
             if (count == 0) return;
             this->Self().PutPoints(this->Self().RangeOfPoints(index, 0), VerticesFrom(count, records));
         });
     }
     HRESULT SetRecords(int32_t count, const auto* records) {
-        return !records ? E_POINTER : Change([&] {
+        return !records && count > 0 ? E_POINTER : Change([&] {
             this->Self().PutPoints({0, store_.Count()}, VerticesFrom(count, records));
         });
     }

@@ -128,7 +128,7 @@ static std::vector<ComPtr<IPoint>> CopiesOf(IPointCollection& points) {
         copy = NewPoint();
         filled.push_back(copy.Get());
     }
-    Check(points.QueryPoints(0, count, filled.data()));
+    if (count > 0) Check(points.QueryPoints(0, count, filled.data()));
     return copies;
 }
 static std::vector<IPoint*> Borrowed(const std::vector<ComPtr<IPoint>>& points) {
@@ -157,22 +157,23 @@ HRESULT PolyBase::SetPointCollection(IPointCollection* points) {
 }
 
 HRESULT PolyBase::AddPoints(int32_t count, IPoint* const* points) {
-    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+    return !points && count > 0 ? E_POINTER : EditParts<IPointCollection>([&] {
         return store_.EditLastPart([&](PathBase& part) { return part.AddPoints(count, points); });
     });
 }
 HRESULT PolyBase::SetPoints(int32_t count, IPoint* const* points) {
+    if (count == 0) return SetVertices({});
     return !points ? E_POINTER : EditParts<IPointCollection>([&] {
         return store_.EditOnlyPart([&](PathBase& part) { return part.SetPoints(count, points); });
     });
 }
 HRESULT PolyBase::AddWKSPoints(int32_t count, const WKSPoint* points) {
-    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+    return !points && count > 0 ? E_POINTER : EditParts<IPointCollection>([&] {
         return store_.EditLastPart([&](PathBase& part) { return part.AddWKSPoints(count, points); });
     });
 }
 HRESULT PolyBase::AddWKSPointZs(int32_t count, const WKSPointZ* points) {
-    return !points ? E_POINTER : EditParts<IPointCollection>([&] {
+    return !points && count > 0 ? E_POINTER : EditParts<IPointCollection>([&] {
         return store_.EditLastPart([&](PathBase& part) { return part.AddWKSPointZs(count, points); });
     });
 }

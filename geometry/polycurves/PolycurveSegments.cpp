@@ -62,7 +62,7 @@ HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VAR
     });
 }
 HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
-    return !segments ? E_POINTER : EditParts<ISegmentCollection>([&] {
+    return !segments && count > 0 ? E_POINTER : EditParts<ISegmentCollection>([&] {
         return store_.EditLastPart([&](PathBase& part) { return part.AddSegments(count, segments); });
     });
 }
@@ -79,6 +79,7 @@ HRESULT PolyBase::BringSegments(Edit&& edit) {
     return Explain<ISegmentCollection>(result);
 }
 HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
+    if (count == 0) return SetVertices({});
     return !segments ? E_POINTER : BringSegments([&] {
         return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegments(count, segments); });
     });

@@ -1,5 +1,6 @@
 #include "math/polycurves/TinySides.h"
 
+#include "math/curves/CurveIntersections.h"
 #include "math/polycurves/Stretches.h"
 
 namespace ZEPH {
@@ -13,11 +14,19 @@ static double RiseOf(const PolySegment& segment, int end, double way, const WKSP
     });
 }
 
-// Of a side that would lead the offset astray, the end in which its neighbours are to meet: the one farther out, so that the offset
-// comes no nearer. Only sides between two that go on from each other do so. One that turns back would lead it round the other side.
-// At others, the parallel of one neighbour runs on beside the other as far as the mitre reaches. Where it comes to lie outside of
-// that one's parallel by more than the side is long, the offset is better without the side.
-static std::optional<int> EndThatStays(const PolySegment& before, const PolySegment& side, const PolySegment& after,
+namespace {
+
+struct Remedy {
+    int keptEnd;     // the one farther out, so that the offset comes no nearer
+    bool turnsBack;  // instead of aside
+};
+
+}  // namespace
+
+// For a side that would lead the offset astray. Only sides between two that go on from each other do so. One that turns back would
+// lead it round the other side. At others, the parallel of one neighbour runs on beside the other as far as the mitre reaches. Where
+// it comes to lie outside of that one's parallel by more than the side is long, the offset is better without the side.
+static std::optional<Remedy> RemedyFor(const PolySegment& before, const PolySegment& side, const PolySegment& after,
                                        const OffsetStyle& style, const Tolerances& tolerances) {
     constexpr double kFarLonger = 10, kSlightTurn = 0.1, kTurnsBack = -0.3;
     const double length = Distance(side.from, side.to);
@@ -31,12 +40,12 @@ static std::optional<int> EndThatStays(const PolySegment& before, const PolySegm
     const WKSPoint along = Unit(side.to - side.from), aside = std::copysign(1, style.distance) * RightNormal(arriving);
     const double cosine = Dot(arriving, along), sine = Dot(aside, along);
     const int outer = sine > 0 ? 1 : 0;
-    if (cosine < kTurnsBack) return outer;
+    if (cosine < kTurnsBack) return Remedy{outer, true};
     const bool hasMitres = style.limit > std::abs(style.distance);
     if (!hasMitres || (before.IsLine() && after.IsLine())) return std::nullopt;
     const double mitre = std::abs(style.distance * sine) / (1 + cosine);
     const double rise = RiseOf(after, 0, mitre, aside, tolerances) - RiseOf(before, 1, mitre, aside, tolerances);
-    return length < (outer ? rise : -rise) ? std::optional(outer) : std::nullopt;
+    return length < (outer ? rise : -rise) ? std::optional(Remedy{outer, false}) : std::nullopt;
 }
 
 std::optional<PolycurveData> WithoutTinySides(const PolycurveView& view, const OffsetStyle& style,
@@ -51,13 +60,24 @@ std::optional<PolycurveData> WithoutTinySides(const PolycurveView& view, const O
         if (!isClosed && (side.index == 0 || side.isLast)) continue;
         const PolySegment before = SegmentFrom(view, side.index == 0 ? last - 1 : side.vertex - 1),
                           after = SegmentFrom(view, side.isLast ? first : side.vertex + 1);
-        const std::optional<int> end = EndThatStays(before, side, after, style, tolerances);
-        if (!end) continue;
+        const std::optional<Remedy> remedy = RemedyFor(before, side, after, style, tolerances);
+        if (!remedy) continue;
         if (!result) result = CopyOf(view);
-        const size_t kept = side.vertex + *end, moved = side.vertex + 1 - *end;
-        MoveVertexTo(*result, moved, view, kept);
-        if (isClosed && moved == first) MoveVertexTo(*result, last, view, kept);
-        if (isClosed && moved == last) MoveVertexTo(*result, first, view, kept);
+        const size_t kept = side.vertex + remedy->keptEnd, moved = side.vertex + 1 - remedy->keptEnd;
+        // A line keeps its direction: it ends beside the other, and the side leads square across. Beside an arc, that would get mitres.
+        const PolySegment& own = remedy->keptEnd ? before : after;
+        const bool hasMitres = style.limit > std::abs(style.distance), areLines = before.IsLine() && after.IsLine();
+        const bool staysOnLine = remedy->turnsBack && own.IsLine() && (areLines || !hasMitres);
+        const WKSPoint foot =
+            staysOnLine ? ProjectOnLine(view.points[kept], own.from, own.to).point : view.points[kept];
+        const auto move = [&](size_t vertex) {
+            if (tolerances.XYInForceOr(0) >= Distance(foot, view.points[kept]))
+                MoveVertexTo(*result, vertex, view, kept);
+            else result->points[vertex] = foot;
+        };
+        move(moved);
+        if (isClosed && moved == first) move(last);
+        if (isClosed && moved == last) move(first);
     }
     return result;
 }

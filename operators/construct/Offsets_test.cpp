@@ -66,6 +66,8 @@ TEST(Offset, Cases) {
          OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
         {"a track that steps back a little stays on its side", "LINESTRING M (0 0 0, 20 0 20, 19.875 0 21, 40 0 40)", 3,
          OffsetWithoutLoops, 0, "LINESTRING M (0 -3 0, 20 -3 20, 40 -3 40)"},
+        {"a kerb that steps back and aside keeps its distance", "LINESTRING (0 0, 25 0, 24.9375 -0.125, 50 -0.125)", 4,
+         OffsetWithoutLoops, 0, "LINESTRING (0 -4, 20.9375 -4, 20.9375 -4.125, 50 -4.125)"},
         {"also with round corners", "LINESTRING (0 0, 20 0, 19.875 0, 40 0)", 3, OffsetRounded | OffsetWithoutLoops, 0,
          "LINESTRING (0 -3, 40 -3)"},
         {"parts that meet have one offset", "MULTILINESTRING ((0 0, 10 0), (10 0, 10 10))", 2, OffsetWithoutLoops, 0,

@@ -412,7 +412,7 @@ bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, const Area& area) {
 // enough: then there are none.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
-    if (!CanHaveTriangles(area.ring) || polygon_.points.size() > kVeryMany) return {};
+    if (!CanHaveTriangles(area.ring) || polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
     std::deque<PolycurveData> thinned;
     std::vector<PolycurveView> rings, holes;
     const auto addEdge = [&](const PolycurveView& ring) {
