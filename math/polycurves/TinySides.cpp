@@ -1,6 +1,5 @@
 #include "math/polycurves/TinySides.h"
 
-#include "math/curves/CurveIntersections.h"
 #include "math/polycurves/Stretches.h"
 
 namespace ZEPH {
@@ -64,16 +63,27 @@ std::optional<PolycurveData> WithoutTinySides(const PolycurveView& view, const O
         if (!remedy) continue;
         if (!result) result = CopyOf(view);
         const size_t kept = side.vertex + remedy->keptEnd, moved = side.vertex + 1 - remedy->keptEnd;
-        // A line keeps its direction: it ends beside the other, and the side leads square across. Beside an arc, that would get mitres.
+        // A line keeps its direction, but ends a little earlier, and the side leads gently from there to the other. Square across, it
+        // would get loops and mitres.
         const PolySegment& own = remedy->keptEnd ? before : after;
-        const bool hasMitres = style.limit > std::abs(style.distance), areLines = before.IsLine() && after.IsLine();
-        const bool staysOnLine = remedy->turnsBack && own.IsLine() && (areLines || !hasMitres);
-        const WKSPoint foot =
-            staysOnLine ? ProjectOnLine(view.points[kept], own.from, own.to).point : view.points[kept];
+        std::optional<double> ratio;  // of its line, where the vertex comes to lie
+        if (remedy->turnsBack && own.IsLine()) {
+            constexpr double kGentle = 1.5, kMost = 1.0 / 3;
+            const double ownLength = Distance(own.from, own.to);
+            const WKSPoint direction = Unit(own.to - own.from), toKept = view.points[kept] - own.from;
+            const double aside = std::abs(Cross(direction, toKept));
+            const double slant = std::min(kGentle * std::sqrt(aside * std::abs(style.distance)), kMost * ownLength);
+            const double way = Dot(direction, toKept) + (remedy->keptEnd ? -slant : slant);
+            if (aside > tolerances.XYInForceOr(0)) ratio = way / ownLength;
+        }
         const auto move = [&](size_t vertex) {
-            if (tolerances.XYInForceOr(0) >= Distance(foot, view.points[kept]))
-                MoveVertexTo(*result, vertex, view, kept);
-            else result->points[vertex] = foot;
+            if (!ratio) return MoveVertexTo(*result, vertex, view, kept);
+            const auto between = [&](const auto& values) {
+                return std::lerp(values[own.vertex], values[own.vertex + 1], *ratio);
+            };
+            result->points[vertex] = own.from + *ratio * (own.to - own.from);
+            if (view.Attributes() & kVertexZ) result->zs[vertex] = between(view.zs);
+            if (view.Attributes() & kVertexM) result->ms[vertex] = between(view.ms);
         };
         move(moved);
         if (isClosed && moved == first) move(last);

@@ -66,8 +66,6 @@ TEST(Offset, Cases) {
          OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
         {"a track that steps back a little stays on its side", "LINESTRING M (0 0 0, 20 0 20, 19.875 0 21, 40 0 40)", 3,
          OffsetWithoutLoops, 0, "LINESTRING M (0 -3 0, 20 -3 20, 40 -3 40)"},
-        {"a kerb that steps back and aside keeps its distance", "LINESTRING (0 0, 25 0, 24.9375 -0.125, 50 -0.125)", 4,
-         OffsetWithoutLoops, 0, "LINESTRING (0 -4, 20.9375 -4, 20.9375 -4.125, 50 -4.125)"},
         {"also with round corners", "LINESTRING (0 0, 20 0, 19.875 0, 40 0)", 3, OffsetRounded | OffsetWithoutLoops, 0,
          "LINESTRING (0 -3, 40 -3)"},
         {"parts that meet have one offset", "MULTILINESTRING ((0 0, 10 0), (10 0, 10 10))", 2, OffsetWithoutLoops, 0,
@@ -109,6 +107,16 @@ TEST(Offset, DoesNotStepBackAtASlightTurn) {
     Check(bend->PutSpatialReference(Reference(25832).Get()));
     ASSERT_EQ(bend->ConstructOffset(Query<IPolycurve>(bend).Get(), -3.5, nullptr, nullptr), S_OK);
     EXPECT_NEAR(Length(bend->View()), 2 - 3.5 * 0.002, 1e-5);
+
+    // A recorded kerb steps back and aside: its parallel neither leads to the kerb and back nor slants along the whole side.
+    const auto recorded = Made("LINESTRING (0 0, 25 0, 24.9375 -0.125, 50 -0.125)");
+    for (const int how : {OffsetMitered + 0, OffsetMitered | OffsetWithoutLoops, OffsetRounded | OffsetWithoutLoops}) {
+        const VARIANT offsetHow = Variant(how);
+        const auto parallel = NewPolycurve({}, nullptr);
+        ASSERT_EQ(parallel->ConstructOffset(Query<IPolycurve>(recorded).Get(), 4, &offsetHow, nullptr), S_OK);
+        EXPECT_NEAR(Length(parallel->View()), 50, 0.1) << how;
+        EXPECT_EQ(parallel->View().points[1].y, -4) << how;
+    }
 
     // Of the parallel of a tiny side, the first turn may leave less than the tolerance, which has no direction.
     const WKSPoint corner{500000, 5700000}, start = corner + WKSPoint{0.00107, 0.00011};

@@ -40,18 +40,39 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     return extent;
 }
 
-// Whether triangles are found quickly.
-static bool AreFew(const PolycurveView& ring) {
-    constexpr size_t kFew = 1000, kLinesOfArc = 12;
-    const auto isArc = [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; };
-    return ring.points.size() + kLinesOfArc * ring.curves.size() <= kFew && std::ranges::all_of(ring.curves, isArc);
+static bool HasArcsAlone(const PolycurveView& ring) {
+    return std::ranges::all_of(ring.curves,
+                               [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; });
 }
 
-// Whether triangles over its corners tell the ground within. Of recorded borders, some corners do for these.
-static bool CanHaveTriangles(const PolycurveView& ring) { return ring.curves.empty() || AreFew(ring); }
+// Whether triangles are found quickly. Of other borders, which are recorded step by step, some corners do for them.
+static bool AreFew(const PolycurveView& ring) {
+    constexpr size_t kFew = 1000, kLinesOfArc = 12;
+    return ring.points.size() + kLinesOfArc * ring.curves.size() <= kFew;
+}
+
+// With lines in place of its arcs, along which heights change evenly.
+static PolycurveData WithLines(const PolycurveView& ring) {
+    PolycurveData lines{.attributes = kVertexZ, .areas = true};
+    lines.StartPart();
+    for (const PolySegment& segment : Segments(ring)) {
+        VisitCore(segment, {}, [&](const auto& core) {
+            constexpr double kTurn = std::numbers::pi / 36;
+            const int count = core.LineCount({.maxTurn = kTurn});
+            for (int i = 0; i < count; ++i) {
+                const double ratio = static_cast<double>(i) / count;
+                const double z = std::lerp(ring.zs[segment.vertex], ring.zs[segment.vertex + 1], ratio);
+                lines.Add(core.PointAt(core.ParameterAt(ratio)), {.z = z, .presence = kVertexZ});
+            }
+        });
+    }
+    lines.ClosePart();
+    return lines;
+}
 
 // Both ends of long sides stay, as they are the corners of the area.
 static PolycurveData Thinned(const PolycurveView& ring) {
+    if (ring.HasCurves()) return Thinned(WithLines(ring).View());
     constexpr double kSteps = 300, kLong = 2.5;
     const std::span<const WKSPoint> points = ring.points;
     const size_t count = points.size() - 1;
@@ -73,7 +94,7 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLi
     if (IsEmpty(extent)) return;
     FindAreas(extent);
     const auto hasSurface = [](const Area& area) {
-        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && CanHaveTriangles(area.ring));
+        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && HasArcsAlone(area.ring));
     };
     if (std::ranges::none_of(areas_, hasSurface)) return;
     std::vector<GappyPart> parts;
@@ -314,7 +335,7 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
                     : unevenness <= tolerance          ? Fit::Even
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
                                                        : Fit::Bent;
-    const double allowed = CanHaveTriangles(ring) ? kBesideTriangles * rise : unevenness;
+    const double allowed = HasArcsAlone(ring) ? kBesideTriangles * rise : unevenness;
     return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest, unevenness,
             std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
 }
@@ -369,18 +390,10 @@ static constexpr double kRounding = 1e-9;  // of the place within a triangle
 HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     std::vector<int32_t> starts;
     for (const PolycurveView& ring : rings) {
+        const PolycurveData lines = WithLines(ring);
         starts.push_back(static_cast<int32_t>(points.size()));
-        for (const PolySegment& segment : Segments(ring)) {
-            VisitCore(segment, {}, [&](const auto& core) {
-                constexpr double kTurn = std::numbers::pi / 36;
-                const int lines = core.LineCount({.maxTurn = kTurn});
-                for (int i = 0; i < lines; ++i) {
-                    const double ratio = static_cast<double>(i) / lines;
-                    points.push_back(core.PointAt(core.ParameterAt(ratio)));
-                    zs.push_back(std::lerp(ring.zs[segment.vertex], ring.zs[segment.vertex + 1], ratio));
-                }
-            });
-        }
+        points.insert(points.end(), lines.points.begin(), lines.points.end() - 1);
+        zs.insert(zs.end(), lines.zs.begin(), lines.zs.end() - 1);
     }
     if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) {
         corners = std::move(made->triangles);
@@ -394,25 +407,36 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     boxes.emplace(std::move(extents));
 }
 
-// A hole as wide as a level area by half, or nearly as wide as another one, is its other edge: the floor of a pit, or the field
-// within a race track. A house that fills its lot has few corners, all at its eaves.
-bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, const Area& area) {
-    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1;
+// A hole that is half as wide as a level area is its other edge, such as the floor of a pit. So is one that is nearly as wide as
+// another area, if the strip between them slopes as ground does and is about as wide all round: the field within a race track. A
+// house that fills its lot has few corners, all at its eaves.
+bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, Area& area) {
+    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1, kSteepest = 1, kEvenWidth = 2;
     constexpr size_t kCornersOfHouse = 30;
     const bool isLevel = area.plane.fit == Fit::Level;
-    if (!CanHaveTriangles(hole) || SizeOf(EnvelopeOf(hole)) < (isLevel ? kHalf : kNearlyAll) * SizeOf(area.box))
-        return false;
+    const double width = SizeOf(EnvelopeOf(hole)) / SizeOf(area.box);
+    if (!HasArcsAlone(hole) || width < (isLevel ? kHalf : kNearlyAll)) return false;
+    if (isLevel) return true;
     const auto [lowest, highest] = std::ranges::minmax(hole.zs);
-    return isLevel || hole.points.size() > kCornersOfHouse ||
-           highest - lowest > kLevel * std::fabs(lowest - area.plane.lowest);
+    const bool hasEaves = highest - lowest <= kLevel * std::fabs(lowest - area.plane.lowest);
+    if (hasEaves && hole.points.size() <= kCornersOfHouse) return false;
+    double narrowest = kNoLimit, widest = 0;
+    for (size_t i = 0; i < hole.points.size(); ++i) {
+        const NearestElement side = FindNearest(SidesOf(area), hole.points[i], kNoLimit, {});
+        const double off = std::fabs(HeightAt(area, side) - hole.zs[i]);
+        if (off > kSteepest * side.distance + area.plane.tolerance) return false;
+        narrowest = std::min(narrowest, side.distance);
+        widest = std::max(widest, side.distance);
+    }
+    return widest <= kEvenWidth * narrowest;
 }
 
 // The outline of a roof tells all of it, wherever its chimneys end. Other bent ground bends at holes, too, such as a copse. But what
 // lies much farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell
 // enough: then there are none.
-HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
+HeightsWithin::Triangles HeightsWithin::TrianglesOver(Area& area) {
     constexpr size_t kVeryMany = 10'000;
-    if (!CanHaveTriangles(area.ring) || polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
+    if (!HasArcsAlone(area.ring) || polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
     std::deque<PolycurveData> thinned;
     std::vector<PolycurveView> rings, holes;
     const auto addEdge = [&](const PolycurveView& ring) {

@@ -69,8 +69,8 @@ private:
 
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
-    static bool IsOtherEdge(const PolycurveView& hole, const Area& area);
-    Triangles TrianglesOver(const Area& area) const;
+    static bool IsOtherEdge(const PolycurveView& hole, Area& area);
+    Triangles TrianglesOver(Area& area);
     template <SegmentCore S>
     int PiecesOnSurface(const S& curve, double rise) const;
     template <SegmentCore S>
