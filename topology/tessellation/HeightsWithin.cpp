@@ -40,18 +40,13 @@ static WKSEnvelope ExtentToFill(std::span<PolycurveData* const> results) {
     return extent;
 }
 
-static bool HasArcsAlone(const PolycurveView& ring) {
-    return std::ranges::all_of(ring.curves,
-                               [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; });
-}
-
 // Whether triangles are found quickly. Of other borders, which are recorded step by step, some corners do for them.
 static bool AreFew(const PolycurveView& ring) {
     constexpr size_t kFew = 1000, kLinesOfArc = 12;
     return ring.points.size() + kLinesOfArc * ring.curves.size() <= kFew;
 }
 
-// With lines in place of its arcs, along which heights change evenly.
+// With lines in place of its curves, along which heights change evenly.
 static PolycurveData WithLines(const PolycurveView& ring) {
     PolycurveData lines{.attributes = kVertexZ, .areas = true};
     lines.StartPart();
@@ -93,10 +88,8 @@ void HeightsWithin::FillIn(std::span<PolycurveData* const> results, bool linesLi
     const WKSEnvelope extent = ExtentToFill(results);
     if (IsEmpty(extent)) return;
     FindAreas(extent);
-    const auto hasSurface = [](const Area& area) {
-        return area.plane.fit >= Fit::Uneven || (area.plane.fit == Fit::Bent && HasArcsAlone(area.ring));
-    };
-    if (std::ranges::none_of(areas_, hasSurface)) return;
+    const auto isLevel = [](const Area& area) { return area.plane.fit == Fit::Level; };
+    if (std::ranges::all_of(areas_, isLevel)) return;
     std::vector<GappyPart> parts;
     for (PolycurveData* result : results) {
         DivideCurves(*result, linesLieOnSurface || result->areas);
@@ -335,9 +328,13 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
                     : unevenness <= tolerance          ? Fit::Even
                     : unevenness <= kUnevenness * rise ? Fit::Uneven
                                                        : Fit::Bent;
-    const double allowed = HasArcsAlone(ring) ? kBesideTriangles * rise : unevenness;
-    return {{origin.x, origin.y, origin.z + (below + above) / 2}, slope, lowest, highest, unevenness,
-            std::max(tolerance, fit == Fit::Even ? 0 : allowed),  fit};
+    return {{origin.x, origin.y, origin.z + (below + above) / 2},
+            slope,
+            lowest,
+            highest,
+            unevenness,
+            std::max(tolerance, fit == Fit::Even ? 0 : kBesideTriangles * rise),
+            fit};
 }
 
 // Curves can reach farther than all corners, where the plane rises above what is known.
@@ -379,9 +376,10 @@ double HeightsWithin::HeightIn(Area& area, const WKSPoint& p) {
 double HeightsWithin::HeightOnTriangles(Area& area, const WKSPoint& p) {
     if (!area.hasHeights) return kNoValue;
     if (!area.triangles) area.triangles = TrianglesOver(area);
-    if (area.triangles->corners.empty()) return kNoValue;
+    if (area.triangles->points.empty()) return kNoValue;
     if (const double z = area.triangles->HeightAt(p); HasValue(z)) return z;
-    return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));  // between a curve and its chord
+    // Between a curve and its chord, and where the corners that do for a long path are too few for its bends.
+    return HeightAt(area, FindNearest(SidesOf(area), p, kNoLimit, {}));
 }
 
 static constexpr double kRounding = 1e-9;  // of the place within a triangle
@@ -391,6 +389,7 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     std::vector<int32_t> starts;
     for (const PolycurveView& ring : rings) {
         const PolycurveData lines = WithLines(ring);
+        if (lines.IsEmpty()) continue;
         starts.push_back(static_cast<int32_t>(points.size()));
         points.insert(points.end(), lines.points.begin(), lines.points.end() - 1);
         zs.insert(zs.end(), lines.zs.begin(), lines.zs.end() - 1);
@@ -408,14 +407,15 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
 }
 
 // A hole that is half as wide as a level area is its other edge, such as the floor of a pit. So is one that is nearly as wide as
-// another area, if the strip between them slopes as ground does and is about as wide all round: the field within a race track. A
-// house that fills its lot has few corners, all at its eaves.
+// another area, if the strip between them slopes as ground does and is about as wide all round: the field within a race track, whose
+// bends are banked outwards. A house that fills its lot stands above it.
 bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, Area& area) {
-    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1, kSteepest = 1, kEvenWidth = 2;
+    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1, kSteepestFall = 1, kSteepestRise = 0.15,
+                     kEvenWidth = 2;
     constexpr size_t kCornersOfHouse = 30;
     const bool isLevel = area.plane.fit == Fit::Level;
     const double width = SizeOf(EnvelopeOf(hole)) / SizeOf(area.box);
-    if (!HasArcsAlone(hole) || width < (isLevel ? kHalf : kNearlyAll)) return false;
+    if (width < (isLevel ? kHalf : kNearlyAll)) return false;
     if (isLevel) return true;
     const auto [lowest, highest] = std::ranges::minmax(hole.zs);
     const bool hasEaves = highest - lowest <= kLevel * std::fabs(lowest - area.plane.lowest);
@@ -423,8 +423,8 @@ bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, Area& area) {
     double narrowest = kNoLimit, widest = 0;
     for (size_t i = 0; i < hole.points.size(); ++i) {
         const NearestElement side = FindNearest(SidesOf(area), hole.points[i], kNoLimit, {});
-        const double off = std::fabs(HeightAt(area, side) - hole.zs[i]);
-        if (off > kSteepest * side.distance + area.plane.tolerance) return false;
+        const double rise = hole.zs[i] - HeightAt(area, side), slack = area.plane.tolerance;
+        if (rise > kSteepestRise * side.distance + slack || -rise > kSteepestFall * side.distance + slack) return false;
         narrowest = std::min(narrowest, side.distance);
         widest = std::max(widest, side.distance);
     }
@@ -436,7 +436,7 @@ bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, Area& area) {
 // enough: then there are none.
 HeightsWithin::Triangles HeightsWithin::TrianglesOver(Area& area) {
     constexpr size_t kVeryMany = 10'000;
-    if (!HasArcsAlone(area.ring) || polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
+    if (polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
     std::deque<PolycurveData> thinned;
     std::vector<PolycurveView> rings, holes;
     const auto addEdge = [&](const PolycurveView& ring) {

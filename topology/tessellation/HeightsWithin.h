@@ -14,7 +14,8 @@ namespace ZEPH {
 
 // Heights within a polygon, told by those of its sides. Where the corners of a ring lie in one plane, new ones lie there too, or as
 // far off it as their neighbours. In a bent area they lie on the triangles over its corners, so that ramps keep their changes of
-// slope and roofs their ridges, as long as all holes lie on these, too. Elsewhere neighbours tell, and then the nearest side.
+// slope and roofs their ridges. Holes in the ground bend it, too; houses at their eaves do not. Where one can't be told from the
+// other, neighbours tell, and then the nearest side.
 class HeightsWithin {
 public:
     // Corners may lie as far off a plane as the Z tolerance, if there is one, and a move within `reach` make them.
