@@ -61,10 +61,15 @@ std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& 
         const NearestOnPolycurve pass =
             isNearest ? nearest : OnSegment(view, vertex, distances, p, measure, true, tolerances);
         if (!isNearest && !(pass.distance <= radius)) continue;
-        // Along one stretch, even a bent one, two positions are hardly farther apart than by way of the point.
-        const double tolerance = tolerances.XYInForceOr(0);
-        const bool isNew = passes.empty() || pass.DistanceAlong() - passes.back().DistanceAlong() >
-                                                 2 * (pass.distance + passes.back().distance + tolerance);
+        // Along one stretch, even a bent one, two positions are hardly farther apart than by way of the point. Where the way turns
+        // back, they lie on each other.
+        const auto isOtherPass = [&](const NearestOnPolycurve& before) {
+            constexpr double kTurnsBack = 10;
+            const double tolerance = tolerances.XYInForceOr(0), way = pass.DistanceAlong() - before.DistanceAlong();
+            return way > 2 * (pass.distance + before.distance + tolerance) ||
+                   way > kTurnsBack * (Distance(pass.point, before.point) + tolerance);
+        };
+        const bool isNew = passes.empty() || isOtherPass(passes.back());
         if (isNew) passes.push_back(pass);
         else if (isNearest || pass.distance < passes.back().distance) passes.back() = pass;
     }

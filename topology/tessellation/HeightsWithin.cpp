@@ -406,35 +406,15 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
     boxes.emplace(std::move(extents));
 }
 
-// A hole that is half as wide as a level area is its other edge, such as the floor of a pit. So is one that is nearly as wide as
-// another area, if the strip between them slopes as ground does and is about as wide all round: the field within a race track, whose
-// bends are banked outwards. A house that fills its lot stands above it.
-bool HeightsWithin::IsOtherEdge(const PolycurveView& hole, Area& area) {
-    constexpr double kHalf = 0.5, kNearlyAll = 0.75, kLevel = 0.1, kSteepestFall = 1, kSteepestRise = 0.15,
-                     kEvenWidth = 2;
-    constexpr size_t kCornersOfHouse = 30;
-    const bool isLevel = area.plane.fit == Fit::Level;
-    const double width = SizeOf(EnvelopeOf(hole)) / SizeOf(area.box);
-    if (width < (isLevel ? kHalf : kNearlyAll)) return false;
-    if (isLevel) return true;
-    const auto [lowest, highest] = std::ranges::minmax(hole.zs);
-    const bool hasEaves = highest - lowest <= kLevel * std::fabs(lowest - area.plane.lowest);
-    if (hasEaves && hole.points.size() <= kCornersOfHouse) return false;
-    double narrowest = kNoLimit, widest = 0;
-    for (size_t i = 0; i < hole.points.size(); ++i) {
-        const NearestElement side = FindNearest(SidesOf(area), hole.points[i], kNoLimit, {});
-        const double rise = hole.zs[i] - HeightAt(area, side), slack = area.plane.tolerance;
-        if (rise > kSteepestRise * side.distance + slack || -rise > kSteepestFall * side.distance + slack) return false;
-        narrowest = std::min(narrowest, side.distance);
-        widest = std::max(widest, side.distance);
-    }
-    return widest <= kEvenWidth * narrowest;
+// A hole that is half as wide as a level area is its other edge, such as the floor of a pit.
+static bool IsOtherEdge(const PolycurveView& hole, const WKSEnvelope& ofArea) {
+    return SizeOf(EnvelopeOf(hole)) >= 0.5 * SizeOf(ofArea);
 }
 
 // The outline of a roof tells all of it, wherever its chimneys end. Other bent ground bends at holes, too, such as a copse. But what
 // lies much farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell
 // enough: then there are none.
-HeightsWithin::Triangles HeightsWithin::TrianglesOver(Area& area) {
+HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     constexpr size_t kVeryMany = 10'000;
     if (polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
     std::deque<PolycurveData> thinned;
@@ -447,13 +427,12 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(Area& area) {
         const PolycurveView ring = polygon_.PartView(part);
         const bool isOther = !ring.IsEmpty() && ring.points.data() != area.ring.points.data();
         if (!isOther || !Contains(area.box, ExtentOfPart(polygon_, part)) || LacksHeights(ring.zs)) continue;
-        if (IsOtherEdge(ring, area)) addEdge(ring);
+        if (area.plane.fit == Fit::Level && IsOtherEdge(ring, area.box)) addEdge(ring);
         else holes.push_back(ring);
     }
     Triangles made(rings);
     if (made.foldAlongEaves || area.plane.fit != Fit::Bent) return made;
     constexpr double kFar = 3;
-    const size_t edges = rings.size();
     const double rise = area.plane.highest - area.plane.lowest;
     for (const PolycurveView& hole : holes) {
         double off = 0;
@@ -468,7 +447,7 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(Area& area) {
     constexpr size_t kMost = 1000;  // corners, or to look for the least folds takes too long
     size_t corners = 0;
     for (const PolycurveView& ring : rings) corners += ring.points.size();
-    if (rings.size() == edges || corners > kMost) return made;
+    if (rings.size() == 1 || corners > kMost) return made;
     Triangles withHoles(rings);
     return withHoles.corners.empty() ? made : withHoles;  // holes may cross chords
 }

@@ -70,8 +70,7 @@ private:
 
     void FindAreas(const WKSEnvelope& extent);
     Plane PlaneOf(const PolycurveView& ring) const;
-    static bool IsOtherEdge(const PolycurveView& hole, Area& area);
-    Triangles TrianglesOver(Area& area);
+    Triangles TrianglesOver(const Area& area) const;
     template <SegmentCore S>
     int PiecesOnSurface(const S& curve, double rise) const;
     template <SegmentCore S>
