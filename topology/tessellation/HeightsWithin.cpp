@@ -394,7 +394,10 @@ HeightsWithin::Triangles::Triangles(std::span<const PolycurveView> rings) {
         points.insert(points.end(), lines.points.begin(), lines.points.end() - 1);
         zs.insert(zs.end(), lines.zs.begin(), lines.zs.end() - 1);
     }
-    if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) {
+    constexpr size_t kMost = 1000;  // beyond, to look for the least folds takes too long
+    if (points.size() > kMost) {
+        if (auto made = tessellation::TriangulateDelaunay(points, zs, starts)) corners = std::move(*made);
+    } else if (auto made = tessellation::TriangulateAlongFolds(points, zs, starts)) {
         corners = std::move(made->triangles);
         foldAlongEaves = made->foldsAlongEaves;
     }
@@ -419,15 +422,15 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     if (polygon_.points.size() - area.ring.points.size() > kVeryMany) return {};
     std::deque<PolycurveData> thinned;
     std::vector<PolycurveView> rings, holes;
-    const auto addEdge = [&](const PolycurveView& ring) {
+    const auto addRing = [&](const PolycurveView& ring) {
         rings.push_back(AreFew(ring) ? ring : thinned.emplace_back(Thinned(ring)).View());
     };
-    addEdge(area.ring);
+    addRing(area.ring);
     for (size_t part = 0; part < polygon_.PartCount(); ++part) {
         const PolycurveView ring = polygon_.PartView(part);
         const bool isOther = !ring.IsEmpty() && ring.points.data() != area.ring.points.data();
         if (!isOther || !Contains(area.box, ExtentOfPart(polygon_, part)) || LacksHeights(ring.zs)) continue;
-        if (area.plane.fit == Fit::Level && IsOtherEdge(ring, area.box)) addEdge(ring);
+        if (area.plane.fit == Fit::Level && IsOtherEdge(ring, area.box)) addRing(ring);
         else holes.push_back(ring);
     }
     Triangles made(rings);
@@ -442,12 +445,9 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         }
         if (off > kFar * rise) continue;
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
-        if (off > area.plane.tolerance) rings.push_back(hole);
+        if (off > area.plane.tolerance) addRing(hole);
     }
-    constexpr size_t kMost = 1000;  // corners, or to look for the least folds takes too long
-    size_t corners = 0;
-    for (const PolycurveView& ring : rings) corners += ring.points.size();
-    if (rings.size() == 1 || corners > kMost) return made;
+    if (rings.size() == 1) return made;
     Triangles withHoles(rings);
     return withHoles.corners.empty() ? made : withHoles;  // holes may cross chords
 }
