@@ -437,19 +437,31 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     if (made.foldAlongEaves || area.plane.fit != Fit::Bent) return made;
     constexpr double kFar = 3;
     const double rise = area.plane.highest - area.plane.lowest;
+    std::vector<PolycurveView> beyondChords;
     for (const PolycurveView& hole : holes) {
         double off = 0;
+        bool isBeyond = false;  // a chord of the outline, with a corner
         for (size_t i = 0; i < hole.points.size(); ++i) {
-            const double height = made.HeightAt(hole.points[i]);  // none between an arc and its chord
-            off = HasValue(height) ? std::max(off, std::fabs(height - hole.zs[i])) : kNoLimit;
+            const double height = made.HeightAt(hole.points[i]);
+            if (HasValue(height)) off = std::max(off, std::fabs(height - hole.zs[i]));
+            else isBeyond = true;
         }
         if (off > kFar * rise) continue;
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
-        if (off > area.plane.tolerance) addRing(hole);
+        if (off <= area.plane.tolerance) continue;
+        if (isBeyond) beyondChords.push_back(hole);
+        else addRing(hole);
+    }
+    if (!AreFew(area.ring) && !beyondChords.empty()) {
+        // They fit into the outline with all its corners.
+        std::vector<PolycurveView> all = rings;
+        all.front() = area.ring;
+        all.insert(all.end(), beyondChords.begin(), beyondChords.end());
+        if (Triangles withAll(all); !withAll.corners.empty()) return withAll;
     }
     if (rings.size() == 1) return made;
     Triangles withHoles(rings);
-    return withHoles.corners.empty() ? made : withHoles;  // holes may cross chords
+    return withHoles.corners.empty() ? made : withHoles;  // sides of holes may cross chords
 }
 
 // By how much each corner of a triangle counts at a position within it.
