@@ -450,7 +450,7 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
         if (off <= area.plane.tolerance) continue;
         if (isBeyond) beyondChords.push_back(hole);
-        else addRing(hole);
+        else rings.push_back(hole);
     }
     if (!AreFew(area.ring) && !beyondChords.empty()) {
         // They fit into the outline with all its corners.
