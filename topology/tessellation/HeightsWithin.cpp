@@ -151,8 +151,12 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
     for (size_t i = 0; i < result.zs.size(); ++i) {
         if (!HasValue(result.zs[i])) continue;
         const double rounding = 1e-12 * std::fabs(result.zs[i]);
-        result.zs[i] -= HeightAt(result.points[i]);
-        if (rounding >= std::fabs(result.zs[i])) result.zs[i] = 0;
+        const std::optional<Place> place = PlaceOf(result.points[i]);
+        result.zs[i] -= place ? HeightIn(*place->area, result.points[i]) : kNoValue;
+        // Heights change evenly along an arc, which leads it off the plane that all corners lie in.
+        const bool isOnArc = place && place->isOnSide && place->area->plane.fit == Fit::Even &&
+                             std::fabs(result.zs[i]) > place->area->plane.tolerance;
+        if (isOnArc || rounding >= std::fabs(result.zs[i])) result.zs[i] = 0;
     }
     return result;
 }
