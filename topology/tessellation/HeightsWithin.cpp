@@ -418,6 +418,16 @@ static bool IsOtherEdge(const PolycurveView& hole, const WKSEnvelope& ofArea) {
     return SizeOf(EnvelopeOf(hole)) >= 0.5 * SizeOf(ofArea);
 }
 
+HeightsWithin::Triangles::Offset HeightsWithin::Triangles::OffsetOf(const PolycurveView& hole) const {
+    Offset offset;
+    for (size_t i = 0; i < hole.points.size(); ++i) {
+        const double height = HeightAt(hole.points[i]);
+        if (HasValue(height)) offset.most = std::max(offset.most, std::fabs(height - hole.zs[i]));
+        else offset.leavesThem = true;
+    }
+    return offset;
+}
+
 // The outline of a roof tells all of it, wherever its chimneys end. Other bent ground bends at holes, too, such as a copse. But what
 // lies much farther off than it rises at all is a house at its eaves, and with holes between the two, its outline does not tell
 // enough: then there are none.
@@ -443,17 +453,11 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
     const double rise = area.plane.highest - area.plane.lowest;
     std::vector<PolycurveView> beyondChords;
     for (const PolycurveView& hole : holes) {
-        double off = 0;
-        bool isBeyond = false;  // a chord of the outline, with a corner
-        for (size_t i = 0; i < hole.points.size(); ++i) {
-            const double height = made.HeightAt(hole.points[i]);
-            if (HasValue(height)) off = std::max(off, std::fabs(height - hole.zs[i]));
-            else isBeyond = true;
-        }
+        const auto [off, leavesThem] = made.OffsetOf(hole);
         if (off > kFar * rise) continue;
         if (off > std::max(area.plane.tolerance, area.plane.unevenness)) return {};
         if (off <= area.plane.tolerance) continue;
-        if (isBeyond) beyondChords.push_back(hole);
+        if (leavesThem) beyondChords.push_back(hole);
         else rings.push_back(hole);
     }
     if (!AreFew(area.ring) && !beyondChords.empty()) {

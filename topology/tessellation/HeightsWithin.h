@@ -40,9 +40,15 @@ private:
         double HeightAt(const WKSPoint& p) const;
     };
     struct Triangles {
+        struct Offset {
+            double most = 0;          // of a corner, up or down
+            bool leavesThem = false;  // where the outline bends beyond the chord that stands for it
+        };
+
         Triangles() = default;
         explicit Triangles(std::span<const PolycurveView> rings);
         double HeightAt(const WKSPoint& p) const;  // NaN outside
+        Offset OffsetOf(const PolycurveView& hole) const;
 
         std::vector<WKSPoint> points;
         std::vector<double> zs;

@@ -57,11 +57,7 @@ PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops,
     source.areas = areas;
     PolycurveData closed;
     if (areas && !AllPartsClosed(source, tolerances.XYInForceOr(0))) {  // a line leads back from the last corner
-        closed = {.attributes = source.Attributes(), .areas = true};
-        for (size_t part = 0; part < source.PartCount(); ++part) {
-            closed.AppendParts(source, part, part + 1);
-            if (!AllPartsClosed(source.PartView(part), tolerances.XYInForceOr(0))) closed.ClosePart();
-        }
+        closed = WithRingsClosed(source);
         source = closed.View();
     }
     std::optional<PolycurveData> simple;
