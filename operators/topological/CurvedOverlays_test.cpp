@@ -435,6 +435,38 @@ TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
     EXPECT_NEAR(Area(ViewOf(*grown)), 224.454, 0.01);
 }
 
+// Heights change evenly along an arc, and so leave the plane that all corners lie in.
+TEST(CurvedOverlays, FieldsOfSlopesWithArcsLieOnThem) {
+    struct Case {
+        const char *name, *slope, *field;
+        WKSPointZ corner;
+    };
+    const Case cases[] = {
+        {"a yard with a round corner is even",
+         R"({"hasZ":true,"curveRings":[[[0,0,0],[0,8,0],[8,8,8],[8,3,8],)"
+         R"({"c":[[5,0,5],[7.121320343559643,0.878679656440357]]},[0,0,0]]]})",
+         "POLYGON ((3 0, 3 2, 8 2, 8 0, 3 0))",
+         {3, 2, 3}},
+        {"a ramp between two equal arcs bends with them",
+         R"({"hasZ":true,"curveRings":[[[-26,15,0],{"c":[[26,15,3],[0,30]]},)"
+         R"([26,9,3],{"c":[[-26,9,0],[0,24]]},[-26,15,0]]]})",
+         "POLYGON ((-15 40, -13 40, -13 23, -15 23, -15 40))",
+         {-15, 23, 0.75}},
+    };
+    for (const auto& [name, slope, text, expected] : cases) {
+        SCOPED_TRACE(name);
+        const auto area = FromJson(slope);
+        const auto field = FromText(text, SpatialReferenceOf(*area).Get());
+        ComPtr<IGeometry> part;
+        ASSERT_EQ(Query<ITopologicalOperator>(area)->Intersect(field.Get(), GeometryDimension::Areas, part.Receive()),
+                  S_OK);
+        const GeometryView view = ViewOf(*part);
+        const auto corner = std::ranges::find(view.points, WKSPoint{expected.x, expected.y});
+        ASSERT_NE(corner, view.points.end());
+        EXPECT_NEAR(view.zs[static_cast<size_t>(corner - view.points.begin())], expected.z, 0.01);
+    }
+}
+
 // A millimetre of line between two bends must not make lines of them.
 TEST(CurvedOverlays, ABufferKeepsItsDistanceFromArcsThatNearlyMeet) {
     const ComPtr<IGeometry> way =

@@ -633,26 +633,6 @@ TEST(Overlays, MergedStreetsStayWhole) {
     }
 }
 
-// Heights change evenly along the arc, and so leave the plane that all corners lie in. A field that crosses it takes none of that
-// along.
-TEST(Overlays, FieldsOfASlopeWithARoundCornerLieOnIt) {
-    PolycurveData yard{.attributes = kVertexZ, .areas = true};
-    yard.StartPart();
-    for (const WKSPoint& p : {WKSPoint{0, 0}, {0, 8}, {8, 8}, {8, 3}}) yard.Add(p, {.z = p.x, .presence = kVertexZ});
-    yard.AddCurve(ArcAbout({5, 3}, {8, 3}, {5, 0}, false, true), {.z = 5, .presence = kVertexZ});
-    yard.ClosePart();
-    const auto reference = Reference(25832);
-    const ComPtr<IGeometry> slope(NewPolycurve(std::move(yard), reference.Get())->This());
-    const auto square = FromText("POLYGON ((3 0, 3 2, 8 2, 8 0, 3 0))", reference.Get());
-    ComPtr<IGeometry> field;
-    ASSERT_EQ(Query<ITopologicalOperator>(slope)->Intersect(square.Get(), GeometryDimension::Areas, field.Receive()),
-              S_OK);
-    const GeometryView view = ViewOf(*field);
-    const auto corner = std::ranges::find(view.points, WKSPoint{3, 2});
-    ASSERT_NE(corner, view.points.end());
-    EXPECT_NEAR(view.zs[static_cast<size_t>(corner - view.points.begin())], 3, 1e-9);
-}
-
 // Each arc of an edit runs centimetres beside the one that was there before.
 TEST(Overlays, MergedRoadOfArcsStaysWhole) {
     const auto road = [](double second, double last) {

@@ -153,9 +153,9 @@ PolycurveData HeightsWithin::WithOffsets(const PolycurveView& part) {
         const double rounding = 1e-12 * std::fabs(result.zs[i]);
         const std::optional<Place> place = PlaceOf(result.points[i]);
         result.zs[i] -= place ? HeightIn(*place->area, result.points[i]) : kNoValue;
-        // Heights change evenly along an arc, which leads it off the plane that all corners lie in.
+        // Heights change evenly along an arc, which leads it off the plane that all corners lie in. Only a bend follows its arcs.
         const bool isOnArc = place && place->isOnSide && place->area->plane.fit == Fit::Even &&
-                             std::fabs(result.zs[i]) > place->area->plane.tolerance;
+                             !place->area->plane.isBend && std::fabs(result.zs[i]) > place->area->plane.tolerance;
         if (isOnArc || rounding >= std::fabs(result.zs[i])) result.zs[i] = 0;
     }
     return result;
@@ -319,9 +319,14 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
     const auto [lowest, highest] = std::ranges::minmax(ring.zs);
     const double rise = highest - lowest;
     double unevenness = above - below;
+    const WKSEnvelope box = EnvelopeOf(ring.points);
+    const double diagonal = std::hypot(Width(box), Height(box));
+    int longCurves = 0;
     // The slope of a bend has its corners in one plane, and its edges far off it.
     for (const PolySegment& segment : Segments(ring)) {
         if (segment.IsLine()) continue;
+        constexpr double kFromEndToEnd = 0.6;
+        if (Distance(segment.from, segment.to) > kFromEndToEnd * diagonal) ++longCurves;
         const WKSPoint middle =
             VisitCore(segment, {}, [](const auto& core) { return core.PointAt(core.ParameterAt(0.5)); });
         const double z = std::midpoint(ring.zs[segment.vertex], ring.zs[segment.vertex + 1]);
@@ -338,7 +343,8 @@ HeightsWithin::Plane HeightsWithin::PlaneOf(const PolycurveView& ring) const {
             highest,
             unevenness,
             std::max(tolerance, fit == Fit::Even ? 0 : kBesideTriangles * rise),
-            fit};
+            fit,
+            longCurves == 2};
 }
 
 // Curves can reach farther than all corners, where the plane rises above what is known.

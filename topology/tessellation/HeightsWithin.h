@@ -36,6 +36,7 @@ private:
         WKSPoint slope;    // by which heights rise with x and y
         double lowest, highest, unevenness, tolerance;
         Fit fit = Fit::Level;  // of the corners
+        bool isBend = false;   // between two curves that lead from end to end
 
         double HeightAt(const WKSPoint& p) const;
     };
