@@ -435,12 +435,13 @@ TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
     EXPECT_NEAR(Area(ViewOf(*grown)), 224.454, 0.01);
 }
 
-// Heights change evenly along an arc, and so leave the plane that all corners lie in.
-TEST(CurvedOverlays, FieldsOfSlopesWithArcsLieOnThem) {
+TEST(CurvedOverlays, FieldsOfSlopesLieOnThem) {
     struct Case {
         const char *name, *slope, *field;
         WKSPointZ corner;
+        double step = 0;  // of a border with more corners than these
     };
+    // Heights change evenly along an arc, and so leave the plane that all corners lie in.
     const Case cases[] = {
         {"a yard with a round corner is even",
          R"({"hasZ":true,"curveRings":[[[0,0,0],[0,8,0],[8,8,8],[8,3,8],)"
@@ -452,10 +453,16 @@ TEST(CurvedOverlays, FieldsOfSlopesWithArcsLieOnThem) {
          R"([26,9,3],{"c":[[-26,9,0],[0,24]]},[-26,15,0]]]})",
          "POLYGON ((-15 40, -13 40, -13 23, -15 23, -15 40))",
          {-15, 23, 0.75}},
+        {"a long embankment is as steep at its end",
+         R"({"hasZ":true,"rings":[[[0,0,0],[0,8,4],[1200,8,28],[2400,8,4],[2400,0,0],[1200,0,24],[0,0,0]]]})",
+         "POLYGON ((2395 4, 2395 5, 2397 5, 2397 4, 2395 4))",
+         {2395, 4, 2.1},
+         4},
     };
-    for (const auto& [name, slope, text, expected] : cases) {
+    for (const auto& [name, slope, text, expected, step] : cases) {
         SCOPED_TRACE(name);
         const auto area = FromJson(slope);
+        if (step > 0) Check(Query<IPolycurve>(area)->Densify(step, 0));
         const auto field = FromText(text, SpatialReferenceOf(*area).Get());
         ComPtr<IGeometry> part;
         ASSERT_EQ(Query<ITopologicalOperator>(area)->Intersect(field.Get(), GeometryDimension::Areas, part.Receive()),
