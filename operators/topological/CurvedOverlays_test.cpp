@@ -474,6 +474,22 @@ TEST(CurvedOverlays, FieldsOfSlopesLieOnThem) {
     }
 }
 
+TEST(CurvedOverlays, TheRimOfAPoolKeepsToItsSlopingFloor) {
+    const auto floor = FromJson(R"({"hasZ":true,"rings":[[[0,0,0],[0,10,0],[10,10,0.2],[10,0,0.2],[0,0,0]]]})"),
+               pool = FromJson(R"({"rings":[]})");
+    Check(RequiredInterface<ISegmentCollection>(pool)->SetCircle(Create<Point>(WKSPoint{5, 5}).Get(), 3));
+    Check(RequiredInterface<ITopologicalOperator>(pool)->Simplify());
+    ComPtr<IGeometry> bottom;
+    Check(RequiredInterface<ITopologicalOperator>(floor)->Intersect(pool.Get(), GeometryDimension::Areas,
+                                                                    bottom.Receive()));
+    const GeometryView view = ViewOf(*bottom);
+    for (const PolySegment& segment : Segments(view)) {
+        const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
+        const double height = std::midpoint(view.zs[segment.vertex], view.zs[segment.vertex + 1]);
+        EXPECT_NEAR(height, 0.02 * middle.x, 0.006);
+    }
+}
+
 // A millimetre of line between two bends must not make lines of them.
 TEST(CurvedOverlays, ABufferKeepsItsDistanceFromArcsThatNearlyMeet) {
     const ComPtr<IGeometry> way =

@@ -206,9 +206,9 @@ int HeightsWithin::PiecesOnSurface(const S& curve, double rise) const {
     constexpr double kNone = 1e-3;  // of the reach: the steps of a domain are no tolerance to draw by
     if (!(zTolerance_ > kNone * reach_)) return finest;
     // On gentle slopes fewer will do, and along wide bends it takes more.
-    constexpr double kHardlyVisible = 15, kVisible = 50;  // Z tolerances
-    const auto piecesFor = [&](double tolerances) {       // a piece strays by the square of its length
-        constexpr double kRounding = 0.1;                 // what has been divided once is fine enough
+    constexpr double kHardlyVisible = 5, kVisible = 50;  // Z tolerances
+    const auto piecesFor = [&](double tolerances) {      // a piece strays by the square of its length
+        constexpr double kRounding = 0.1;                // what has been divided once is fine enough
         return std::fmin(std::ceil(4 * std::sqrt(rise / (tolerances * zTolerance_)) - kRounding), most);
     };
     return static_cast<int>(std::clamp<double>(finest, piecesFor(kVisible), piecesFor(kHardlyVisible)));
