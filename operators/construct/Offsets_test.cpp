@@ -130,19 +130,34 @@ TEST(Offset, DoesNotStepBackAtASlightTurn) {
     EXPECT_NEAR(Length(line->View()), 5 + 0.7 * std::numbers::pi / 2, 0.01);
 }
 
-// The lines in the place of two curves with a slight kink between them may not meet where the curves do.
-TEST(Offset, InsideAKinkBetweenCurvesIsOneLine) {
+TEST(Offset, InsideABendIsOneLine) {
     const WKSPoint joint{500000, 5700000};
     const auto at = [&](double x, double y) { return joint + WKSPoint{x, y}; };
-    PolycurveData street;
-    street.StartPart();
-    street.Add(at(26.654, -17.041));
-    street.AddCurve(BezierCore{at(26.654, -17.041), at(17.536, -11.565), at(9.688, -4.387), joint});
-    street.AddCurve(BezierCore{joint, at(-20.26, 9.918), at(-38.502, 23.186), at(-59.016, 32.566)});
-    const auto line = NewPolycurve(std::move(street), Reference(25832).Get());
-    const VARIANT how = Variant(OffsetWithoutLoops);
-    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 3, &how, nullptr), S_OK);
-    EXPECT_EQ(line->View().PartCount(), 1u);
+    const double radius = 1.2008;
+    const struct {
+        const char* name;
+        std::vector<AnySegment> street;
+        double distance;
+    } cases[] = {
+        {"the lines of two curves with a slight kink between them may not meet where the curves do",
+         {BezierCore{at(26.654, -17.041), at(17.536, -11.565), at(9.688, -4.387), joint},
+          BezierCore{joint, at(-20.26, 9.918), at(-38.502, 23.186), at(-59.016, 32.566)}},
+         3},
+        {"a bend that is wider than the distance by less than the tolerance",
+         {LineCore{at(-10, 0), joint}, ArcAbout(at(0, -radius), joint, at(radius, -radius), false, true),
+          LineCore{at(radius, -radius), at(radius, -10)}},
+         1.2},
+    };
+    for (const auto& [name, street, distance] : cases) {
+        PolycurveData way;
+        way.StartPart();
+        way.Add(std::visit([](const auto& core) { return core.from; }, street[0]));
+        for (const AnySegment& segment : street) way.AddCurve(segment);
+        const auto line = NewPolycurve(std::move(way), Reference(25832).Get());
+        const VARIANT how = Variant(OffsetWithoutLoops);
+        ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), distance, &how, nullptr), S_OK);
+        EXPECT_EQ(line->View().PartCount(), 1u) << name;
+    }
 }
 
 // Recorded each 5 cm with some millimetres of noise, where a tolerance of a centimetre joins what leads on and back.
