@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/PolycurveRelations.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
@@ -80,7 +81,18 @@ PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpat
     return InTopology<ITopologicalOperator>([&] { return UnionOf(operands, reference, 0); });
 }
 
+// To the last digit, whatever their attributes.
+static bool HaveEqualSegments(PolycurveView a, PolycurveView b) {
+    for (PolycurveView* view : {&a, &b}) {
+        view->zs = view->ms = {};
+        view->ids = {};
+    }
+    return AreEqual(a, b, {});
+}
+
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
+    // An overlay of two copies of a track that stays at one place for long takes the square of its vertices.
+    if (HaveEqualSegments(a, b)) return true;
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
         const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
