@@ -386,17 +386,21 @@ TEST(Relations, BetweenBags) {
     const auto areas = bagOf({"POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", "POLYGON ((4 0, 4 4, 8 4, 8 0, 4 0))"});
     const auto positions =
         bagOf({"POINT (1 1)", "POINT EMPTY", "POINT (4 1)", "LINESTRING (5 1, 6 1)", "POINT (20 20)"});
+    const auto mostlyFarAway =
+        bagOf({"POINT (20 20)", "POINT (5 1)", "POINT (21 20)", "POINT (22 20)", "POINT (1 1)", "POINT (23 20)"});
     const struct {
         GeometryRelation relation;
+        GeometryBag& others;
         std::vector<RelationPair> pairs;
     } cases[] = {
-        {GeometryRelation::Intersection, {{0, 0}, {0, 2}, {1, 2}, {1, 3}}},
-        {GeometryRelation::Touch, {{0, 2}, {1, 2}}},
-        {GeometryRelation::Disjoint, {{0, 3}, {0, 4}, {1, 0}, {1, 4}}},
+        {GeometryRelation::Intersection, *positions, {{0, 0}, {0, 2}, {1, 2}, {1, 3}}},
+        {GeometryRelation::Touch, *positions, {{0, 2}, {1, 2}}},
+        {GeometryRelation::Disjoint, *positions, {{0, 3}, {0, 4}, {1, 0}, {1, 4}}},
+        {GeometryRelation::InteriorIntersection, *mostlyFarAway, {{0, 4}, {1, 1}}},
     };
     for (const auto& c : cases) {
         ComPtr<IRelationResult> result;
-        ASSERT_EQ(areas->RelateNxM(positions->This(), c.relation, result.Receive()), S_OK);
+        ASSERT_EQ(areas->RelateNxM(c.others.This(), c.relation, result.Receive()), S_OK);
         int32_t count = 0;
         result->GetCount(&count);
         std::vector<RelationPair> pairs(static_cast<size_t>(count));

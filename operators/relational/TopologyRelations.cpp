@@ -5,6 +5,7 @@
 
 #include "geometry/bag/BagRelations.h"
 #include "geometry/base/GeometryObject.h"
+#include "math/search/BoxTreeZ.h"
 #include "operators/topologybridge/ArcOverlays.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -131,8 +132,8 @@ MemberList::MemberList(const std::vector<ComPtr<IGeometry>>& members) {
     }
 }
 
-std::vector<const Operand*> MemberList::All() const {
-    std::vector<const Operand*> all;
+std::vector<Operand*> MemberList::All() const {
+    std::vector<Operand*> all;
     for (const auto& operand : operands) all.push_back(operand.get());
     return all;
 }
@@ -143,16 +144,59 @@ CommonReference ReferenceOf(const MemberList& a, const MemberList& b) {
     throw FailedCall{PostOperatorError(IRelationalOperatorNxM::Id, kDifferentSpatialReferences)};
 }
 
-std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* const> a,
-                                                    std::span<const Operand* const> b, ISpatialReference* reference) {
+static WKSEnvelope ExtentOf(std::span<Operand* const> list) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (Operand* operand : list) extent = Union(extent, operand->Extent());
+    return extent;
+}
+
+// The positions of those in a list that come near a member of another one.
+static std::vector<uint32_t> PositionsNear(std::span<Operand* const> others, double reach,
+                                           std::span<Operand* const> list) {
+    std::vector<WKSEnvelopeZ> boxes;
+    for (Operand* other : others) boxes.push_back(WithHeights(Expanded(other->Extent(), reach), kNoValue, kNoValue));
+    const BoxTreeZ tree(std::move(boxes));
+    std::vector<uint32_t> positions;
+    for (uint32_t i = 0; i < list.size(); ++i) {
+        const WKSEnvelope& own = list[i]->Extent();
+        bool isNear = false;
+        tree.ForEach([&](const WKSEnvelopeZ& box) { return !isNear && Intersects(InPlane(box), own); },
+                     [&](uint32_t) { isNear = true; });
+        if (isNear) positions.push_back(i);
+    }
+    return positions;
+}
+
+static std::vector<topology::RelatedPair> RelateAll(const topology::Frame& frame, std::span<Operand* const> a,
+                                                    std::span<Operand* const> b) {
     std::vector<topology::Operand> operands;
     for (const auto list : {a, b}) {
         for (const Operand* operand : list) operands.push_back(TopologyOperandOf(*operand));
     }
+    const TopologyJob job(frame, operands, 0);
+    const auto features = job.Features();
+    return topology::RelateAll(job.Frame(), features.first(a.size()), features.subspan(a.size()), job.Progress());
+}
+
+std::vector<topology::RelatedPair> TopologyMatrices(std::span<Operand* const> a, std::span<Operand* const> b,
+                                                    ISpatialReference* reference) {
     return InTopology<IRelationalOperatorNxM>([&] {
-        const TopologyJob job(reference, operands, 0);
-        const auto features = job.Features();
-        return topology::RelateAll(job.Frame(), features.first(a.size()), features.subspan(a.size()), job.Progress());
+        const topology::Frame frame = TopologyFrame(PrecisionOf(reference), Union(ExtentOf(a), ExtentOf(b)));
+        const double reach = topology::kFarthestMove * frame.tolerance;
+        // Of all lots of a town, few border on a single one: the others are not even made ready.
+        const bool isFirstLonger = a.size() > b.size();
+        const auto longer = isFirstLonger ? a : b, shorter = isFirstLonger ? b : a;
+        const std::vector<uint32_t> positions = PositionsNear(shorter, reach, longer);
+        if (2 * positions.size() > longer.size()) return RelateAll(frame, a, b);
+        std::vector<Operand*> near;
+        for (const uint32_t i : positions) near.push_back(longer[i]);
+        std::vector<topology::RelatedPair> pairs =
+            isFirstLonger ? RelateAll(frame, near, shorter) : RelateAll(frame, shorter, near);
+        for (topology::RelatedPair& pair : pairs) {
+            uint32_t& position = isFirstLonger ? pair.first : pair.second;
+            position = positions[position];
+        }
+        return pairs;
     });
 }
 
@@ -249,11 +293,11 @@ static Pairs PairsInTopology(const MemberList& a, const MemberList& b, const Pai
     const auto operandsOf = [](const MemberList& list, std::vector<uint32_t>& numbers) {
         std::ranges::sort(numbers);
         numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
-        std::vector<const Operand*> operands;
+        std::vector<Operand*> operands;
         for (const uint32_t number : numbers) operands.push_back(list.operands[number].get());
         return operands;
     };
-    const std::vector<const Operand*> some = operandsOf(a, firsts), others = operandsOf(b, seconds);
+    const std::vector<Operand*> some = operandsOf(a, firsts), others = operandsOf(b, seconds);
     Pairs pairs;
     for (const auto& [i, k, matrix] : TopologyMatrices(some, others, reference)) {
         const bool holds = topology::Holds(relation, matrix, KindOf(*some[i]), KindOf(*others[k]));

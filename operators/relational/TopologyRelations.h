@@ -30,7 +30,7 @@ struct MemberList {
 
     std::vector<PlanarForm> planar;
     std::vector<std::unique_ptr<Operand>> operands;
-    std::vector<const Operand*> All() const;
+    std::vector<Operand*> All() const;
     std::vector<int32_t> indexes;
 };
 
@@ -38,8 +38,8 @@ struct MemberList {
 CommonReference ReferenceOf(const MemberList& a, const MemberList& b);
 
 // Of all pairs that are not disjoint, by their positions among the operands.
-std::vector<topology::RelatedPair> TopologyMatrices(std::span<const Operand* const> a,
-                                                    std::span<const Operand* const> b, ISpatialReference* reference);
+std::vector<topology::RelatedPair> TopologyMatrices(std::span<Operand* const> a, std::span<Operand* const> b,
+                                                    ISpatialReference* reference);
 
 // Of two that are disjoint, from what each is by itself: its matrix with nothing at all.
 topology::Matrix MatrixWithNothing(Operand& operand, ISpatialReference* reference);
