@@ -470,6 +470,10 @@ HeightsWithin::Triangles HeightsWithin::TrianglesOver(const Area& area) const {
         else holes.push_back(ring);
     }
     Triangles made(rings);
+    if (made.corners.empty() && !AreFew(area.ring) && area.ring.points.size() <= kVeryMany) {
+        rings.front() = area.ring;  // with fewer corners, a very winding outline crosses itself
+        made = Triangles(rings);
+    }
     if (made.foldAlongEaves || area.plane.fit != Fit::Bent) return made;
     constexpr double kFar = 3;
     const double rise = area.plane.highest - area.plane.lowest;
