@@ -728,6 +728,7 @@ TEST(PolyBase, AllNearestPositions) {
     } cases[] = {
         {"between two sides", FromText("LINESTRING (0 0, 9 0, 9 4, 0 4)"), {3, 2}, 2, {3, 19}, S_FALSE},
         {"a vertex counts once", FromText("LINESTRING (0 0, 4 0, 4 4)"), {5, -1}, std::sqrt(2), {4}, S_FALSE},
+        {"beside a vertex that is next", FromText("LINESTRING (0 0, 4 0, 9 0)"), {3.999, 300}, 300, {3.999}, S_FALSE},
         {"an arc from its centre", withArc(kPi), {0, 0}, 2, {0, 2 * kPi}, S_OK},
     };
     for (const auto& c : cases) {

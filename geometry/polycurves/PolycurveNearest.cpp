@@ -24,6 +24,7 @@ struct NearPoint {
     SegmentSpan span;
     bool right;
     bool marked = false;  // all up to the next point is just as near
+    bool isOnTheWay = false;
 
     double Along() const { return span.At(ratio); }
 };
@@ -61,6 +62,27 @@ static void AddLaterPoints(std::vector<NearPoint>& positions, const PolycurveVie
         later.right = IsRightOf(view, start.segment, there, from, tolerances);
         positions.push_back(later);
     }
+}
+
+// A line that has passed its nearest point, or still comes to it, can be as near within the tolerance at the vertex beside it.
+// That is the same pass, and no position of its own.
+static void DropVerticesOnTheWay(std::vector<NearPoint>& positions, const WKSPoint& from, double distance,
+                                 const Tolerances& tolerances) {
+    const auto staysNearToItsEnd = [&](const NearPoint& position) {
+        return VisitCore(position.segment, tolerances, [&](const auto& core) {
+            return distance >= Distance(from, core.PointAt(core.ParameterAt((position.ratio + 1) / 2)));
+        });
+    };
+    for (size_t i = 1; i < positions.size(); ++i) {
+        NearPoint &here = positions[i - 1], &next = positions[i];
+        const bool isSameSegment = here.segment.vertex == next.segment.vertex;
+        if (isSameSegment && here.ratio == 1 && next.ratio > 1) here.isOnTheWay = true;
+        if (next.ratio != 0) continue;
+        next.isOnTheWay =
+            isSameSegment ? here.ratio < 0
+                          : here.segment.vertex + 1 == next.segment.vertex && !here.marked && staysNearToItsEnd(here);
+    }
+    std::erase_if(positions, [](const NearPoint& position) { return position.isOnTheWay; });
 }
 
 HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadius, IPoint* query, VARIANT_BOOL asRatio,
@@ -118,6 +140,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
             if (position.parameter < 1 || segment.isLast) addTo(segment, position);
         }
         addTo(last, after);
+        DropVerticesOnTheWay(positions, from, least + tolerance, tolerances);
         // Where segments are shorter than the tolerance, several of their points are one.
         const auto isSame = [&](const NearPoint& a, const NearPoint& b) {
             return a.segment.part == b.segment.part && 10 * tolerance >= b.Along() - a.Along();
