@@ -93,9 +93,12 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
 SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);
 
-SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances);
-SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances);
-SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances);
+SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances,
+                                double limit = kNoLimit);
+SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances,
+                                double limit = kNoLimit);
+SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances,
+                                double limit = kNoLimit);
 
 // See CircularArcCore.h.
 int OrderFromCommonStart(const LineCore& a, const BezierCore& b, const Tolerances& tolerances);

@@ -27,14 +27,15 @@ SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const B
     return IntersectCurves(a, extensionA, b, extensionB, tolerances);
 }
 
-SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {
-    return DistanceBetweenCurves(a, b, tolerances);
+SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances, double limit) {
+    return DistanceBetweenCurves(a, b, tolerances, limit);
 }
-SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances) {
-    return DistanceBetweenCurves(a, b, tolerances);
+SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances,
+                                double limit) {
+    return DistanceBetweenCurves(a, b, tolerances, limit);
 }
-SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances) {
-    return DistanceBetweenCurves(a, b, tolerances);
+SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances, double limit) {
+    return DistanceBetweenCurves(a, b, tolerances, limit);
 }
 
 int OrderFromCommonStart(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {

@@ -9,8 +9,11 @@ namespace {
 // Pairs of pieces are halved as long as they may hold points that are nearer than the best known ones.
 class Approach {
 public:
-    Approach(const CurveView& a, const CurveView& b)
-        : a_(a), b_(b), negligible_(std::max(1e-9 * (a.size + b.size), RoundingOf(a.from)) + kLeastLength) {}
+    Approach(const CurveView& a, const CurveView& b, double limit)
+        : a_(a),
+          b_(b),
+          negligible_(std::max(1e-9 * (a.size + b.size), RoundingOf(a.from)) + kLeastLength),
+          limit_(limit + negligible_) {}
 
     SegmentDistance Find() {
         for (const WKSPoint& p : {a_.from, a_.to}) {
@@ -50,13 +53,33 @@ private:
         return {parameter, curve.At(parameter).point};
     }
 
+    // The height of the triangle between the chord and the tangents at both ends, which holds the curve.
+    static double HeightOver(const CurvePiece& piece) {
+        const WKSPoint chord = piece.last.point - piece.first.point;
+        const double rise = std::abs(Cross(chord, piece.leaving)), fall = std::abs(Cross(chord, piece.arriving));
+        const double turn = std::abs(Cross(piece.leaving, piece.arriving)) * Length(chord);
+        return turn > 0 ? std::min({rise, fall, rise * fall / turn}) : std::min(rise, fall);
+    }
+
+    // Whether the piece bends away from all of the other one. Then its chord is no farther from that than the curve is, and
+    // curves that run side by side soon tell apart where they are nearest.
+    static bool BendsAway(const CurvePiece& piece, const CurvePiece& other, double heightOfOther) {
+        const WKSPoint chord = piece.last.point - piece.first.point;
+        const double side = Cross(chord, piece.leaving), reach = heightOfOther * Length(chord);
+        const auto isBehind = [&](const WKSPoint& p) {
+            return std::copysign(1.0, side) * Cross(chord, p - piece.first.point) < -reach;
+        };
+        return isBehind(other.first.point) && isBehind(other.last.point);
+    }
+
     void Search(const CurvePiece& a, const CurvePiece& b) {
-        const double enough = best_.distance - negligible_;
+        const double enough = std::min(best_.distance - negligible_, limit_);
         if (!(Distance(a.Extent(), b.Extent()) < enough)) return;
         const SegmentDistance chords =
             DistanceLineSegments(a.first.point, a.last.point, b.first.point, b.last.point, {});
-        const double bulgeA = a.Bulge(), bulgeB = b.Bulge();
-        if (!(chords.distance - bulgeA - bulgeB < enough)) return;
+        const double bulgeA = HeightOver(a), bulgeB = HeightOver(b);
+        const double nearerByA = BendsAway(a, b, bulgeB) ? 0 : bulgeA, nearerByB = BendsAway(b, a, bulgeA) ? 0 : bulgeB;
+        if (!(chords.distance - nearerByA - nearerByB < enough)) return;
         if (bulgeA + bulgeB < negligible_ / 4) {
             // As good as straight, but their parameters need not run evenly: halving would get no further.
             const NearestPosition onA = a_.Nearest(chords.onA), onB = b_.Nearest(onA.point);
@@ -93,7 +116,7 @@ private:
     }
 
     const CurveView &a_, &b_;
-    const double negligible_;
+    const double negligible_, limit_;
     SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     double s_ = kNoValue;  // of the best points, when they are no ends
     Halvings halvings_;
@@ -101,7 +124,9 @@ private:
 
 }  // namespace
 
-SegmentDistance DistanceApart(const CurveView& a, const CurveView& b) { return Approach(a, b).Find(); }
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b, double limit) {
+    return Approach(a, b, limit).Find();
+}
 
 // From one intersection to the next, the shorter curve keeps to one side.
 static int SideOfShorter(const CurveView& shorter, const CurveView& longer, SegmentIntersections intersections,

@@ -6,14 +6,15 @@
 
 namespace ZEPH {
 
-// Of curves that do not meet.
-SegmentDistance DistanceApart(const CurveView& a, const CurveView& b);
+// Of curves that do not meet. When they stay farther apart than the limit, any distance beyond it may be answered: along
+// curves that run side by side, the least one takes long to find.
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b, double limit);
 
 template <class A, class B>
-SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& tolerances) {
+SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& tolerances, double limit) {
     const SegmentIntersections common = Intersect(a, ExtendNowhere, b, ExtendNowhere, tolerances);
     if (common.Count() > 0) return {0, common.Found()[0].point, common.Found()[0].point};
-    return DistanceApart(CurveView(a), CurveView(b));
+    return DistanceApart(CurveView(a), CurveView(b), limit);
 }
 
 // Of two curves that start at one point and run towards greater x without turning back: 1 when a lies above b, -1 when

@@ -49,6 +49,10 @@ TEST(CurveRelations, Distances) {
         b.Move(position(random), 1);
         const SegmentDistance found = DistanceBetween(a, b, {});
         EXPECT_NEAR(Distance(found.onA, found.onB), found.distance, 1e-14);
+        if (found.distance > 0) {
+            EXPECT_NEAR(DistanceBetween(a, b, {}, found.distance).distance, found.distance, 1e-13);
+            EXPECT_GT(DistanceBetween(a, b, {}, 0.9 * found.distance).distance, 0.9 * found.distance);
+        }
         for (int k = 0; k <= 200; ++k) {
             ASSERT_LE(found.distance, b.Nearest(a.PointAt(k / 200.0), ExtendNowhere, {}).distance + 1e-13) << i;
         }

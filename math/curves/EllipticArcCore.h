@@ -157,8 +157,9 @@ SegmentIntersections Intersect(const EllipticArcCore& a, uint32_t extensionA, co
                                uint32_t extensionB, const Tolerances& tolerances);
 
 template <SegmentCore A>
-SegmentDistance DistanceBetween(const A& a, const EllipticArcCore& b, const Tolerances& tolerances) {
-    return DistanceBetweenCurves(a, b, tolerances);
+SegmentDistance DistanceBetween(const A& a, const EllipticArcCore& b, const Tolerances& tolerances,
+                                double limit = kNoLimit) {
+    return DistanceBetweenCurves(a, b, tolerances, limit);
 }
 template <SegmentCore A>
 int OrderFromCommonStart(const A& a, const EllipticArcCore& b, const Tolerances& tolerances) {

@@ -14,6 +14,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <limits>
 #include <span>
 
 #include "math/lines/LineConstructions.h"
@@ -41,6 +42,9 @@ struct TangentPoints {
     int count = 0;
     SegmentPosition positions[4];
 };
+
+// For searches of what is nearest, however far that is.
+inline constexpr double kNoLimit = std::numeric_limits<double>::infinity();
 
 struct NearestPosition {
     WKSPoint point = kEmptyPoint;  // empty: there is no such point

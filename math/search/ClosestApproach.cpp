@@ -51,7 +51,8 @@ static SegmentDistance DistanceOfLines(const PolySegment& a, const PolySegment& 
     return best;
 }
 
-SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances) {
+SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances,
+                                   double limit) {
     if (a.IsLine() && b.IsLine()) return DistanceOfLines(a, b, tolerances);
     const auto fromPoint = [&](const WKSPoint& p, const PolySegment& curve) {
         return VisitCore(curve, tolerances,
@@ -65,12 +66,19 @@ SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, c
         const NearestPosition position = fromPoint(b.from, a);
         return {position.distance, position.point, b.from};
     }
+    const auto measure = [&](const auto& first, const auto& second) {
+        if constexpr (requires { DistanceBetween(first, second, tolerances, limit); }) {
+            return DistanceBetween(first, second, tolerances, limit);
+        } else {
+            return DistanceBetween(first, second, tolerances);
+        }
+    };
     return std::visit(
         [&](const auto& first, const auto& second) -> SegmentDistance {
             if constexpr (requires { DistanceBetween(first, second, tolerances); }) {
-                return DistanceBetween(first, second, tolerances);
+                return measure(first, second);
             } else if constexpr (requires { DistanceBetween(second, first, tolerances); }) {
-                const SegmentDistance exchanged = DistanceBetween(second, first, tolerances);
+                const SegmentDistance exchanged = measure(second, first);
                 return {exchanged.distance, exchanged.onB, exchanged.onA};
             } else {
                 return DistanceLineSegments(first.from, first.to, second.from, second.to, tolerances);
@@ -152,8 +160,8 @@ struct PlaneMetric {
     double Slack() const { return 0; }
     void NoteComparison() {}
     double SquaredRise(const Node&, const Node&) const { return 0; }
-    SegmentDistance Measure(const PolySegment& a, const PolySegment& b) const {
-        return DistanceOfSegments(a, b, tolerances);
+    SegmentDistance Measure(const PolySegment& a, const PolySegment& b, double limit) const {
+        return DistanceOfSegments(a, b, tolerances, limit);
     }
 };
 
@@ -187,7 +195,7 @@ struct SpaceMetric {
     WKSPointZ Position(const IndexedShape& shape, size_t vertex) const {
         return ScaledZ(shape.view.PointZ(vertex), given.zToXYRatio);
     }
-    Distance3D Measure(const PolySegment& first, const PolySegment& second) const {
+    Distance3D Measure(const PolySegment& first, const PolySegment& second, double) const {
         const size_t endA = first.vertex + (a.kind != IndexedShape::Kind::Points);
         const size_t endB = second.vertex + (b.kind != IndexedShape::Kind::Points);
         Distance3D found = DistanceSegments(Position(a, first.vertex), Position(a, endA), Position(b, second.vertex),
@@ -231,7 +239,7 @@ public:
         for (uint32_t i = 0; i < a_.view.points.size(); ++i) {
             for (uint32_t k = 0; k < b_.view.points.size() && !IsDone(); ++k) {
                 if (ZEPH::SquaredDistance(a_.view.points[i], b_.view.points[k]) > squaredLimit_) continue;
-                const auto [distance, onA, onB] = metric_.Measure(a_.Element(i), b_.Element(k));
+                const auto [distance, onA, onB] = metric_.Measure(a_.Element(i), b_.Element(k), limit_);
                 Take({distance, onA, onB, i, k});
             }
         }
@@ -314,7 +322,7 @@ private:
         for (int i = 0; i < countA; ++i) {
             for (int k = 0; k < countB; ++k) {
                 if (IsTooFar(ofA[i].box, ofB[k].box)) continue;
-                const auto [distance, onA, onB] = metric_.Measure(ofA[i].segment, ofB[k].segment);
+                const auto [distance, onA, onB] = metric_.Measure(ofA[i].segment, ofB[k].segment, limit_);
                 Take({distance, onA, onB, ofA[i].segment.vertex, ofB[k].segment.vertex});
                 if (IsDone()) return;
             }

@@ -54,7 +54,8 @@ inline bool Meet(const IndexedShape& a, const IndexedShape& b, const Tolerances&
     return bool(ClosestApproach(a, b, {tolerances.XYInForceOr(0), true}, tolerances));
 }
 
-// Of two segments; without a length they are points.
-SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances);
+// Of two segments; without a length they are points. Beyond the limit, any distance that is beyond it will do.
+SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances,
+                                   double limit = kNoLimit);
 
 }  // namespace ZEPH

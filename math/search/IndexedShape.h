@@ -2,13 +2,10 @@
 
 #pragma once
 
-#include <limits>
-
+#include "math/curves/SegmentCore.h"
 #include "math/search/SegmentTree.h"
 
 namespace ZEPH {
-
-inline constexpr double kNoLimit = std::numeric_limits<double>::infinity();
 
 // It refers to a view and to the tree that was built from it.
 struct IndexedShape {

@@ -76,7 +76,7 @@ private:
         const PolySegment &a = first.segment, &b = second.segment;
         if (a.to == b.from) return MeetBeyond(a, b, a.to);
         if (b.to == a.from) return MeetBeyond(b, a, b.to);
-        return DistanceOfSegments(a, b, tolerances_).distance <= tolerance_;
+        return DistanceOfSegments(a, b, tolerances_, tolerance_).distance <= tolerance_;
     }
 
     // Two segments that follow each other, elsewhere than at their vertex.
