@@ -474,6 +474,25 @@ TEST(CurvedOverlays, FieldsOfSlopesLieOnThem) {
     }
 }
 
+// Few of its corners tell the heights, but they have to tell how it winds as well.
+TEST(CurvedOverlays, ABreachInAWindingDikeHasTheDikesSlope) {
+    const auto axisAt = [](double x) { return 40 * std::sin(x / 10); };
+    PolycurveData slope{.attributes = kVertexZ, .areas = true};
+    slope.StartPart();
+    for (int x = 0; x < 600; ++x) slope.Add({1.0 * x, axisAt(x) + 2}, {.z = 4, .presence = kVertexZ});
+    for (int x = 600; x-- > 0;) slope.Add({1.0 * x, axisAt(x) - 2}, {.z = 0, .presence = kVertexZ});
+    slope.ClosePart();
+    const auto reference = Reference(25832);
+    const ComPtr<IGeometry> dike(NewPolycurve(std::move(slope), reference.Get())->This()),
+        breach = FromText("POLYGON ((300 -39.5, 300 0, 310 0, 310 -39.5, 300 -39.5))", reference.Get());
+    ComPtr<IGeometry> part;
+    Check(Query<ITopologicalOperator>(dike)->Intersect(breach.Get(), GeometryDimension::Areas, part.Receive()));
+    const GeometryView view = ViewOf(*part);
+    const auto corner = std::ranges::find(view.points, WKSPoint{300, -39.5});
+    ASSERT_NE(corner, view.points.end());
+    EXPECT_NEAR(view.zs[static_cast<size_t>(corner - view.points.begin())], 2, 0.5);
+}
+
 TEST(CurvedOverlays, TheRimOfAPoolKeepsToItsSlopingFloor) {
     const auto floor = FromJson(R"({"hasZ":true,"rings":[[[0,0,0],[0,10,0],[10,10,0.2],[10,0,0.2],[0,0,0]]]})"),
                pool = FromJson(R"({"rings":[]})");

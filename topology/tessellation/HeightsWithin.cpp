@@ -66,35 +66,32 @@ static PolycurveData WithLines(const PolycurveView& ring) {
     return lines;
 }
 
-// Up to two corners between the ends of a stretch, such as those where a long and narrow slope ends. Where more stand out, the
-// border winds or was recorded with noise.
-static std::vector<uint32_t> CornersWithin(std::span<const WKSPoint> stretch, double step) {
-    for (const double steps : {1. / 32, 1. / 4}) {
-        std::vector<uint32_t> corners = KeptVertices(stretch, steps * step);
-        std::erase_if(corners, [&](uint32_t corner) { return corner == 0 || corner + 1 == stretch.size(); });
-        if (corners.size() <= 2) return corners;
+// The corners that tell most of a ring's shape.
+static std::vector<uint32_t> CornersOfShape(std::span<const WKSPoint> ring, size_t most, double finest) {
+    for (double offset = finest;; offset *= 4) {
+        std::vector<uint32_t> corners = KeptVertices(ring, offset);
+        if (corners.size() <= most) return corners;
     }
-    return {};
 }
 
-// Both ends of long sides stay, as they are the corners of the area.
+// Corners at even steps tell the heights, and others the shape, such as both ends of a long and narrow slope. Both ends of long
+// sides stay, too.
 static PolycurveData Thinned(const PolycurveView& ring) {
     if (ring.HasCurves()) return Thinned(WithLines(ring).View());
-    constexpr double kSteps = 300, kLong = 2.5;
+    constexpr size_t kSteps = 300;
+    constexpr double kLong = 2.5, kFinest = 1. / 64;
     const std::span<const WKSPoint> points = ring.points;
     const size_t count = points.size() - 1;
     const double length = Length(ring), step = length / kSteps, longSide = kLong * length / static_cast<double>(count);
-    const auto isShort = [&](size_t side) { return longSide >= Distance(points[side], points[side + 1]); };
+    std::vector<bool> isOfShape(points.size());
+    for (const uint32_t corner : CornersOfShape(points, kSteps, kFinest * step)) isOfShape[corner] = true;
     PolycurveData few{.attributes = ring.Attributes(), .areas = true};
     few.StartPart();
-    for (size_t start = 0, end = 1; end <= count; ++end) {
-        if (end < count && step >= Distance(points[start], points[end + 1]) && isShort(end - 1) && isShort(end))
-            continue;
-        few.Add(points[start], ring.AttributesAt(start));
-        for (const size_t corner : CornersWithin(points.subspan(start, end - start + 1), step)) {
-            few.Add(points[start + corner], ring.AttributesAt(start + corner));
-        }
-        start = end;
+    for (size_t i = 0; i < count; ++i) {
+        const double before = Distance(points[i > 0 ? i - 1 : count - 1], points[i]),
+                     after = Distance(points[i], points[i + 1]);
+        const bool isNeeded = few.points.empty() || Distance(few.points.back(), points[i + 1]) > step;
+        if (isNeeded || isOfShape[i] || std::max(before, after) > longSide) few.Add(points[i], ring.AttributesAt(i));
     }
     few.ClosePart();
     return few;
