@@ -108,6 +108,28 @@ struct View {
     size_t Count() const { return corners ? corners->size() : 0; }
 };
 
+// Whether a side looks like a point, as that of a leaning face which stands upright does from above.
+bool HidesSides(const FlatRings& flat) {
+    for (size_t ring = 0; ring < flat.starts.size(); ++ring) {
+        const size_t first = flat.starts[ring];
+        const size_t end = ring + 1 < flat.starts.size() ? flat.starts[ring + 1] : flat.points.size();
+        for (size_t i = first, last = end - 1; i < end; last = i++) {
+            if (flat.points[i] == flat.points[last] && flat.depths[i] != flat.depths[last]) return true;
+        }
+    }
+    return false;
+}
+
+// Seen a little aslant, from where the rings show more of their area.
+FlatRings SeenAslant(FlatRings flat, const Plane& plane, const WKSPointZ& normal) {
+    constexpr double kSlant = 1e-5;
+    const WKSPoint slant = std::copysign(kSlant, plane.Depth(normal)) * Unit(plane.Flatten(normal));
+    for (size_t i = 0; i < flat.points.size(); ++i) {
+        flat.points[i] = flat.points[i] - (flat.depths[i] - flat.depths[0]) * slant;
+    }
+    return flat;
+}
+
 // The same area, in rings that neither cross nor overlap. Nothing where positions are missing, as heights are from the side.
 std::optional<FlatRings> Noded(const FlatRings& flat) {
     std::vector<topology::Path> paths;
@@ -184,6 +206,11 @@ bool TryTriangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
         if (!view.corners || fromSide.Count() > view.Count()) view = std::move(fromSide);
     }
     auto& [plane, flat, corners] = view;
+    const bool leans = !rings.lieOnGround || PlaneOf(facing).dropped != Plane::Z;
+    if (corners && leans && HidesSides(flat)) {
+        auto all = triangulate(SeenAslant(flat, plane, normal));
+        if (all && all->size() > corners->size()) corners = std::move(all);
+    }
     const bool isClockwise = plane.Depth(normal) < 0;
     if (!corners) {
         std::optional<FlatRings> noded = Noded(flat);

@@ -87,6 +87,13 @@ TEST(Triangulation, CoversPolygonsOnceAndKeepsTheirOrientation) {
     }
 }
 
+// The plate of a boat beside its stem: seen from above, one side of it is a point.
+TEST(Triangulation, ALeaningFaceKeepsItsUprightSide) {
+    const Mesh mesh({{{0, 0, 0.3}, {0, 0, 0.6}, {0.5, 0.3, 0.55}, {0.5, 0.15, 0.2}}});
+    EXPECT_EQ(mesh.triangles.size(), 2);
+    EXPECT_NEAR(mesh.Area().second, 0.1887, 0.0003);
+}
+
 TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
     // In degrees, with heights in metres: from the side, the second ring lies inside the first.
     const std::vector<WKSPoint> points{{8, 50},          {8, 50.001},      {8.001, 50.001},  {8.001, 50},
