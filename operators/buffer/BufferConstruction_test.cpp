@@ -199,39 +199,28 @@ TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
     EXPECT_NEAR(Area(ViewOf(*asLines)), 11 * std::numbers::pi, 0.005);
 }
 
-// The lines in the place of a bank or a wall must not depend on how wide the zone is.
-TEST(BufferConstruction, AZoneBesideACurveFitsIt) {
-    const struct {
-        const char* name;
-        AnySegment curve;
-        VARIANT_BOOL trueCurves;
-    } cases[] = {
-        {"a smoothed bank", BezierCore{{0, 0}, {300, 400}, {700, -400}, {1000, 0}}, VARIANT_TRUE},
-        {"a round wall, drawn with chords", ArcThrough({0, 0}, {500, 500}, {1000, 0}), VARIANT_FALSE},
-    };
-    for (const auto& [name, curve, trueCurves] : cases) {
-        PolycurveData land{.areas = true};
-        land.StartPart();
-        land.Add({0, 0});
-        land.AddCurve(curve);
-        land.Add({1000, -500});
-        land.Add({0, -500});
-        land.Add({0, 0});
-        const auto area = NewPolycurve(std::move(land), Reference(25832).Get());
-        Check(area->Simplify());
-        const auto inputs = BagOf({}), outputs = BagOf({});
-        Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(area->This(), nullptr, nullptr));
-        const auto construction = Create<BufferConstruction>();
-        Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
-        Check(construction->PutTrueCurves(trueCurves));
-        const auto found = RequiredInterface<IGeometryCollection>(outputs);
-        Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 100, found.Get()));
-        ComPtr<IGeometry> zone;
-        Check(found->GetGeometry(0, zone.Receive()));
-        VARIANT_BOOL fits = VARIANT_FALSE;
-        EXPECT_EQ(area->Touches(zone.Get(), &fits), S_OK);
-        EXPECT_TRUE(fits) << name;
-    }
+// The lines in the place of the bank must not depend on how wide the zone is.
+TEST(BufferConstruction, AZoneBesideASmoothedBankFitsIt) {
+    PolycurveData land{.areas = true};
+    land.StartPart();
+    land.Add({0, 0});
+    land.AddCurve(BezierCore{{0, 0}, {300, 400}, {700, -400}, {1000, 0}});
+    land.Add({1000, -500});
+    land.Add({0, -500});
+    land.Add({0, 0});
+    const auto area = NewPolycurve(std::move(land), Reference(25832).Get());
+    Check(area->Simplify());
+    const auto inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(area->This(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 100, found.Get()));
+    ComPtr<IGeometry> zone;
+    Check(found->GetGeometry(0, zone.Receive()));
+    VARIANT_BOOL fits = VARIANT_FALSE;
+    EXPECT_EQ(area->Touches(zone.Get(), &fits), S_OK);
+    EXPECT_TRUE(fits);
 }
 
 // Their round ends touch each other there.

@@ -87,17 +87,13 @@ static bool HasTolerance(ISpatialReference* reference) {
     return reference && HasValue(PrecisionOf(reference).Tolerance(Ordinate::XY));
 }
 
-static bool IsCircularArc(const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; }
-
-// Whether the source is an edge of the buffer too. There it has to fit the source, and what lies on its other side, whatever their
-// distances.
-static bool ShowsSource(const PolycurveView& source, const Style& style) {
-    return source.areas ? style.outsideOnly : style.side != Style::Side::Both;
-}
-
-// How far lines may stray from curves of the source to fit these: within the tolerance, which stands for anything less. Where no
-// reference gives one, a millimetre in a kilometre.
-static double FitTo(const PolycurveView& source, ISpatialReference* reference) {
+// How far lines may stray from curves of the source that are an edge of the buffer too: there it has to fit the source, and what
+// lies on its other side, whatever their distances. Circular arcs are followed themselves.
+static double FitBesideSource(const PolycurveView& source, ISpatialReference* reference, const Style& style) {
+    const bool showsSource = source.areas ? style.outsideOnly : style.side != Style::Side::Both;
+    const auto isArc = [](const CurveRecord& curve) { return curve.Kind() == CircularArcCore::kRecordKind; };
+    if (!showsSource || std::ranges::all_of(source.curves, isArc)) return HUGE_VAL;
+    // Within the tolerance. Where no reference gives one, a millimetre in a kilometre.
     constexpr double kOfSize = 1e-6;
     return HasTolerance(reference) ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
 }
@@ -181,9 +177,7 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     // loss.
     const double wanted = style.deviation > 0 ? style.deviation : reach / 1000;
     const double deviation = std::min(wanted, reach / 1000);
-    // Circular arcs are followed themselves.
-    const bool mustFit = ShowsSource(input.view, style) && !std::ranges::all_of(input.view.curves, IsCircularArc);
-    const double besideCurves = std::min(deviation / 10, mustFit ? FitTo(input.view, reference) : HUGE_VAL);
+    const double besideCurves = std::min(deviation / 10, FitBesideSource(input.view, reference, style));
     const TopologyJob job(reference, {&input, 1}, 0, reach, besideCurves);
     const double tolerance = job.Frame().tolerance;
     topology::Feature feature = job.Features().front();
@@ -234,36 +228,13 @@ static PolycurveData AsAsked(PolycurveData&& buffer, double distance, ISpatialRe
     return simple ? std::move(*simple) : std::move(lines);
 }
 
-static bool DrawsSourceArcs(const PolycurveView& source, const Style& style) {
-    return !style.arcs && ShowsSource(source, style) && std::ranges::any_of(source.curves, IsCircularArc);
-}
-
-// Of one operand, with true arcs whatever is asked. But where lines are, those in the place of the source's own arcs have to fit the
-// source. All other arcs lie a whole distance away.
-static PolycurveData BufferWithArcs(const topology::Operand& input, double distance, ISpatialReference* reference,
-                                    const Style& style, const topology::Progress& progress) {
-    Style withArcs = style;
-    withArcs.arcs = true;
-    withArcs.deviation = 0;
-    PolycurveData buffer = TopologyBuffer({&input, 1}, {&distance, 1}, reference, withArcs, progress);
-    if (!DrawsSourceArcs(input.view, style)) return buffer;
-    const SegmentTree tree(input.view, {});
-    const IndexedShape source(input.view, tree, IndexedShape::Kind::Curves);
-    const PolycurveView view = buffer.View();
-    std::vector<bool> areOthers;
-    for (const CurveRecord& curve : view.curves) {
-        const WKSPoint middle = VisitCore(SegmentFrom(view, view.CurveStart(curve)), {},
-                                          [](const auto& core) { return core.PointAt(0.5); });
-        areOthers.push_back(!FindNearest(source, middle, std::fabs(distance) / 2, {}));
-    }
-    const double tolerance = TopologyFrame(PrecisionOf(reference), EnvelopeOf(input.view)).tolerance;
-    return CurvesAsLines(view, {.maxDeviation = std::max(FitTo(input.view, reference), tolerance)}, {}, areOthers);
-}
-
 // Buffers become one while they have their true arcs, which is quicker than with lines, and more exact.
 static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, std::span<const double> distances,
                                     ISpatialReference* reference, const Style& style,
                                     const topology::Progress& progress) {
+    Style withArcs = style;
+    withArcs.arcs = true;
+    withArcs.deviation = 0;
     const topology::Progress told = topology::Throttled(progress);
     double done = 0, share = 0.5 / static_cast<double>(inputs.size());  // the union is the other half
     topology::Progress ofAll;
@@ -276,7 +247,7 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
         const double distance = distances[distances.size() == 1 ? 0 : i];
         farthest = std::max(farthest, std::fabs(distance));
         buffers.push_back(distance == 0 ? CopyOf(inputs[i].view)
-                                        : BufferWithArcs(inputs[i], distance, reference, style, ofAll));
+                                        : TopologyBuffer({&inputs[i], 1}, {&distance, 1}, reference, withArcs, ofAll));
         areas.emplace_back(buffers.back().View(), distance != 0 || inputs[i].isSimple);
     }
     share = 0.5;
@@ -285,10 +256,6 @@ static PolycurveData UnionOfBuffers(std::span<const topology::Operand> inputs, s
 
 static PolycurveData BufferOfOne(const topology::Operand& input, double distance, ISpatialReference* reference,
                                  const Style& style, const topology::Progress& progress) {
-    if (DrawsSourceArcs(input.view, style)) {
-        PolycurveData buffer = BufferWithArcs(input, distance, reference, style, progress);
-        return AsAsked(std::move(buffer), std::fabs(distance), reference, style);
-    }
     const bool isFlatBesideCurves = HasCurvesAndFlatEnds(input, style);
     if (isFlatBesideCurves && input.view.PartCount() == 1) {
         return AsAsked(FlatBuffer(input.view, distance, reference, style, progress), distance, reference, style);
