@@ -108,24 +108,27 @@ struct View {
     size_t Count() const { return corners ? corners->size() : 0; }
 };
 
-// Whether a side looks like a point, as that of a leaning face which stands upright does from above.
-bool HidesSides(const FlatRings& flat) {
-    for (size_t ring = 0; ring < flat.starts.size(); ++ring) {
-        const size_t first = flat.starts[ring];
-        const size_t end = ring + 1 < flat.starts.size() ? flat.starts[ring + 1] : flat.points.size();
-        for (size_t i = first, last = end - 1; i < end; last = i++) {
-            if (flat.points[i] == flat.points[last] && flat.depths[i] != flat.depths[last]) return true;
-        }
+// Whether one corner lies behind another, as where a side of a leaning face stands upright that is seen from above.
+bool HidesCorners(const FlatRings& flat) {
+    std::vector<WKSPointZ> corners;
+    corners.reserve(flat.points.size());
+    for (size_t i = 0; i < flat.points.size(); ++i) {
+        corners.push_back({flat.points[i].x, flat.points[i].y, flat.depths[i]});
     }
-    return false;
+    std::ranges::sort(corners, {}, [](const WKSPointZ& p) { return std::pair(p.x, p.y); });
+    const auto isBehind = [](const WKSPointZ& a, const WKSPointZ& b) {
+        return a.x == b.x && a.y == b.y && std::abs(a.z - b.z) > 0;
+    };
+    return std::ranges::adjacent_find(corners, isBehind) != corners.end();
 }
 
 // Seen a little aslant, from where the rings show more of their area.
 FlatRings SeenAslant(FlatRings flat, const Plane& plane, const WKSPointZ& normal) {
-    constexpr double kSlant = 1e-5;
+    constexpr double kSlant = 1e-3;  // so corners part by more than they are rounded
     const WKSPoint slant = std::copysign(kSlant, plane.Depth(normal)) * Unit(plane.Flatten(normal));
     for (size_t i = 0; i < flat.points.size(); ++i) {
-        flat.points[i] = flat.points[i] - (flat.depths[i] - flat.depths[0]) * slant;
+        const double depth = flat.depths[i] - flat.depths[0];
+        if (HasValue(depth)) flat.points[i] = flat.points[i] - depth * slant;
     }
     return flat;
 }
@@ -207,7 +210,7 @@ bool TryTriangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     }
     auto& [plane, flat, corners] = view;
     const bool leans = !rings.lieOnGround || PlaneOf(facing).dropped != Plane::Z;
-    if (corners && leans && HidesSides(flat)) {
+    if (corners && leans && HidesCorners(flat)) {
         auto all = triangulate(SeenAslant(flat, plane, normal));
         if (all && all->size() > corners->size()) corners = std::move(all);
     }

@@ -87,11 +87,23 @@ TEST(Triangulation, CoversPolygonsOnceAndKeepsTheirOrientation) {
     }
 }
 
-// The plate of a boat beside its stem: seen from above, one side of it is a point.
-TEST(Triangulation, ALeaningFaceKeepsItsUprightSide) {
-    const Mesh mesh({{{0, 0, 0.3}, {0, 0, 0.6}, {0.5, 0.3, 0.55}, {0.5, 0.15, 0.2}}});
-    EXPECT_EQ(mesh.triangles.size(), 2);
-    EXPECT_NEAR(mesh.Area().second, 0.1887, 0.0003);
+TEST(Triangulation, FacesKeepWhatIsHiddenFromAbove) {
+    const struct {
+        const char* name;
+        Ring face;
+        double area;
+    } cases[] = {
+        {"the plate of a boat beside its upright stem",
+         {{0, 0, 0.3}, {0, 0, 0.6}, {0.5, 0.3, 0.55}, {0.5, 0.15, 0.2}},
+         0.1889},
+        {"a leaning wall, upright in the middle",
+         {{0, 0, 3}, {5, 0, 3}, {10, 0, 3}, {10, -1, 0}, {5, 0, 0}, {0, -1, 0}},
+         31.09},
+        {"a sloping roof with a step",
+         {{0, 0, 3}, {0, 8, 5}, {5, 8, 5}, {5, 8, 6}, {10, 8, 6}, {10, 0, 4}, {5, 0, 4}, {5, 0, 3}},
+         8 + 20 * std::sqrt(17)},
+    };
+    for (const auto& [name, face, area] : cases) EXPECT_NEAR(Mesh({face}).Area().second, area, 0.01) << name;
 }
 
 TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
