@@ -57,7 +57,8 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;  // the matrix stays as it is
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
     virtual HRESULT Reset() = 0;  // to the identity
-    // The six coefficients that fit the control points best. Their numbers count: project them to one map.
+    // The six coefficients that fit the control points best. Their numbers count: project them to one map. Points that lie nearly
+    // on one line tell little of what is beside it: there a similarity is better.
     virtual HRESULT FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) = 0;
@@ -173,6 +174,8 @@ struct ITransformation3DGEN : Interface<ITransformation3DGEN> {
 struct IAffineTransformation3D : Interface<IAffineTransformation3D, ITransformation> {
     static constexpr GUID Id = Uuid("03A76B23-414F-5334-8006-1093819A6356");
 
+    // Spread the control points in all three directions. If they lie on a floor that is not quite even, small errors of theirs
+    // tell what becomes of all that stands on it, and it can land metres off.
     virtual HRESULT FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) = 0;
     virtual HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;
