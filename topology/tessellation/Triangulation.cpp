@@ -123,11 +123,12 @@ bool HidesCorners(const FlatRings& flat) {
 }
 
 // Seen a little aslant, from where the rings show more of their area.
-FlatRings SeenAslant(FlatRings flat, const Plane& plane, const WKSPointZ& normal) {
+FlatRings SeenAslant(FlatRings flat, const Plane& plane, const WKSPointZ& normal, double heightScale) {
     constexpr double kSlant = 1e-3;  // so corners part by more than they are rounded
     const WKSPoint slant = std::copysign(kSlant, plane.Depth(normal)) * Unit(plane.Flatten(normal));
+    const double scale = plane.dropped == Plane::Z ? heightScale : 1;
     for (size_t i = 0; i < flat.points.size(); ++i) {
-        const double depth = flat.depths[i] - flat.depths[0];
+        const double depth = scale * (flat.depths[i] - flat.depths[0]);
         if (HasValue(depth)) flat.points[i] = flat.points[i] - depth * slant;
     }
     return flat;
@@ -211,7 +212,7 @@ bool TryTriangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
     auto& [plane, flat, corners] = view;
     const bool leans = !rings.lieOnGround || PlaneOf(facing).dropped != Plane::Z;
     if (corners && leans && HidesCorners(flat)) {
-        auto all = triangulate(SeenAslant(flat, plane, normal));
+        auto all = triangulate(SeenAslant(flat, plane, normal, rings.heightScale));
         if (all && all->size() > corners->size()) corners = std::move(all);
     }
     const bool isClockwise = plane.Depth(normal) < 0;

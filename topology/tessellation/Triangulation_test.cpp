@@ -106,6 +106,22 @@ TEST(Triangulation, FacesKeepWhatIsHiddenFromAbove) {
     for (const auto& [name, face, area] : cases) EXPECT_NEAR(Mesh({face}).Area().second, area, 0.01) << name;
 }
 
+// In degrees with heights in metres, what is a little aslant elsewhere would be a view from the side.
+TEST(Triangulation, ASteppedRoofInDegreesIsCoveredOnce) {
+    std::vector<WKSPoint> points{{0, 0},    {0, 7.28}, {4.45, 7.28}, {4.45, 7.28},  {12.71, 7.28}, {12.71, 0},
+                                 {4.45, 0}, {4.45, 0}, {6.11, 2.18}, {10.24, 2.18}, {10.24, 4.37}, {6.11, 4.37}};
+    for (WKSPoint& p : points) p = {9 + 1.5e-5 * p.x, 53 + 0.9e-5 * p.y};
+    const std::vector<double> zs{5, 5.45, 5.45, 5.94, 5.94, 5.48, 5.48, 5, 5.62, 5.62, 5.76, 5.76};
+    const std::vector<int32_t> starts{0, 8};
+    std::vector<TriangleZ> triangles;
+    Triangulate({points, zs, starts, HeightScaleFor(points, zs)}, triangles);
+    double area = 0;
+    for (const auto& [corners] : triangles) {
+        area += std::abs(Cross(corners[1] - corners[0], corners[2] - corners[0]).z) / 2;
+    }
+    EXPECT_NEAR(area, 1.5e-5 * 0.9e-5 * (12.71 * 7.28 - 4.13 * 2.19), 1e-12);
+}
+
 TEST(Triangulation, AreasOnTheGroundAreCoveredAsTheyLieInPlan) {
     // In degrees, with heights in metres: from the side, the second ring lies inside the first.
     const std::vector<WKSPoint> points{{8, 50},          {8, 50.001},      {8.001, 50.001},  {8.001, 50},
