@@ -123,7 +123,7 @@ static void BringInto(const SurfaceForm& form, uint32_t awareness, VertexArrays&
     const bool hasMs = std::ranges::any_of(vertices.ms, HasValue);  // it may only not be aware of them now
     if (form.awareness & ~awareness & kVertexM && !hasMs) vertices.ms.assign(vertices.Count(), leastM);
     if (form.hasNormals && !columns.hasNormals) {
-        columns.normals = NormalsFromFaces(vertices, columns, TrianglesOf(vertices, columns, reference));
+        columns.normals = NormalsFromFaces(vertices, columns);
         columns.hasNormals = true;
     }
     if (form.textureDimension == columns.textureDimension) return;
