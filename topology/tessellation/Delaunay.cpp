@@ -124,10 +124,6 @@ public:
         }
         open_.clear();
     }
-    bool IsBetterFlipped(uint32_t a, uint32_t b, uint32_t right, uint32_t left) const {
-        constexpr double kRounding = 1e-12;
-        return Excess(a, b, right, left) > kRounding && IsConvex(a, b, right, left);
-    }
 
     std::vector<Corners> Inside() const {
         std::vector<Corners> inside;
@@ -200,6 +196,10 @@ private:
         Join(bc + 1, ca + 2);
         Join(ca + 1, ab + 2);
         FlipAround({ab, bc, ca});
+    }
+    bool IsBetterFlipped(uint32_t a, uint32_t b, uint32_t right, uint32_t left) const {
+        constexpr double kRounding = 1e-12;
+        return Excess(a, b, right, left) > kRounding && IsConvex(a, b, right, left);
     }
     // Flips what faces a point for as long as the other diagonal is better. That puts even a point right that lies on the
     // other side of what it was joined to.
@@ -371,8 +371,6 @@ std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint
     Mesh mesh(places.at);
     if (!AddRings(starts, places, mesh)) return std::nullopt;
     mesh.RemoveOutside();
-    const auto isBetter = [&](auto... corners) { return mesh.IsBetterFlipped(corners...); };
-    mesh.FlipInside(std::numeric_limits<size_t>::max(), isBetter);
     // Four corners on one circle, like those of a rectangle, leave the choice open. The lower diagonal is the same one
     // however the area is turned. In a disc, all corners are on one circle, and to settle them would take the square of their
     // number.
