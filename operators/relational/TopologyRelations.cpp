@@ -371,7 +371,6 @@ static Pairs TouchingPairs(const MemberList& a, const MemberList& b, const Commo
 std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& first,
                                        const std::vector<ComPtr<IGeometry>>& second, GeometryRelation relation) {
     const Relation wanted = TopologyRelationOf(relation);
-    BringUpToDate(first, second);
     const MemberList a(first), b(second);
     std::vector<RelationPair> pairs;
     if (a.operands.empty() || b.operands.empty()) return pairs;

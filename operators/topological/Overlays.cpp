@@ -41,7 +41,6 @@ struct Operands {
 
     Operands(IGeometry* first, IGeometry* second) : a(first), b(second) {
         if (a.Is(GeometryBag) || b.Is(GeometryBag)) Refuse(kWrongKinds);
-        BringUpToDate(*first, *second);
     }
 
     void RequireOneReference() {
