@@ -52,7 +52,7 @@ HRESULT PathBase::Project(ISpatialReference* target) {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
             UpdateInReference([&](PolycurveData& data) {
-                ProjectPath(data, *reference_, *target, data.View().Attributes() & ~Awareness());
+                ProjectPath(data, *reference_, *target);
                 return ComPtr<ISpatialReference>(target);
             });
         }
@@ -146,13 +146,12 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         if (store_.PointCount() == 0) return;
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
             return UpdateInReference([&](PolycurveData& data) {
-                const uint32_t hidden = data.View().Attributes() & ~Awareness();
                 ComPtr<ISpatialReference> globe(reference_);
                 if (Query<IProjectedCoordinateSystem>(reference_)) {
                     globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
-                    ProjectPath(data, *reference_, *globe, hidden);
+                    ProjectPath(data, *reference_, *globe);
                 }
-                return ShiftPolycurve(data, globe.Get(), direction, *transformation, hidden);
+                return ShiftPolycurve(data, globe.Get(), direction, *transformation);
             });
         }
         const PolycurveView view = View();
