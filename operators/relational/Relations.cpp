@@ -95,7 +95,7 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        if (const auto location = LocationOfPoint(formA, formB, reference, InnerSides::Interior)) {
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
             const bool isOnBoundary = *location == Location::Boundary;
             return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
         }
@@ -148,7 +148,7 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
-        if (const auto location = LocationOfPoint(formA, formB, reference, InnerSides::Boundary)) {
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
             return Answer(result, *location == Location::Exterior);
         }
         if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
