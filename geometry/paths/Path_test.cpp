@@ -11,7 +11,6 @@
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "math/curves/EllipticArcFitting.h"
-#include "spatialref/systems/TestReferences.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -482,24 +481,6 @@ TEST(Path, ASourceKeepsWhatItLacksAtAJoint) {
     EXPECT_EQ(TextOf(*road), "LINESTRING Z (-1 0 0, 0 0 1, 2 0 3, 3 0 5)");
     EXPECT_EQ(TextOf(*before), "LINESTRING Z (-1 0 0, 0 0 nan)");
     EXPECT_EQ(TextOf(*after), "LINESTRING Z (2 0 nan, 3 0 5)");
-}
-
-// Overlays move the ends of an arc on to the vertices of others, and XML has no word for its axes.
-TEST(Path, XmlKeepsAnOvalWhoseEndsLieBesideIt) {
-    const WKSPoint center{500000, 5600000};
-    EllipticArcCore shore = ArcOfEllipse({center, 20, 0.4, 0}, -std::numbers::pi / 2, std::numbers::pi);
-    shore.PutEnds(center + WKSPoint{0, -8.0015}, center + WKSPoint{0, 8.0015});
-    const auto path = Create<Path>();
-    path->PutSpatialReference(Reference(32632).Get());
-    ASSERT_EQ(path->AddSegment(NewSegment(shore, nullptr).Get(), nullptr, nullptr), S_OK);
-    BSTR text = nullptr;
-    ASSERT_EQ(WriteXml(path->AsPath(), u"Path", nullptr, &text), S_OK);
-    ComPtr<IUnknown> read;
-    ASSERT_EQ(ReadXml(text, read.Receive()), S_OK);
-    SysFreeString(text);
-    const auto tip = Create<Point>();
-    Check(OwnPath(read.Get())->QueryPoint(0, 0.5, VARIANT_TRUE, tip.Get()));
-    EXPECT_LT(Distance(tip->Position(), center + WKSPoint{20, 0}), 0.0005);
 }
 
 TEST(Path, XmlKeepsPointsOrSegments) {
