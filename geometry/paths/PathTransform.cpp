@@ -126,16 +126,9 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
             TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
         });
     } else {
-        const bool stretches = StretchesCircles(transformation);
         draft = store_.DraftSegments([&](ISegment& segment) {
-            return stretches ? S_OK : RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+            return RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
         });
-        const ToleranceScope tolerances(AsGeometry(), Awareness());
-        for (size_t i = 0; i < draft.segments.size() && stretches; ++i) {
-            ComPtr<ISegment>& segment = draft.segments[i];
-            segment = StretchedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
-                                       reference_.Get(), tolerances);
-        }
     }
     draft.turnsRound =
         isRing_ && ReversesOrientation(&transformation, direction, Extent(), store_.Vertices().positions);
@@ -199,7 +192,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            PolycurveData lines = LinesForSurface(ViewOfAll(), reference_.Get(), tolerances);
+            PolycurveData lines = LinesForSurface(ViewOfAll(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }
