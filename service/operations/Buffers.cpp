@@ -193,7 +193,6 @@ void RestBuffer(RestRequest& request) {
     const BufferMode mode = !isGeodesic   ? BufferMode::Automatic
                             : *isGeodesic ? BufferMode::Geodesic
                                           : BufferMode::Planar;
-    Prepare(from.Get());
     mode == BufferMode::Geodesic ? SimplifyForGeodesics(geometries, from.Get()) : Simplify(geometries, from.Get());
     request.Write("geometries",
                   BufferAll(geometries, distances,

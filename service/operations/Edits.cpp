@@ -95,7 +95,6 @@ void RestCut(RestRequest& request) {
     ComPtr<IPolyline> cutter;
     ComPtr<ISpatialReference> reference;
     request.Read({{"target", targets, kRequired}, {"cutter", cutter, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(targets, reference.Get());
     Simplify(*cutter, reference.Get());
     const Pieces pieces = CutAll(reference.Get(), targets, cutter.Get());
@@ -175,7 +174,6 @@ void RestTrimExtend(RestRequest& request) {
                   {"trimExtendTo", target, kRequired},
                   {"sr", reference, kRequired},
                   {"extendHow", extendHow}});
-    Prepare(reference.Get());
     Simplify(polylines, reference.Get());
     Simplify(*target, reference.Get());
     request.WriteTyped(TrimOrExtend(reference.Get(), polylines, target.Get(), extendHow));
@@ -281,7 +279,6 @@ void RestReshape(RestRequest& request) {
     ComPtr<IPolyline> reshaper;
     ComPtr<ISpatialReference> reference;
     request.Read({{"target", target, kRequired}, {"reshaper", reshaper, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(*target, reference.Get());
     Simplify(*reshaper, reference.Get());
     request.WriteTyped(*Reshaped(reference.Get(), *target, *reshaper));
@@ -323,7 +320,6 @@ void RestAutoComplete(RestRequest& request) {
     const auto readPolylines = [&] { request.ReadPolylines(polylines); };
     request.Read(
         {{"polygons", readPolygons, kRequired}, {"polylines", readPolylines, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(polygons, reference.Get());
     Simplify(polylines, reference.Get());
     request.Write("geometries", Completed(reference.Get(), polygons, polylines));

@@ -207,19 +207,6 @@ TEST(Operations, LeaveTheCallersPointsTheirHeights) {
     EXPECT_EQ(ToText(fix), "POINT Z (1 2 3)");
 }
 
-TEST(Operations, KeepAToleranceThatWasPutWithoutAGrid) {
-    const auto server = ActiveServer();
-    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
-    Query<ISpatialReferenceTolerance>(reference)->PutXYTolerance(1e-8);
-    const auto house =
-        ListOf<IGeometryArray>({FromText("POLYGON ((8 50, 8 50.0003, 8.0003 50.0003, 8.0003 50, 8 50))")});
-    ComPtr<IGeometryArray> simple;
-    double area = 0;
-    EXPECT_EQ(server->Simplify(reference.Get(), house.Get(), simple.Receive()), S_OK);
-    EXPECT_EQ(Query<IArea>(ElementsOf(*simple)[0])->GetArea(&area), S_OK);
-    EXPECT_NEAR(area, 9e-8, 1e-11);
-}
-
 TEST(Operations, SayWhatToPassInPlaceOfNoReference) {
     const auto server = ActiveServer();
     const auto point = FromText("POINT (0 0)");

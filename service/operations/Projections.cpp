@@ -134,7 +134,6 @@ void RestProject(RestRequest& request) {
                   {"vertical", order.vertical}});
     if (isForward) order.direction = DirectionOf(*isForward);
     else FindDirection(request.Server().Environment(), order);
-    Prepare(order.from.Get());
     Simplify(geometries, order.from.Get());
     Project(request.Server(), geometries, order);
     request.Write("geometries", geometries);
