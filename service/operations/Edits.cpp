@@ -1,7 +1,6 @@
 // Lines that change others: cut, trim and extend, reshape, and completing polygons.
 
 #include <functional>
-#include <ranges>
 
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -190,16 +189,6 @@ static Geometries PartsOf(IGeometry& geometry) {
     return parts;
 }
 
-static bool ReshapeRing(IGeometry& ring, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
-    const auto outline = NewObject<IGeometry>(CLSID_Polyline);
-    Check(outline->PutSpatialReference(reference));
-    Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(&ring).Get()));
-    VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
-    Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
-    if (!isDisjoint) Check(Require<IRing>(&ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
-    return isReshaped;
-}
-
 static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     const auto area = NewObject<IGeometry>(CLSID_Polygon);
     Check(area->PutSpatialReference(reference));
@@ -209,41 +198,30 @@ static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     return area;
 }
 
-// Of rings, the outer one first. A hole takes away what it has in common with the area, wherever their outlines run.
-static ComPtr<IGeometry> AreaWithHoles(const Geometries& rings, const PreparedReference& reference) {
-    Geometries areas;
-    for (const auto& ring : rings) areas.push_back(AreaOf(*ring, reference));
-    const auto whole = areas.front();
-    areas.erase(areas.begin());
-    if (areas.empty()) return whole;
-    const auto holes = UnionOf(reference, areas);
-    Check(holes->PutSpatialReference(reference));
-    ComPtr<IGeometry> rest;
-    Check(Query<ITopologicalOperator>(whole)->Difference(holes.Get(), rest.Receive()));
-    return rest;
-}
-
-// The first outer ring that the line reshapes changes, and only where there is none, the first hole: others it may only touch.
-static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, const PreparedReference& reference) {
-    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-    ComPtr<IGeometryBag> components;
-    Check(Require<IPolygon4>(&polygon, kWrongGeometryKind)->GetConnectedComponentBag(components.Receive()));
-    Geometries areas = PartsOf(*Query<IGeometry>(components));
-
-    const auto reshape = [&](const auto& ring) { return ReshapeRing(*ring, reshaper, path, reference); };
-    const auto reshapeOutline = [&](const auto& area) { return reshape(PartsOf(*area).front()); };
-    const auto reshapeHole = [&](const auto& area) {
-        return std::ranges::any_of(PartsOf(*area) | std::views::drop(1), reshape);
+// The first ring changes that the path reshapes. The polygon loses what the ring's area loses, and gets what it gains; with a
+// hole it is the other way round. False when the path reshapes none.
+static bool ReshapePolygon(ComPtr<IGeometry>& polygon, IPath* path, ISpatialReference* reference) {
+    const auto combine = [](const auto& a, auto overlay, const auto& b) {
+        ComPtr<IGeometry> result;
+        Check((*Query<ITopologicalOperator>(a).*overlay)(b.Get(), result.Receive()));
+        return result;
     };
-    auto changed = std::ranges::find_if(areas, reshapeOutline);
-    if (changed == areas.end()) changed = std::ranges::find_if(areas, reshapeHole);
-    if (changed == areas.end()) return false;
+    constexpr auto kMinus = &ITopologicalOperator::Difference, kPlus = &ITopologicalOperator::Union;
 
-    *changed = AreaWithHoles(PartsOf(**changed), reference);
-    const auto whole = UnionOf(reference, areas);
-    Check(Query<IGeometryCollection>(&polygon)->SetGeometryCollection(Query<IGeometryCollection>(whole).Get()));
-    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-    return true;
+    Check(Query<ITopologicalOperator>(polygon)->Simplify());
+    for (const auto& part : PartsOf(*polygon)) {
+        const auto ring = Require<IRing>(CopyOf(*part), kWrongGeometryKind);
+        VARIANT_BOOL isExterior = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
+        Check(ring->IsExterior(&isExterior));
+        Check(ring->Reshape(path, &isReshaped));
+        if (!isReshaped) continue;
+        const auto before = AreaOf(*part, reference), after = AreaOf(*ring, reference);
+        const auto lost = combine(before, kMinus, after), gained = combine(after, kMinus, before);
+        const auto &taken = isExterior ? lost : gained, &added = isExterior ? gained : lost;
+        polygon = combine(combine(polygon, kMinus, taken), kPlus, added);
+        return true;
+    }
+    return false;
 }
 
 static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry& target, IPolyline& reshaper) {
@@ -257,7 +235,7 @@ static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry&
     Check(result->PutSpatialReference(reference));
     VARIANT_BOOL isReshaped = VARIANT_FALSE;
     if (const auto polyline = Query<IPolyline>(result)) Check(polyline->Reshape(path.Get(), &isReshaped));
-    else if (Query<IPolygon>(result)) isReshaped = ReshapePolygon(*result, *line, path.Get(), reference);
+    else if (Query<IPolygon>(result)) isReshaped = ReshapePolygon(result, path.Get(), reference);
     else throw FailedCall{E_INVALIDARG};
     if (!isReshaped) Check(result->SetEmpty());
     Check(result->PutSpatialReference(nullptr));
