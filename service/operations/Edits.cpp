@@ -31,15 +31,10 @@ struct Pieces {
     }
 };
 
-// Only what is known to be simple can be cut. Whoever has read it from a text has not asked yet.
+// Only what is known to be simple can be cut, and a geometry knows it once it has been asked.
 static void LearnWhetherSimple(IGeometry& geometry) {
     VARIANT_BOOL isSimple = VARIANT_FALSE;
     Check(Require<ITopologicalOperator>(&geometry, kNeitherLineNorPolygon)->IsSimple(&isSimple));
-    const auto line = isSimple ? nullptr : Query<IPolyline6>(&geometry);
-    if (!line) return;
-    NonSimpleReason reason;
-    Check(line->IsSimpleNonPlanar(&reason, &isSimple));
-    if (isSimple) Check(line->SimplifyNonPlanarKeepParts());  // lines may cross: all that this does is to note it
 }
 
 static void CutPolygon(IGeometry& polygon, IPolyline* cutter, int32_t index, Pieces& pieces) {

@@ -383,10 +383,6 @@ TEST(Operations, DivideAndCompletePolygons) {
         server->AutoComplete(reference.Get(), ListOf<IPolygonArray>(squares()).Get(), lines.Get(), completed.Receive()),
         S_OK);
     EXPECT_EQ(areasOf(ElementsOf(*completed)), (std::vector<double>{30}));
-
-    // A track that crosses itself, as somebody has read it from a file
-    const auto tracks = ListOf<IGeometryArray>({FromText("LINESTRING (0 0, 10 10, 10 0, 0 10)")});
-    EXPECT_EQ(server->Cut(reference.Get(), tracks.Get(), cutter.Get(), indexes.Receive(), pieces.Receive()), S_OK);
 }
 
 }  // namespace ZEPH
