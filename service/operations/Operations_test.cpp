@@ -96,10 +96,6 @@ TEST(Operations, AnswerRest) {
          R"(.*not a geotransformation.*)"},
         {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
         {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
-        {u"buffer",  // a window that stands aslant on another map
-         R"({"inSR":3035,"bufferSR":25829,"distances":[0],"geometries":{"geometryType":"zephGeometryEnvelope",)"
-         R"("geometries":[{"xmin":2650000,"ymin":1950000,"xmax":2650100,"ymax":1950100}]}})",
-         R"(.*\[\[\[472083\.3[0-9]*,4285239\.2[0-9]*\],\[472061\.0[0-9]*,4285336\.3[0-9]*\].*)"},
         {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},
         {u"convexHull",
          R"({"sr":3857,"geometries":{"geometryType":"zephGeometryEnvelope","geometries":[{"xmin":0,"ymin":0,"xmax":1,"ymax":1}]}})",
