@@ -141,27 +141,18 @@ void Simplify(const Geometries& geometries, ISpatialReference* reference) {
     ForEach(geometries, reference, [&](IGeometry& geometry) { Simplify(geometry, reference); });
 }
 
-// Rings that jump from 180 to -180 run on instead: in the plane, their sides there would lead round the world. False for an
-// area round a pole, of which the plane cannot tell what is inside.
-static bool IsDrawnInPlane(IGeometry& geometry, ISpatialReference* reference) {
+// Whether rings jump from 180 to -180. In the plane, their sides there would lead round the world.
+static bool CrossesAntimeridian(IGeometry& geometry, ISpatialReference* reference) {
     PolyBase* const area = Query<IGeographicCoordinateSystem>(reference) ? OwnPolycurve(&geometry) : nullptr;
-    if (!area || !area->IsPolygon()) return true;
-    const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
-    if (!(Width(EnvelopeOf(area->View().points)) > halfCircle)) return true;
+    if (!area || !area->IsPolygon()) return false;
     PolycurveData data = CopyOf(area->View());
-    if (std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) == 0) return true;
-    const PolycurveView rings = data.View();
-    for (size_t i = 0; i < rings.PartCount(); ++i) {
-        const std::span<const WKSPoint> ring = rings.Part(i);
-        if (!ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle) return false;
-    }
-    area->Parts().PutData(std::move(data), PolycurveChange::Anything);
-    return true;
+    const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
+    return std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) > 0;
 }
 
 void SimplifyForGeodesics(const Geometries& geometries, ISpatialReference* reference) {
     ForEach(geometries, reference, [&](IGeometry& geometry) {
-        if (IsDrawnInPlane(geometry, reference)) Simplify(geometry, reference);
+        if (!CrossesAntimeridian(geometry, reference)) Simplify(geometry, reference);
     });
 }
 
