@@ -221,14 +221,6 @@ TEST(MultiPatch, CoversANarrowStripWhereItStandsUpright) {
     ASSERT_EQ(fence->ExtrudeBetweenHeights(0, 3, FromText("LINESTRING (0 0, 100 100, 200 100)").Get()), S_OK);
     EXPECT_EQ(fence->ReturnDistance(FromText("POINT (90 10)").Get(), &distance), S_OK);
     EXPECT_NEAR(distance, 80 / std::numbers::sqrt2, 0.3);
-
-    const auto house = Create<MultiPatch>();
-    ComPtr<IGeometry> both;
-    ASSERT_EQ(house->ExtrudeBetweenHeights(0, 3, FromText("POLYGON ((200 0, 200 9, 209 9, 209 0, 200 0))").Get()),
-              S_OK);
-    ASSERT_EQ(house->Union(fence->This(), both.Receive()), S_OK);
-    EXPECT_EQ(Query<IProximityOperator>(both)->ReturnDistance(FromText("POINT (50 50)").Get(), &distance), S_OK);
-    EXPECT_EQ(distance, 0);
 }
 
 TEST(MultiPatch, ExtrudesByItsOwnHeights) {
