@@ -240,7 +240,9 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     across->PutComponents(0, 0.3, 0.001);
     for (const char* wall :
          {"POLYGON Z ((0 0 0, 0 0 5, 10 0 5, 10 0 0, 0 0 0))", "POLYGON Z ((0 0 0, 10 0 0, 10 0 5, 0 0 5, 0 0 0))"}) {
-        ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), FromText(wall).Get()), S_OK);
+        const auto upright = FromText(wall);
+        Check(Query<ITopologicalOperator2>(upright)->PutIsKnownSimple(VARIANT_TRUE));
+        ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), upright.Get()), S_OK);
         EXPECT_NEAR(VolumeOf(*body), 15, 1e-9) << wall;
     }
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);
