@@ -6,7 +6,8 @@
 //   MultiPatchParts.cpp        the parts as objects
 //   MultiPatchRings.cpp        faces of several rings
 //   MultiPatchAttributes.cpp   awareness of measures, IDs, normals and textures
-//   MultiPatchFormats.cpp      shape buffer, streams, XML
+//   MultiPatchExport.cpp       into shape buffers, streams and XML
+//   MultiPatchImport.cpp       and out of them
 //   MultiPatchMeasures.cpp     triangles, areas, volume, nearest points, hits
 //   MultiPatchFootprint.cpp    what the surface covers, seen from above, and all that is asked of that
 //   MultiPatchTopology.cpp     closed rings, hull, several surfaces as one
@@ -394,7 +395,7 @@ private:
     bool BeginsFace(size_t part);
     bool IsFaceOpenAt(size_t part);  // a plain ring put there belongs to the first ring before it
 
-    // MultiPatchFormats.cpp
+    // MultiPatchExport.cpp, MultiPatchImport.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
     std::vector<uint8_t> Export(uint32_t exportFlags) { return Export(exportFlags, columns_.materials); }
     HRESULT ReadFirstShape(std::vector<uint8_t>& bytes);
