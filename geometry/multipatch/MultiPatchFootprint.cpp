@@ -19,7 +19,7 @@ namespace ZEPH {
 
 using FlatTriangles = std::vector<TriangleZ>;  // without heights
 
-// What triangles cover that lie side by side, as in a terrain. Nothing when some of them overlap.
+// What triangles cover that lie side by side. Nothing when some of them overlap.
 static std::optional<PolycurveData> CoveredBySheet(const FlatTriangles& triangles) {
     auto boundary = BoundaryOf(triangles);
     if (!boundary) return std::nullopt;
@@ -81,7 +81,7 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
         part = last;
         if (!face.IsEmpty()) areas.push_back(std::move(face));
     }
-    // A terrain may have a strip for each of its rows.
+    // The triangles of several parts may lie side by side, too.
     FlatTriangles all;
     for (const FlatTriangles& sheet : sheets) all.insert(all.end(), sheet.begin(), sheet.end());
     if (auto sheet = CoveredBySheet(all)) {

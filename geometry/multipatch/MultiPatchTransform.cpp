@@ -51,7 +51,7 @@ static void DropWhatIsMissing(VertexArrays& vertices, PatchColumns& columns) {
     columns = std::move(rest);
 }
 
-// A house on the antimeridian hangs together: its longitudes go on beyond there. What is wide may well reach round the world.
+// Longitudes go on beyond the antimeridian where the surface then spans less than half of the world.
 static void RunOnAcrossAntimeridian(std::span<WKSPoint> positions, ISpatialReference* target) {
     const projection::SystemPair systems = SystemsOf(target);
     const auto globe = MapOf(systems) ? nullptr : GeographicOf(systems);
@@ -65,7 +65,7 @@ static void RunOnAcrossAntimeridian(std::span<WKSPoint> positions, ISpatialRefer
     };
     std::vector<WKSPoint> together;
     std::ranges::transform(positions, std::back_inserter(together), besideStart);
-    if (Width(EnvelopeOf(together)) < halfTurn / 4) std::ranges::copy(together, positions.begin());
+    if (Width(EnvelopeOf(together)) < halfTurn) std::ranges::copy(together, positions.begin());
 }
 
 // IGeometry5
