@@ -9,6 +9,7 @@
 #include "math/polycurves/RingGroups.h"
 #include "math/search/ClosestApproach.h"
 #include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "topology/operations/Overlay.h"
 
@@ -16,12 +17,8 @@ namespace ZEPH::operators {
 
 void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     if (polygon.IsEmpty()) return;
-    InTopology<IGeometry>([&] {
-        const topology::Operand operand(polygon.View());
-        const TopologyJob job(reference, {&operand, 1}, polygon.attributes);
-        auto simple = topology::Simplify(job.Frame(), job.Features()[0], job.Progress());
-        if (simple) polygon = job.Take(std::move(*simple), topology::Kind::Area);
-    });
+    auto simple = InTopology<IGeometry>([&] { return TopologySimplifyShape(polygon.View(), reference); });
+    if (simple) polygon = *std::move(simple);
 }
 
 void CloseRings(PolycurveData& data) {
@@ -257,7 +254,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         const double k = std::floor((extent.xMin + inset - window.xMin) / turn);
         if (!holds(window, k * turn)) continue;
         moveInto(data, window, -k * turn);
-        return true;
+        return false;
     }
     PutOntoSides(data, windows, turn, inset);
     const auto divideAtSides = [&] {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveData.h"
@@ -14,6 +15,8 @@
 namespace ZEPH::operators {
 
 inline constexpr Failure kProjectionFailed = GeneralFailure(482);
+
+inline constexpr double kAnywhere = std::numeric_limits<double>::infinity();
 
 // A polygon whose rings cross or turn the wrong way becomes a simple one, on the grid and with the tolerance of the
 // reference. Without a reference, these suit its size.
@@ -48,7 +51,7 @@ using MeridianCrossing = std::function<GeodeticVertex(const WKSPoint& from, cons
 
 // What lies in one of the windows, or whole turns beside it, moved into that window; where an area covers a place there
 // several times, it covers it once. The windows stand side by side from west to east, within one turn. Answers whether
-// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are
+// anything was cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are
 // cut as if straight in longitude and latitude. Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
                      double inset = 0, const MeridianCrossing& crossing = {});

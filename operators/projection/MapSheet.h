@@ -35,6 +35,7 @@ public:
 
     const projection::ProjCS& System() const { return *system_; }
     const projection::MapShape& Shape() const { return *facts_->shape; }
+    const GlobeAngles& Angles() const { return angles_; }
     double CentralLongitude() const { return angles_.FromRadians(Shape().centralLongitude); }
 
     WKSEnvelope Extent() const;  // of all that the map can hold

@@ -180,12 +180,13 @@ static bool IsDrawnInPlane(IGeometry& geometry, ISpatialReference* reference) {
     const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
     if (!(Width(EnvelopeOf(area->View().points)) > halfCircle)) return true;
     PolycurveData data = CopyOf(area->View());
-    if (std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) == 0) return true;
+    if (!UnwrapLongitudes(data, halfCircle)) return true;
     const PolycurveView rings = data.View();
     for (size_t i = 0; i < rings.PartCount(); ++i) {
         const std::span<const WKSPoint> ring = rings.Part(i);
         if (!ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle) return false;
     }
+    OrientByNesting(data, halfCircle);
     area->Parts().PutData(std::move(data), PolycurveChange::Anything);
     return true;
 }
