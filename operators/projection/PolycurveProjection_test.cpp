@@ -134,10 +134,16 @@ TEST(ProjectPolycurve, WhatIsCoveredTwiceStaysCovered) {
 // Boxes round some data often reach beyond the pole. The world ends there, whatever comes next.
 TEST(ProjectPolycurve, EndsAtThePole) {
     const char* const within = "POLYGON ((-10 40, -10 90, 30 90, 30 40, -10 40))";
-    const char* const beyond = "POLYGON ((-10 40, -10 95, 30 95, 30 40, -10 40))";
+    const char* const beyond[] = {"POLYGON ((-10 40, -10 95, 30 95, 30 40, -10 40))",
+                                  "POLYGON ((-10 40, -10 9500, 30 9500, 30 40, -10 40))"};
     for (const int to : {3035, 3575, 5070, 6933, 27700}) {
-        const double expected = Area(Project(within, 4326, to).data.View());
-        EXPECT_NEAR(Area(Project(beyond, 4326, to).data.View()), expected, 1e-9 * expected) << to;
+        for (const auto& preservation : {std::optional<ShapePreservation>(), std::optional(ShapePreservation{0, 1})}) {
+            const double expected = Area(Project(within, 4326, to, preservation).data.View());
+            for (const char* const text : beyond) {
+                const double area = Area(Project(text, 4326, to, preservation).data.View());
+                EXPECT_NEAR(area, expected, 1e-9 * expected) << text << " on " << to;
+            }
+        }
     }
 }
 
@@ -563,6 +569,23 @@ TEST(ProjectPolycurve, CirclesAreMoreThanTheirVertices) {
         bool isKnownSimple = true;
         ProjectPolycurve(data, isKnownSimple, *Reference(4326), *Reference(c.to), {});
         EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
+    }
+}
+
+// Whichever side the map bends to: one of the two shallow pieces comes out beyond its long side.
+TEST(ProjectPolycurve, ARingThatIsOverturnedLeavesOthersTheirCurves) {
+    for (const char* const piece : {"POLYGON ((4e5 55e5, 6e5 5500010, 8e5 55e5, 4e5 55e5))",
+                                    "POLYGON ((4e5 55e5, 8e5 55e5, 6e5 5499990, 4e5 55e5))"}) {
+        PolycurveData data = CopyOf(ViewOf(*FromText(piece)));
+        const WKSPoint start{5e5, 5400000};
+        data.StartPart();
+        data.Add(start);
+        data.AddCurve(FullCircle(start + WKSPoint{10, 0}, start, false));
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(25832), *Reference(25833), {});
+        EXPECT_EQ(data.curves.size(), 1u) << piece;
+        for (size_t part = 0; part < data.partStarts.size(); ++part)
+            EXPECT_GT(AreaOfPart(data.View(), part), 0) << piece;
     }
 }
 
