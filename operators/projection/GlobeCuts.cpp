@@ -197,7 +197,7 @@ bool ExtentsMeet(std::span<const PolycurveData> pieces) {
     return false;
 }
 
-// Islands lie within the extent of their mainland, so mostly no two pieces meet where their extents do.
+// Mostly no two pieces meet where their extents do, so only there the sides are asked.
 bool Meet(std::span<const PolycurveData> pieces, double tolerance) {
     if (!ExtentsMeet(pieces)) return false;
     std::vector<PolycurveView> views;

@@ -37,8 +37,8 @@ PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 // Throws FailedCall with E_INVALIDARG where the extent is infinite, or holds NaN.
 void CheckFinite(const WKSEnvelope& extent);
 
-// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for years,
-// but no area runs round the globe again and again.
+// Also where the extent holds more turns than can be meant, or lies too many away. A line may run round the globe again and
+// again, but no area does.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
 // `verticesOf` appends the new vertices of a line between two points, in their order.

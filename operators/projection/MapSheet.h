@@ -1,5 +1,5 @@
-// A map as projections of whole geometries meet it: what it shows, where it is torn, and the way back to the globe. All
-// in the units of its system.
+// What projections of whole geometries ask of a map: what it shows, where it is torn, and the way back to the globe. All in
+// the units of its system.
 
 #pragma once
 
