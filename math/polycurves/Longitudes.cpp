@@ -289,8 +289,9 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
         const double south = ShareWithSouthPole(view, rounds, halfCircle);
         return sum > 0 ? south : 1 - south;
     };
+    constexpr double kAboutHalf = 0.55;  // of the globe: of two sides of about the same size, that on the right counts
     // Of an even number, either pole will do.
-    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kLargestSide) {
+    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kAboutHalf) {
         PolycurveData turned{.attributes = areas.attributes, .areas = true};
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (turnsOf(part) != 0) turned.AppendReversedPart(view, part, {});
