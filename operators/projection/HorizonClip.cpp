@@ -7,6 +7,7 @@
 #include "math/base/Rings.h"
 #include "math/lines/LineKernels.h"
 #include "math/polycurves/RingGroups.h"
+#include "operators/projection/AddedVertices.h"
 #include "operators/shapepreserving/Refinement.h"
 
 namespace ZEPH::operators {

@@ -6,6 +6,7 @@
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "math/polycurves/Longitudes.h"
+#include "operators/projection/AddedVertices.h"
 #include "operators/projection/GlobeCuts.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/SharedSystems.h"

@@ -20,6 +20,7 @@
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/projection/AddedVertices.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/HorizonClip.h"
 #include "operators/projection/ImageChecks.h"
