@@ -174,7 +174,7 @@ static void FoldDrawing(PolycurveData& drawing, bool arePoints, ISpatialReferenc
         for (WKSPoint& p : drawing.points) p.x = std::remainder(p.x, 2 * half);
         return;
     }
-    FoldIntoTurn(drawing, globe, nullptr, 0);
+    NormalizeLongitudes(drawing, globe, nullptr, 0);
     const WKSEnvelope extent = EnvelopeOf(drawing.points);
     const double aside = extent.xMax > half ? -2 * half : extent.xMin < -half ? 2 * half : 0;
     if (drawing.areas || aside == 0) return;
@@ -221,7 +221,7 @@ static std::optional<WKSPoint> SharedPosition(const Side& sideA, const Side& sid
                 return std::make_unique<const Drawing>(std::move(points), true, tolerances);
             }
             PolycurveData drawing = mustFold ? ZEPH::OnGlobe(operand.View(), globe, globe) : PolycurveData{};
-            RunOnAcrossAntimeridian(drawing, half);
+            UnwrapLongitudes(drawing, half);
             if (densify) drawing = Densified(frame, mustFold ? drawing.View() : operand.View(), segments);
             if (mustFold) FoldDrawing(drawing, false, globe, half);
             return std::make_unique<const Drawing>(std::move(drawing), false, tolerances);
