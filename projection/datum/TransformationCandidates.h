@@ -83,9 +83,6 @@ struct HeightEnd {
 // the same order.
 std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to);
 
-// Heights go through the ellipsoid where the geographic systems differ.
-std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});
-
 // Whether each step starts where the one before it ends, and the last one at the target.
 bool ChainFits(const HeightSystem& from, const HeightSystem& to, const Chain&);
 

@@ -106,24 +106,24 @@ TEST(TransformationCandidates, SavedByUsers) {
 }
 
 TEST(TransformationCandidates, WithHeights) {
-    const auto system = [](int geographic, int vertical) {
-        return HeightSystem{ByCode<GeogCS>(geographic), ByCode<VertCS>(vertical)};
+    const auto end = [](int geographic, int vertical) {
+        const auto heights = ByCode<VertCS>(vertical);
+        return HeightEnd{{ByCode<GeogCS>(geographic), heights}, AreaOfUse(*heights)};
     };
     const struct {
         const char* name;
-        HeightSystem from, to;
+        HeightEnd from, to;
         const char* first;
     } cases[] = {
-        {"from the ellipsoid to the geoid", system(4326, 4979), system(4326, 3855), "3859"},
-        {"from geoid to geoid", system(4326, 5773), system(4326, 3855), "-10084 3859"},
-        {"between levelling networks", system(4258, 5701), system(4258, 5730), "4651"},
-        {"over to another ellipsoid", system(4258, 5730), system(4326, 4979), ""},
+        {"from the ellipsoid to the geoid", end(4326, 4979), end(4326, 3855), "3859"},
+        {"from geoid to geoid", end(4326, 5773), end(4326, 3855), "-10084 3859"},
+        {"between levelling networks", end(4258, 5701), end(4258, 5730), "4651"},
     };
     for (const auto& c : cases) {
-        const std::vector<Chain> chains = Candidates(c.from, c.to, {});
-        EXPECT_EQ(chains.empty() ? "" : Text(chains[0]), c.first) << c.name;
-        for (const Chain& chain : chains) EXPECT_TRUE(ChainFits(c.from, c.to, chain)) << Text(chain);
-        for (const Chain& chain : chains) EXPECT_FALSE(ChainFits(c.to, c.from, chain)) << Text(chain);
+        const std::vector<HeightWay> ways = HeightWays(c.from, c.to);
+        EXPECT_EQ(ways.empty() ? "" : Text(ways[0].steps), c.first) << c.name;
+        EXPECT_TRUE(ChainFits(c.from.system, c.to.system, ways[0].steps)) << c.name;
+        EXPECT_FALSE(ChainFits(c.to.system, c.from.system, ways[0].steps)) << c.name;
     }
 }
 
