@@ -117,7 +117,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target), MapOf(source), MapOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {

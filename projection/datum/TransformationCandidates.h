@@ -22,6 +22,7 @@ struct Region {
     double west = -180, south = -90, east = 180, north = 90;
 };
 Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
+Region AreaByCode(int code);                         // of the registry's table of areas
 Region AreaOfUse(const CoordSys&);                   // the whole globe where the registry names none
 Region AreaOfUse(const VertCS&);
 Region AreaOfUse(const Transformation&);
@@ -47,10 +48,6 @@ struct CandidateQuery {
 // The registry's system from and to which transformations lead for one on its datum: from Greenwich, and else with the
 // same unit if there is one. Null when the registry does not know the datum.
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
-
-// The registry has withdrawn some maps as they named the wrong datum, and has the same ones on another. That is where their
-// points lie. Null for all other maps.
-const std::shared_ptr<const ProjCS>& MapOnRightDatum(const ProjCS&);
 
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);

@@ -89,7 +89,7 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
 static DatumEnds KnownSystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     DatumEnds systems = SystemsBelow(from, to);
     if (!systems.from) throw FailedCall{E_INVALIDARG};
-    return OnRightDatums(systems);
+    return systems;
 }
 
 // Empty when the user has none.
