@@ -497,8 +497,8 @@ TEST(Definitions, ListsAndSuccessors) {
         EXPECT_TRUE(change && change->earlier == 31297 && change->latest == 31287) << code;
     }
     EXPECT_FALSE(FindCodeChange(kProjectedSystem, 32633));
-    EXPECT_EQ(ByCode<ProjCS>(31276), ByCode<ProjCS>(8678)) << "withdrawn for its datum";
-    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 8678)) << "elsewhere the earlier code still means that datum";
+    EXPECT_EQ(ByCode<ProjCS>(2063), ByCode<ProjCS>(3461)) << "withdrawn for its datum";
+    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 3461)) << "elsewhere the earlier code still means that datum";
 }
 
 TEST(Definitions, AMapIsWhatItsNumbersSay) {

@@ -21,11 +21,18 @@ namespace {
 // Six decimals of a degree are some centimetres.
 constexpr double kMostMoved = 0.1;  // metres
 
+bool HaveSameValues(const ProjCS& a, const ProjCS& b) {
+    const auto isSame = [](double value, double other) {
+        return value == other || !(IsGiven(value) || IsGiven(other));
+    };
+    return a.projection == b.projection && a.unit->code == b.unit->code &&
+           std::ranges::equal(a.values, b.values, isSame);
+}
+
 // Whether a map shows the area of use of the registry's one on the same geographic system in the same place.
 bool ShowsSame(const ProjCS& entry, const ProjCS& map, const Region& area) {
     if (!Equal(*entry.unit, *map.unit)) return false;
-    const auto isSame = [](double a, double b) { return a == b || !(IsGiven(a) || IsGiven(b)); };
-    if (entry.projection == map.projection && std::ranges::equal(entry.values, map.values, isSame)) return true;
+    if (HaveSameValues(entry, map)) return true;
     // Far from the equator, six decimals of a scale are metres.
     const double scale = entry.values[kScaleFactor], given = map.values[kScaleFactor];
     if (given != scale && std::abs(given - scale) < 1e-6 && IsRounded(given, scale)) {
@@ -40,20 +47,22 @@ bool ShowsSame(const ProjCS& entry, const ProjCS& map, const Region& area) {
     const double south = area.south * kDegree;
     const double width = (area.east - area.west + (area.east < area.west ? 360 : 0)) * kDegree;
     const double height = (area.north - area.south) * kDegree;
-    std::array<WKSPoint, 5> points{{{west, south},
-                                    {west + width, south},
-                                    {west, south + height},
-                                    {west + width, south + height},
-                                    {west + width / 2, south + height / 2}}};
-    std::array<WKSPoint, 5> others = points;
-    const size_t count = theirs->Forward(points);
-    if (count == 0 || ours->Forward(others) != count) return false;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const bool isNowhere = std::isnan(points[i].x) && std::isnan(others[i].x);
-        const double moved = std::hypot(points[i].x - others[i].x, points[i].y - others[i].y);
-        if (!isNowhere && !(moved <= kMostMoved)) return false;
-    }
-    return true;
+    // Most maps differ in the middle already.
+    WKSPoint middle{west + width / 2, south + height / 2};
+    std::array<WKSPoint, 4> corners{
+        {{west, south}, {west + width, south}, {west, south + height}, {west + width, south + height}}};
+    const auto lieTogether = [&](std::span<WKSPoint> points) {
+        std::array<WKSPoint, 4> copies;
+        const std::span others = std::span(copies).first(points.size());
+        std::ranges::copy(points, others.begin());
+        theirs->Forward(points);
+        ours->Forward(others);
+        return std::ranges::equal(points, others, [](const WKSPoint& a, const WKSPoint& b) {
+            const bool isNowhere = std::isnan(a.x) && std::isnan(b.x);
+            return isNowhere || (std::abs(a.x - b.x) <= kMostMoved && std::abs(a.y - b.y) <= kMostMoved);
+        });
+    };
+    return lieTogether({&middle, 1}) && lieTogether(corners) && !(std::isnan(middle.x) && std::isnan(corners[0].x));
 }
 
 // Whatever the parameters are that the constants of their formulas come from.
@@ -259,7 +268,7 @@ bool CanMean(const MapText& text, const ProjCS& entry, Claim claim) {
     for (const ParameterIndex axis : {kXScale, kYScale}) {
         if (maySayWhere && !IsGiven(text.values[axis])) map.values[axis] = entry.values[axis];
     }
-    return ShowsSame(entry, map, AreaOfUse(entry));
+    return HaveSameValues(entry, map) || ShowsSame(entry, map, AreaOfUse(entry));
 }
 
 }  // namespace
