@@ -70,7 +70,7 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
     source_ = MapToDraw(source);
     target_ = MapToDraw(target);
-    const DatumEnds systems{GeographicOf(source), GeographicOf(target), source_, target_};
+    const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
     step_ = StepOf(systems, choices);
 
     if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
