@@ -137,36 +137,30 @@ Chain WithPositions(const projection::HeightWay& way, const projection::GeogCS& 
     return chain;
 }
 
-// Whether both say what their heights mean, and that is not the same.
-bool HaveOtherHeights(const projection::SystemPair& from, const projection::SystemPair& to) {
-    return from.horizontal && from.vertical && to.horizontal && to.vertical &&
-           !SameSurface(*from.vertical, *to.vertical);
-}
-
 // Where the heights are in use, and on the map if that can be.
 projection::Region PlaceOf(const projection::SystemPair& systems) {
     const projection::Region area = AreaOfUse(*systems.vertical);
     return Intersection(area, AreaOfUse(*systems.horizontal)).value_or(area);
 }
 
-// By the registry's steps between heights, through the region if there is one, and by one way between the geographic systems
-// after the other. Only units and directions differ between systems on one surface of heights.
+// By the registry's steps between heights, through the region if there is one. Only units and directions differ between
+// systems on one surface of heights.
 std::vector<DefaultHeights::Way> KnownWays(const projection::SystemPair& from, const projection::SystemPair& to,
-                                           std::span<const Chain> overs,
                                            const std::optional<projection::Region>& region = {}) {
+    if (!from.horizontal || !from.vertical || !to.horizontal || !to.vertical) return {};
+    if (SameSurface(*from.vertical, *to.vertical)) return {};
     const projection::Region place = region.value_or(PlaceOf(from)), newPlace = region.value_or(PlaceOf(to));
     const auto start = GeographicOf(from), end = GeographicOf(to);
+    const Chain over = DefaultTransformation(*start, *end);
+    std::vector<DefaultHeights::Way> ways;
     const projection::HeightSystem heights{start, from.vertical}, newHeights{end, to.vertical};
     std::vector<projection::HeightWay> found;
     if (const auto common = Intersection(place, newPlace))
         found = projection::HeightWays({heights, *common}, {newHeights, *common});
     if (found.empty()) found = projection::HeightWays({heights, place}, {newHeights, newPlace});
-    std::vector<DefaultHeights::Way> ways;
-    for (const Chain& over : overs) {
-        for (const projection::HeightWay& way : found) {
-            Chain steps = WithPositions(way, *start, *end, over);
-            if (!steps.empty()) ways.push_back({std::move(steps), way.area});
-        }
+    for (const projection::HeightWay& way : found) {
+        Chain steps = WithPositions(way, *start, *end, over);
+        if (!steps.empty()) ways.push_back({std::move(steps), way.area});
     }
     return ways;
 }
@@ -175,8 +169,8 @@ std::shared_ptr<const DefaultHeights> NewDefault(ISpatialReference* from, ISpati
     std::vector<DefaultHeights::Way> ways;
     if (Chain steps = ChainOfCodes(DefaultSteps(HeightSystemOf(from), HeightSystemOf(to))); !steps.empty()) {
         ways.push_back({std::move(steps), std::nullopt});
-    } else if (const auto start = SystemsOf(from), end = SystemsOf(to); HaveOtherHeights(start, end)) {
-        ways = KnownWays(start, end, {{DefaultTransformation(*GeographicOf(start), *GeographicOf(end))}});
+    } else {
+        ways = KnownWays(SystemsOf(from), SystemsOf(to));
     }
     return ways.empty() ? nullptr : std::make_shared<const DefaultHeights>(std::move(ways), from, to);
 }
@@ -216,23 +210,11 @@ std::shared_ptr<const projection::VertCS> HeightsThatNeedGeoid(ISpatialReference
 }
 
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
-                                                      const projection::CandidateQuery& query) {
-    const auto start = SystemsOf(from), end = SystemsOf(to);
-    const auto geographic = GeographicOf(start), newGeographic = GeographicOf(end);
-    std::vector<Chain> chains = Candidates(*geographic, *newGeographic, query);
-    if (!query.region || chains.empty()) {
-        chains.insert(chains.begin(), DefaultTransformation(*geographic, *newGeographic));
-    }
-    if (HaveOtherHeights(start, end)) {
-        auto ways = KnownWays(start, end, chains, query.region);
-        chains.clear();
-        for (DefaultHeights::Way& way : ways) chains.push_back(std::move(way.steps));
-    }
+                                                      const std::optional<projection::Region>& region) {
     std::vector<ComPtr<ITransformation>> candidates;
     std::set<std::u16string> names;  // some of the registry's steps are repeated under another code
-    for (const Chain& steps : chains) {
-        if (steps.empty()) continue;
-        HeightChain chain = ChainOf(steps, from, to);
+    for (const DefaultHeights::Way& way : KnownWays(SystemsOf(from), SystemsOf(to), region)) {
+        HeightChain chain = ChainOf(way.steps, from, to);
         if (names.insert(chain.Name()).second) {
             candidates.push_back(Create<HVCompositeDatumTransformation>(std::move(chain)));
         }
