@@ -29,17 +29,10 @@ enum class ProjectionReport : uint8_t {
 // the target's tolerance. Throws FailedCall; then the arrays are worth nothing.
 //
 // With the hint ProjectionHintTrial, the coordinates stay in the target's geographic system.
-//
-// `hidden`, here and below: attributes of which the polycurve is not aware. Their values come along, and curves get no vertices
-// for them.
-//
-// `hasLongSides`: whether a map may bend the longest side by a millimetre. Only then can a shallow ring come out beyond its own
-// side and run the other way round. One of a simple polygon is turned back.
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
                                   const ProjectDensification& densification = {},
-                                  const std::optional<ShapePreservation>& preservation = {}, uint32_t hidden = 0,
-                                  bool hasLongSides = true);
+                                  const std::optional<ShapePreservation>& preservation = {});
 
 // For a polycurve in longitude and latitude whose sides are geodetic curves, before it is projected to the map: sides that
 // lead nearly half round the globe, past a pole, get a vertex halfway. Without it they would follow their parallel.
@@ -48,15 +41,14 @@ void DivideOverPoles(PolycurveData& data, ISpatialReference& globe, ISpatialRefe
 
 // A path or a ring by itself goes vertex by vertex, and stays one whatever lies between. Vertices that the target cannot
 // show are gone, and curves that it bends too far become lines. Throws FailedCall.
-void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to, uint32_t hidden = 0);
+void ProjectPath(PolycurveData& path, ISpatialReference& from, ISpatialReference& to);
 
 // By a datum transformation, in place; from a map first to the globe below it. Curves that this bends too far become lines.
 // Answers the reference in which the coordinates are then. Throws FailedCall; then the arrays are worth nothing.
 // An affine transformation on another map bends curves as well: after it the coordinates are where they were, and the answer
 // is null.
 ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference* reference,
-                                         TransformDirection direction, ITransformation& transformation,
-                                         uint32_t hidden = 0);
+                                         TransformDirection direction, ITransformation& transformation);
 
 // Of a polycurve in longitude and latitude. Parts that jump by a whole turn run on instead, polygons round a pole reach
 // up to it, and everything comes into the turn round the target's central longitude: lines as a whole, polygons cut at

@@ -99,8 +99,7 @@ static VertexArrays VerticesIn(IGeometry& part) {
     }
     PathBase* const own = OwnPath(&part);
     GeometryView view = own ? GeometryView(own->ViewOfAll()) : ViewOf(part);
-    if (!view.curves.empty())
-        view = GeometryView(LinesForSurface(view, SpatialReferenceOf(part).Get(), ToleranceScope(&part)));
+    if (!view.curves.empty()) view = GeometryView(LinesForSurface(view, ToleranceScope(&part)));
     VertexArrays vertices(view.points);
     vertices.zs.assign(view.zs.begin(), view.zs.end());
     vertices.ms.assign(view.ms.begin(), view.ms.end());

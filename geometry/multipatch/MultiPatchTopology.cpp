@@ -119,11 +119,11 @@ static SurfaceForm FormOf(MultiPatch& surface) {
 
 // A surface without measures takes the least one of the other.
 static void BringInto(const SurfaceForm& form, uint32_t awareness, VertexArrays& vertices, PatchColumns& columns,
-                      ISpatialReference* reference, double leastM) {
+                      double leastM) {
     const bool hasMs = std::ranges::any_of(vertices.ms, HasValue);  // it may only not be aware of them now
     if (form.awareness & ~awareness & kVertexM && !hasMs) vertices.ms.assign(vertices.Count(), leastM);
     if (form.hasNormals && !columns.hasNormals) {
-        columns.normals = NormalsFromFaces(vertices, columns, TrianglesOf(vertices, columns, reference));
+        columns.normals = NormalsFromFaces(vertices, columns);
         columns.hasNormals = true;
     }
     if (form.textureDimension == columns.textureDimension) return;
@@ -161,7 +161,7 @@ void MultiPatch::AppendSurface(IGeometry& surface) {
     if (own != form) {
         VertexArrays vertices = Vertices();
         PatchColumns columns = columns_;
-        BringInto(form, own.awareness, vertices, columns, reference_.Get(), leastM);
+        BringInto(form, own.awareness, vertices, columns, leastM);
         const auto both = Create<MultiPatch>();
         both->Become(std::move(vertices), std::move(columns), form.awareness);
         both->reference_ = reference_;
@@ -172,7 +172,7 @@ void MultiPatch::AppendSurface(IGeometry& surface) {
 
     VertexArrays vertices = other->Vertices();
     PatchColumns columns = other->columns_;
-    BringInto(form, theirs.awareness, vertices, columns, reference_.Get(), leastM);
+    BringInto(form, theirs.awareness, vertices, columns, leastM);
     columns.materials = RenumberedFrom(columns_.materials.Count(), columns.materials);
     bool joinsFace = IsFaceOpenAt(columns_.PartCount());
     for (uint32_t& word : columns.words) {

@@ -52,7 +52,7 @@ HRESULT PathBase::Project(ISpatialReference* target) {
         const bool isPossible = reference_ && target && store_.PointCount() > 0;
         if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
             UpdateInReference([&](PolycurveData& data) {
-                ProjectPath(data, *reference_, *target, data.View().Attributes() & ~Awareness());
+                ProjectPath(data, *reference_, *target);
                 return ComPtr<ISpatialReference>(target);
             });
         }
@@ -126,16 +126,9 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
             TransformPositions(vertices.positions, heights, reference_.Get(), direction, transformation);
         });
     } else {
-        const bool stretches = StretchesCircles(transformation);
         draft = store_.DraftSegments([&](ISegment& segment) {
-            return stretches ? S_OK : RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
+            return RequiredInterface<ITransform2D>(&segment)->Transform(direction, &transformation);
         });
-        const ToleranceScope tolerances(AsGeometry(), Awareness());
-        for (size_t i = 0; i < draft.segments.size() && stretches; ++i) {
-            ComPtr<ISegment>& segment = draft.segments[i];
-            segment = StretchedSegment(*segment, direction, transformation, store_.AttributesOfSegment(i),
-                                       reference_.Get(), tolerances);
-        }
     }
     draft.turnsRound =
         isRing_ && ReversesOrientation(&transformation, direction, Extent(), store_.Vertices().positions);
@@ -146,13 +139,12 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         if (store_.PointCount() == 0) return;
         if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
             return UpdateInReference([&](PolycurveData& data) {
-                const uint32_t hidden = data.View().Attributes() & ~Awareness();
                 ComPtr<ISpatialReference> globe(reference_);
                 if (Query<IProjectedCoordinateSystem>(reference_)) {
                     globe = Query<ISpatialReference>(GeographicSystemOf(reference_.Get()));
-                    ProjectPath(data, *reference_, *globe, hidden);
+                    ProjectPath(data, *reference_, *globe);
                 }
-                return ShiftPolycurve(data, globe.Get(), direction, *transformation, hidden);
+                return ShiftPolycurve(data, globe.Get(), direction, *transformation);
             });
         }
         const PolycurveView view = View();
@@ -200,7 +192,7 @@ HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
             store_.EditVertices(map);
         } else {
             const ToleranceScope tolerances(AsGeometry(), Awareness());
-            PolycurveData lines = LinesForSurface(ViewOfAll(), reference_.Get(), tolerances);
+            PolycurveData lines = LinesForSurface(ViewOfAll(), tolerances);
             WithVertexArrays(lines, map);
             store_.Assign(std::move(lines));
         }

@@ -11,18 +11,10 @@
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
-#include "topology/tessellation/HeightsWithin.h"
 
 namespace ZEPH {
 
-static void FillHeightsWithin(PolycurveView ring, PolycurveData& path, bool liesOnRing, const Tolerances& tolerances) {
-    ring.areas = true;
-    PolycurveData* const paths[] = {&path};
-    HeightsWithin(ring, std::max(tolerances.XYInForceOr(0), 0.0), tolerances.z).FillIn(paths, liesOnRing);
-}
-
-// The path with the ring's heights and measures where both meet. Between, it lies on the ring's surface, and has even slopes
-// beyond.
+// The path with the ring's heights and measures where both meet, and even slopes between.
 static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView& path, ISpatialReference* reference,
                                   const Tolerances& tolerances) {
     const auto intersections = operators::IntersectionsAlong(path, ring, reference);
@@ -42,7 +34,6 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
         if (!data.zs.empty()) data.zs[vertex] = values.z;
         if (!data.ms.empty()) data.ms[vertex] = values.m;
     }
-    FillHeightsWithin(ring, data, true, tolerances);
     const auto line = NewPolycurve(std::move(data), reference);
     if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
     if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();
@@ -136,7 +127,6 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
     if (ends[1].happened) FillMissing(result, lastOfResult, closing.View().AttributesAt(0));
     MoveEndTo(closing, false, result.View(), lastOfResult);
     MoveEndTo(closing, true, result.View(), 0);
-    FillHeightsWithin(ring, closing, std::ranges::none_of(path.zs, HasValue), tolerances);
     ContinueWith(result, closing.View());
     const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {

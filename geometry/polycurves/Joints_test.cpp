@@ -123,8 +123,6 @@ TEST(Joints, RingsGoOnOverGaps) {
          {line(0, 0, 0, 10), line(0, 10, 10, 10), line(10, 0, 10, 10), line(10, 0, 0, 0)}},
         {"each side reaches beyond the next",
          {line(0, -0.2, 0, 10.2), line(-0.2, 10, 10.2, 10), line(10, 10.2, 10, -0.2), line(10.2, 0, -0.2, 0)}},
-        {"two areas that lack their last side",
-         {line(0, 0, 0, 10), line(0, 10, 10, 10), line(90, 0, 90, 10), line(90, 10, 100, 10)}},
     };
     const struct {
         const char* name;

@@ -113,8 +113,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         }
         const auto project = [&](PolycurveData& data) {
             OrAsItWas(data, [&] {
-                ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation,
-                                 data.View().Attributes() & ~Awareness(), hasLongLines);
+                ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             });
             reference_ = Query<ISpatialReference2>(target);  // segments that callers hold need its tolerance
         };

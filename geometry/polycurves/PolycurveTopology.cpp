@@ -392,7 +392,6 @@ HRESULT PolyBase::Equals(IGeometry* other, VARIANT_BOOL* equal) {
     if (isItself) return S_OK;
     return AtBoundary([&] {
         if (GeometryTypeOf(*other) != GeometryTypeOf(*This())) return S_FALSE;
-        BringUpToDate(*This(), *other);
         ComPtr<ISpatialReference> reference;
         if (!SpatialReferencesMatch(This(), other, &reference)) return S_OK;
         const ToleranceScope tolerances(This(), other);

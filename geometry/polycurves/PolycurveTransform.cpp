@@ -186,8 +186,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
             ComPtr<ISpatialReference> end;
             const auto shift = [&](PolycurveData& data) {
                 PolycurveData image = data;
-                end = ShiftPolycurve(image, Reference(), direction, *transformation,
-                                     data.View().Attributes() & ~Awareness());
+                end = ShiftPolycurve(image, Reference(), direction, *transformation);
                 data = std::move(image);
             };
             const auto shiftAll = [&](PolycurveData& data) {

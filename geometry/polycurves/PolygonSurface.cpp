@@ -27,7 +27,7 @@ static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
     const PolycurveView& view = WithoutGaps(polygon).View();
     if (!view.HasCurves()) return TrianglesOf(view);
     const ToleranceScope tolerances(polygon.This());
-    const PolycurveData lines = LinesForSurface(view, polygon.Reference(), tolerances);
+    const PolycurveData lines = LinesForSurface(view, tolerances);
     return TrianglesOf(lines.View());
 }
 

@@ -26,9 +26,6 @@ TEST(PolygonSurface, MeasuresInSpace) {
         {"upright", "POLYGON Z ((0 0 0, 0 0 3, 3 4 3, 3 4 0, 0 0 0))", 15, "POINT Z (1.5 2 1.5)"},
         {"a bent road over a crest, which a triangle between corners of one edge would cut off",
          "POLYGON Z ((0 0 0, -3 8 6, 0 16 0, 12 16 0, 9 8 6, 12 0 0, 0 0 0))", 240, "POINT Z (4.5 8 3)"},
-        {"a roof with one more corner on its eaves, which is nearer to the other eave than the ends of the ridge to "
-         "each other",
-         "POLYGON Z ((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0))", 160, "POINT Z (4 8 1.5)"},
         {"a twisted rectangle, whose lower diagonal counts however it is turned",
          "POLYGON Z ((0 0 0, 0 2 3, 4 2 0, 4 0 3, 0 0 0))", std::sqrt(244), "POINT Z (2 1 1)"},
     };
@@ -43,15 +40,8 @@ TEST(PolygonSurface, MeasuresInSpace) {
         EXPECT_EQ(ToText(centroid), c.centroid);
     }
     double area = 0;
-    // A small hole that is not quite on its roof, and two roofs askew to each other.
     // Walls that are not quite upright, with two corners above each other.
     const std::pair<const char*, double> surveyed[] = {
-        {"POLYGON Z ((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0),"
-         " (1 4 0.75, 1.125 4 0.84375, 1.125 4.125 0.859375, 1 4.125 0.75, 1 4 0.75))",
-         160 - 1.25 / 64},
-        {"MULTIPOLYGON Z (((0 0 0, 0 8 0, 0 16 0, 4 16 3, 8 16 0, 8 0 0, 4 0 3, 0 0 0)),"
-         " ((20 6 0, 26 14 0, 32 22 0, 36 19 12, 40 16 0, 28 0 0, 24 3 12, 20 6 0)))",
-         160 + 520},
         {"POLYGON Z ((0 0.01 0, 0 0 2, 4 0 2, 4 0 0, 0 0.01 0))", 8},
         {"POLYGON Z ((0 0.4 2, 0.3 0 2, 0.6 0.4 2, 0.6 0.402 0, 0.3 0 0, 0 0.402 0, 0 0.4 2))", 2},
         {"POLYGON Z ((0 0 0, 0 0 3, 0.4 0.02 3, 0.4 0.02 1.5, 1 0.01 1.5, 1 0.01 0, 0 0 0))", 2.1},

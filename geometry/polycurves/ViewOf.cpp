@@ -1,12 +1,8 @@
 #include "geometry/polycurves/ViewOf.h"
 
-#include <algorithm>
-#include <array>
-
 #include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
-#include "geometry/polycurves/Polygon.h"
-#include "geometry/polycurves/Polyline.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/formats/PolycurveBytes.h"
 #include "geometry/segments/AnySegment.h"
@@ -81,38 +77,6 @@ GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference) {
     const auto projected = RequiredInterface<IGeometry>(copy);
     Check(projected->Project(reference));
     return GeometryView(CopyOf(ViewOf(*projected)));
-}
-
-// Only parts or segments that callers hold can be in several geometries. This comes before the shortest questions, too, so types
-// are asked for first: that takes less time than Own().
-static PartStore* HeldPartsOf(IGeometry& geometry) {
-    const GeometryTypeCode type = GeometryTypeOf(geometry);
-    PolyBase* own = nullptr;
-    if (type == GeometryTypeCode::Polygon) own = Own<Polygon>(&geometry);
-    if (type == GeometryTypeCode::Polyline) own = Own<Polyline>(&geometry);
-    return own && own->Parts().HasObjects() ? &own->Parts() : nullptr;
-}
-
-static void LookUntilNothingChanges(std::span<PartStore* const> geometries) {
-    for (int looks = 0; looks < PartStore::kMostLooks; ++looks) {
-        if (std::ranges::count_if(geometries, &PartStore::TakeNews) == 0) return;
-    }
-}
-
-void BringUpToDate(IGeometry& a, IGeometry& b) {
-    PartStore* const first = HeldPartsOf(a);
-    PartStore* const second = first ? HeldPartsOf(b) : nullptr;
-    if (second) LookUntilNothingChanges(std::array{first, second});
-}
-
-void BringUpToDate(std::span<const ComPtr<IGeometry>> some, std::span<const ComPtr<IGeometry>> others) {
-    std::vector<PartStore*> held;
-    for (const auto list : {some, others}) {
-        for (const ComPtr<IGeometry>& geometry : list) {
-            if (PartStore* const parts = HeldPartsOf(*geometry)) held.push_back(parts);
-        }
-    }
-    if (held.size() > 1) LookUntilNothingChanges(held);
 }
 
 }  // namespace ZEPH

@@ -5,8 +5,6 @@
 
 #pragma once
 
-#include <span>
-
 #include "math/polycurves/PolycurveData.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Geometry.h"
@@ -31,10 +29,5 @@ private:
 // rings, lines lead. Whatever else is the library's own is not copied: the view lives until the geometry is asked or changed
 // again. Throws FailedCall for other geometries.
 GeometryView ViewOf(IGeometry& geometry);
-
-// For questions about several geometries, before they read any. Where these share segments, a look at one can change another:
-// this looks at all of them until nothing changes any more. From then on, their views stay until callers change something.
-void BringUpToDate(IGeometry& a, IGeometry& b);
-void BringUpToDate(std::span<const ComPtr<IGeometry>> some, std::span<const ComPtr<IGeometry>> others = {});
 
 }  // namespace ZEPH

@@ -15,11 +15,6 @@ EllipticArcCore EllipticArcOf(const CircularArcCore& arc);
 EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, const WKSPoint& to,
                                   bool isCounterClockwise, bool isMinor, const Tolerances& tolerances);
 
-// For texts that tell an arc's centre and ends, but no lengths of axes. Whoever takes these from the ends (EllipseThrough) would
-// stretch the ellipse if they lie beside it, and finds the arc again about this centre. It is the arc's own if that leads
-// within the tolerance.
-WKSPoint CenterToldWithoutAxes(const EllipticArcCore& arc, double tolerance);
-
 // From the first point to the second, through the others, as far as one ellipse passes them. Five points tell it. Of
 // the ellipses through four, one along the axes comes first, else a slanted one; three make a circle.
 struct EllipticArcFit {

@@ -160,40 +160,6 @@ std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a,
     return std::nullopt;
 }
 
-// Arcs that are told without their axes
-
-// What a reader finds, who lets the ends tell the axes even if they lie a little beside the ellipse.
-static EllipticArcCore ReadAbout(const WKSPoint& center, const EllipticArcCore& arc) {
-    const double slack = 0.01 * Distance(center, arc.from);
-    const auto ellipse = EllipseThrough(center, arc.from, arc.to, arc.ellipse.rotation, arc.ellipse.ratio, slack);
-    return ellipse ? ArcOfEllipse(*ellipse, arc.from, arc.to, OrientationOf(arc.IsCounterClockwise()))
-                   : EllipticArcCore{};
-}
-
-static double DistanceBeside(const EllipticArcCore& arc, const EllipticArcCore& other) {
-    if (other.IsEmpty()) return std::numeric_limits<double>::infinity();
-    double farthest = 0;
-    for (const double parameter : {0.25, 0.5, 0.75}) {
-        farthest = std::max(farthest, other.Nearest(arc.PointAt(parameter), ExtendNowhere, {}).distance);
-    }
-    return farthest;
-}
-
-WKSPoint CenterToldWithoutAxes(const EllipticArcCore& arc, double tolerance) {
-    constexpr double kUnnoticed = 0.1;  // of a tolerance, as by ends on a grid
-    const WKSPoint& own = arc.ellipse.center;
-    if (!Passes(arc.ellipse, arc.from, arc.to, tolerance)) return own;  // paths move such an ellipse by themselves
-    const double beside = DistanceBeside(arc, ReadAbout(own, arc));
-    if (kUnnoticed * tolerance >= beside) return own;
-    // An arc bulges more if the centre is moved towards it, and a short one hardly does: that keeps its ellipse.
-    constexpr double kShort = 0.05;
-    const WKSPoint middle = Midpoint(arc.from, arc.to) + (arc.height - 1) * arc.outwards;
-    const double bulge = arc.OnCircle(ReadAbout(middle, arc).PointAt(0.5)).x - 1;
-    const double back = bulge * arc.height / (arc.height * arc.height + kShort * kShort);
-    const WKSPoint told = middle - back * arc.outwards;
-    return DistanceBeside(arc, ReadAbout(told, arc)) < beside ? told : own;
-}
-
 // Changes
 
 EllipticArcCore EllipticArcCore::Whole() const {

@@ -196,6 +196,10 @@ void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<
     areas = std::move(turned);
 }
 
+void DirectByNesting(PolycurveData& areas, double halfCircle) {
+    DirectByNesting(areas, halfCircle, std::vector<bool>(areas.partStarts.size(), true));
+}
+
 std::vector<bool> RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle) {
     const PolycurveView view = data.View();
     std::vector<bool> haveJumped(view.PartCount());

@@ -434,60 +434,6 @@ void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double wid
     });
 }
 
-namespace {
-
-class Shell {
-public:
-    Shell(std::span<const WKSPoint> ring, double room) : ring_(ring), extent_(Expanded(EnvelopeOf(ring), room)) {}
-
-    const WKSEnvelope& Extent() const { return extent_; }
-    // By the middle of the hole's first side, as corners may touch the shell from outside.
-    bool Surrounds(std::span<const WKSPoint> hole, const WKSEnvelope& extent, double dx) {
-        if (!Contains(extent_, Moved(extent, dx, 0))) return false;
-        if (!sides_) sides_.emplace(ring_);
-        return sides_->Locate(Midpoint(hole[0], hole[1]) + WKSPoint{dx, 0}) != RingSide::Outside;
-    }
-
-private:
-    std::span<const WKSPoint> ring_;
-    WKSEnvelope extent_;
-    std::optional<RingIndex> sides_;
-};
-
-}  // namespace
-
-bool MoveHolesIntoShells(PolycurveData& polygon, double turn) {
-    DirectByNesting(polygon, turn / 2, std::vector<bool>(polygon.partStarts.size(), true));
-    const PolycurveView view = polygon.View();
-    std::vector<Shell> shells;
-    struct Hole {
-        size_t part, shellsBefore;
-    };
-    std::vector<Hole> holes;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (RingArea(view.Part(part)) < 0) holes.push_back({part, shells.size()});
-        else shells.emplace_back(view.Part(part), 1e-12 * turn);
-    }
-    std::vector<std::pair<size_t, double>> moves;  // the shells are asked until all are known
-    for (const auto& [part, shellsBefore] : holes) {
-        const std::span<const WKSPoint> hole = view.Part(part);
-        const WKSEnvelope extent = EnvelopeOf(hole);
-        const auto isAround = [&](Shell& shell) { return shell.Surrounds(hole, extent, 0); };
-        // Mostly it is the last one before the hole.
-        if ((shellsBefore > 0 && isAround(shells[shellsBefore - 1])) || std::ranges::any_of(shells, isAround)) continue;
-        for (Shell& shell : shells) {
-            const double dx = turn * std::round((Center(shell.Extent()).x - Center(extent).x) / turn);
-            if (!shell.Surrounds(hole, extent, dx)) continue;
-            moves.emplace_back(part, dx);
-            break;
-        }
-    }
-    for (const auto& [part, dx] : moves) {
-        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) polygon.points[i].x += dx;
-    }
-    return !moves.empty();
-}
-
 void PutHolesBehindShells(PolycurveData& polygon) {
     const PolycurveView view = polygon.View();
     const RingGroups groups = GroupRings(view, {});

@@ -28,9 +28,6 @@ enum class Unrolled : uint8_t {
 };
 
 // `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on a map that is not torn.
-// A cut is to be found on sides that are straight on the map, or on the globe, as lines are that have been refined for it.
-enum class Sides : bool { StraightOnGlobe, StraightOnMap };
-Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west,
-                Sides sides);
+Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west);
 
 }  // namespace ZEPH::operators

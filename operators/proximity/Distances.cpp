@@ -19,7 +19,6 @@ static HRESULT Refuse(const Failure& failure) { return PostOperatorError(IProxim
 
 // What every distance begins with. Returns the reference that holds for both, or null.
 static ComPtr<ISpatialReference> RequireDistance(IGeometry& a, IGeometry& b, Space space) {
-    BringUpToDate(a, b);
     ComPtr<ISpatialReference> common;
     if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) throw FailedCall{Refuse(kEmptyGeometry)};
     const bool match = SpatialReferencesMatch(&a, &b, &common) && (space == Space::Plane || HeightsMatch(&a, &b));

@@ -265,7 +265,6 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto segments = static_cast<projection::CurveType>(segmentType);
         const auto way = static_cast<projection::CurveType>(distanceType);
-        BringUpToDate(*a, *b);
         std::unique_ptr<const GlobeForm> heldA, heldB;
         const GlobeForm& formA = FormOf(*a, typeA, *reference, *globe, segments, heldA);
         const GlobeForm& formB = FormOf(*b, typeB, *reference, *globe, segments, heldB);

@@ -7,7 +7,6 @@
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/search/InnerSides.h"
 #include "operators/topologybridge/TopologyJob.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/systems/Comparison.h"
@@ -122,19 +121,6 @@ IndexedShape Operand::Shape(const Tolerances& tolerances) {
 IndexedShape Operand::Outline(const Tolerances& tolerances) {
     const IndexedShape shape = Shape(tolerances);
     return {shape.view, shape.tree, AreAreas() ? Kind::Curves : kind_};
-}
-
-Location LocateInUnion(const PolycurveView& polygon, TreeSlot& index, bool isSimple, const WKSPoint& p,
-                       const Tolerances& tolerances) {
-    const Location location = index.Locate(polygon, p, tolerances);
-    if (location != Location::Boundary || isSimple) return location;
-    const IndexedShape areas(polygon, index.For(polygon, tolerances));
-    return IsOnInnerSide(areas, p, tolerances) ? Location::Interior : location;
-}
-
-Location Operand::LocateInUnion(const WKSPoint& p, const Tolerances& tolerances) {
-    const bool isSimple = polycurve_ && polycurve_->Parts().GetSimplicity() >= Simplicity::Seen;
-    return operators::LocateInUnion(view_, Slot(), isSimple, p, tolerances);
 }
 
 CommonReference::CommonReference(const PlanarForm& a, const PlanarForm& b)

@@ -46,11 +46,6 @@ private:
 
 inline ComPtr<IGeometry> InPlane(IGeometry& geometry) { return ComPtr<IGeometry>(PlanarForm(geometry).Get()); }
 
-// Where a point lies in a polygon, as if the areas in it were united: sides that two of them share are inside. A simple polygon
-// has none.
-Location LocateInUnion(const PolycurveView& polygon, TreeSlot& index, bool isSimple, const WKSPoint& p,
-                       const Tolerances& tolerances);
-
 // Nothing of the geometry is copied if it is the library's own, and its index is kept with it for the questions to come.
 // The geometry must stay as it is meanwhile.
 class Operand {
@@ -75,7 +70,6 @@ public:
     IndexedShape Shape(const Tolerances& tolerances);
     IndexedShape Outline(const Tolerances& tolerances);  // areas as the lines round them
     Location Locate(const WKSPoint& p, const Tolerances& tolerances) { return Slot().Locate(view_, p, tolerances); }
-    Location LocateInUnion(const WKSPoint& p, const Tolerances& tolerances);
 
 private:
     // What geometries of others, and sets of points, need besides.

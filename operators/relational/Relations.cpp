@@ -55,7 +55,7 @@ static WKSEnvelope AlignedTo(const WKSEnvelope& other, WKSEnvelope box, double r
 HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
         const PlanarForm formA(*a), formB(*b);
         const CommonReference reference(formA, formB);
@@ -84,7 +84,7 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VARIANT_BOOL* result) {
     if (!container || !content || !result) return E_POINTER;
     *result = VARIANT_FALSE;
-    return AtRelationBoundary(*container, *content, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         IGeometry *a = container, *b = content;
         auto dimensionA = GeometryDimension::Unknown, dimensionB = GeometryDimension::Unknown;
         Check(a->Dimension(&dimensionA));
@@ -95,7 +95,7 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        if (const auto location = LocationOfPoint(formA, formB, reference, InnerSides::Interior)) {
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
             const bool isOnBoundary = *location == Location::Boundary;
             return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
         }
@@ -139,7 +139,7 @@ static bool IsDisjointServed(Type a, Type b) {
 HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_TRUE;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         if (space == Space::ThreeDimensions) {
             if (!SpatialReferencesMatch(a, b) || !HeightsMatch(a, b)) return Refuse(kDifferentSpatialReferences);
             return IsEmptyGeometry(*a) || IsEmptyGeometry(*b) ? S_OK : AnswerDisjointInSpace(*a, *b, result);
@@ -148,7 +148,7 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
-        if (const auto location = LocationOfPoint(formA, formB, reference, InnerSides::Boundary)) {
+        if (const auto location = LocationOfPoint(formA, formB, reference)) {
             return Answer(result, *location == Location::Exterior);
         }
         if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
@@ -164,7 +164,7 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
 HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         const PlanarForm formA(*a), formB(*b);
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
@@ -184,7 +184,7 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         const PlanarForm formA(*a), formB(*b);
         const CommonReference reference(formA, formB);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
@@ -240,7 +240,7 @@ static std::string PatternOf(const char16_t* relation) {
 HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result) {
     if (!a || !b || !relation || !result) return E_POINTER;
     *result = VARIANT_FALSE;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         const std::string pattern = PatternOf(relation);
         const PlanarForm formA(*a), formB(*b);
         if (!HasMatrix(formA.Type()) || !HasMatrix(formB.Type())) return Refuse(kWrongFirstKind);
@@ -259,7 +259,6 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
                                        const std::vector<ComPtr<IGeometry>>& second, const char16_t* relation) {
     const std::string pattern = PatternOf(relation);
     std::vector<RelationPair> pairs;
-    BringUpToDate(first, second);
     const MemberList a(first), b(second);
     for (const MemberList* list : {&a, &b}) {
         for (const auto& operand : list->operands) {
@@ -317,7 +316,7 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
         return Failed(asked) ? asked : Answer(result, !apart);
     }
     if (!a || !b) return E_POINTER;
-    return AtRelationBoundary(*a, *b, [&]() -> HRESULT {
+    return AtRelationBoundary([&]() -> HRESULT {
         if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
         const Type givenA = GeometryTypeOf(*a), givenB = GeometryTypeOf(*b);
         // Inwards there is a distance only from the side of an area.

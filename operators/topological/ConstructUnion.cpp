@@ -86,7 +86,6 @@ HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometri
         const std::vector<OverlayOperand> operands = OperandsOf(*geometries, kept);
         if (operands.empty()) return target->SetEmpty();
         RequireOneReference(kept);
-        BringUpToDate(kept);
         const auto reference = SpatialReferenceOf(*kept[0]);
         const ComPtr<IGeometry> result = InTopology<ITopologicalOperator>([&] {
             switch (dimension) {

@@ -307,38 +307,6 @@ TEST(CurvedOverlays, BothSidesOfACutKeepItsCurve) {
     for (const auto& side : {left, right}) EXPECT_TRUE(ViewOf(*side).HasCurves());
 }
 
-TEST(CurvedOverlays, TheTopOfAShaftInASlopeIsNotLevel) {
-    const char *hill = "POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))",
-               *valley = "POLYGON Z ((0 0 20, 0 20 0, 0 40 20, 10 40 20, 10 20 0, 10 0 20, 0 0 20))";
-    const std::tuple<const char*, const char*, WKSPoint> cases[] = {{"within a lot", hill, {5, 5}},
-                                                                    {"over its border", hill, {9, 5}},
-                                                                    {"on one side of a valley", valley, {5, 10}}};
-    for (const auto& [name, ground, middle] : cases) {
-        const auto slope = FromText(ground), shaft = FromText("POLYGON EMPTY");
-        Check(RequiredInterface<ISegmentCollection>(shaft)->SetCircle(Create<Point>(middle).Get(), 3));
-        for (const auto& shape : {slope, shaft}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
-        const auto topology = RequiredInterface<ITopologicalOperator>(slope);
-        ComPtr<IGeometry> top, rest;
-        Check(topology->Intersect(shaft.Get(), GeometryDimension::Areas, top.Receive()));
-        Check(topology->Difference(shaft.Get(), rest.Receive()));
-        for (const auto& part : {top, rest}) {
-            double area = 0;
-            Check(RequiredInterface<IArea3D>(part)->GetArea3D(&area));
-            EXPECT_NEAR(area / Area(ViewOf(*part)), std::numbers::sqrt2, 0.004) << name;
-        }
-    }
-}
-
-TEST(CurvedOverlays, ACurvedRoadClimbsTheSlopeThatItIsLaidOn) {
-    const auto slope = FromText("POLYGON Z ((0 0 0, 0 10 10, 10 10 10, 10 0 0, 0 0 0))"),
-               road = FromJson(R"({"curvePaths":[[[-1,2],{"c":[[11,2],[5,8]]}]]})");
-    for (const auto& shape : {slope, road}) Check(RequiredInterface<ITopologicalOperator>(shape)->Simplify());
-    ComPtr<IGeometry> laid;
-    Check(RequiredInterface<ITopologicalOperator>(slope)->Intersect(road.Get(), GeometryDimension::Curves,
-                                                                    laid.Receive()));
-    EXPECT_NEAR(std::ranges::max(ViewOf(*laid).zs), 8, 0.1);
-}
-
 // The rest of its outline has a short chord, whose ends are snapped to the grid.
 TEST(CurvedOverlays, ASmallBiteLeavesTheRestOfAnEllipse) {
     const auto ellipse = FromJson(R"({"curveRings":[[[400500,5700000],{"a":[[400500,5700000],[400000,5700000],)"
@@ -433,80 +401,6 @@ TEST(CurvedOverlays, AFloorGrownByTheRadiusOfItsColumnsIsNotLost) {
     ComPtr<IGeometry> grown;
     Check(RequiredInterface<ITopologicalOperator>(floor)->Buffer(0.3997, grown.Receive()));
     EXPECT_NEAR(Area(ViewOf(*grown)), 224.454, 0.01);
-}
-
-TEST(CurvedOverlays, FieldsOfSlopesLieOnThem) {
-    struct Case {
-        const char *name, *slope, *field;
-        WKSPointZ corner;
-        double step = 0;  // of a border with more corners than these
-    };
-    // Heights change evenly along an arc, and so leave the plane that all corners lie in.
-    const Case cases[] = {
-        {"a yard with a round corner is even",
-         R"({"hasZ":true,"curveRings":[[[0,0,0],[0,8,0],[8,8,8],[8,3,8],)"
-         R"({"c":[[5,0,5],[7.121320343559643,0.878679656440357]]},[0,0,0]]]})",
-         "POLYGON ((3 0, 3 2, 8 2, 8 0, 3 0))",
-         {3, 2, 3}},
-        {"a ramp between two equal arcs bends with them",
-         R"({"hasZ":true,"curveRings":[[[-26,15,0],{"c":[[26,15,3],[0,30]]},)"
-         R"([26,9,3],{"c":[[-26,9,0],[0,24]]},[-26,15,0]]]})",
-         "POLYGON ((-15 40, -13 40, -13 23, -15 23, -15 40))",
-         {-15, 23, 0.75}},
-        {"a long embankment is as steep at its end",
-         R"({"hasZ":true,"rings":[[[0,0,0],[0,8,4],[1200,8,28],[2400,8,4],[2400,0,0],[1200,0,24],[0,0,0]]]})",
-         "POLYGON ((2395 4, 2395 5, 2397 5, 2397 4, 2395 4))",
-         {2395, 4, 2.1},
-         4},
-    };
-    for (const auto& [name, slope, text, expected, step] : cases) {
-        SCOPED_TRACE(name);
-        const auto area = FromJson(slope);
-        if (step > 0) Check(Query<IPolycurve>(area)->Densify(step, 0));
-        const auto field = FromText(text, SpatialReferenceOf(*area).Get());
-        ComPtr<IGeometry> part;
-        ASSERT_EQ(Query<ITopologicalOperator>(area)->Intersect(field.Get(), GeometryDimension::Areas, part.Receive()),
-                  S_OK);
-        const GeometryView view = ViewOf(*part);
-        const auto corner = std::ranges::find(view.points, WKSPoint{expected.x, expected.y});
-        ASSERT_NE(corner, view.points.end());
-        EXPECT_NEAR(view.zs[static_cast<size_t>(corner - view.points.begin())], expected.z, 0.01);
-    }
-}
-
-// Few of its corners tell the heights, but they have to tell how it winds as well.
-TEST(CurvedOverlays, ABreachInAWindingDikeHasTheDikesSlope) {
-    const auto axisAt = [](double x) { return 40 * std::sin(x / 10); };
-    PolycurveData slope{.attributes = kVertexZ, .areas = true};
-    slope.StartPart();
-    for (int x = 0; x < 600; ++x) slope.Add({1.0 * x, axisAt(x) + 2}, {.z = 4, .presence = kVertexZ});
-    for (int x = 600; x-- > 0;) slope.Add({1.0 * x, axisAt(x) - 2}, {.z = 0, .presence = kVertexZ});
-    slope.ClosePart();
-    const auto reference = Reference(25832);
-    const ComPtr<IGeometry> dike(NewPolycurve(std::move(slope), reference.Get())->This()),
-        breach = FromText("POLYGON ((300 -39.5, 300 0, 310 0, 310 -39.5, 300 -39.5))", reference.Get());
-    ComPtr<IGeometry> part;
-    Check(Query<ITopologicalOperator>(dike)->Intersect(breach.Get(), GeometryDimension::Areas, part.Receive()));
-    const GeometryView view = ViewOf(*part);
-    const auto corner = std::ranges::find(view.points, WKSPoint{300, -39.5});
-    ASSERT_NE(corner, view.points.end());
-    EXPECT_NEAR(view.zs[static_cast<size_t>(corner - view.points.begin())], 2, 0.5);
-}
-
-TEST(CurvedOverlays, TheRimOfAPoolKeepsToItsSlopingFloor) {
-    const auto floor = FromJson(R"({"hasZ":true,"rings":[[[0,0,0],[0,10,0],[10,10,0.2],[10,0,0.2],[0,0,0]]]})"),
-               pool = FromJson(R"({"rings":[]})");
-    Check(RequiredInterface<ISegmentCollection>(pool)->SetCircle(Create<Point>(WKSPoint{5, 5}).Get(), 3));
-    Check(RequiredInterface<ITopologicalOperator>(pool)->Simplify());
-    ComPtr<IGeometry> bottom;
-    Check(RequiredInterface<ITopologicalOperator>(floor)->Intersect(pool.Get(), GeometryDimension::Areas,
-                                                                    bottom.Receive()));
-    const GeometryView view = ViewOf(*bottom);
-    for (const PolySegment& segment : Segments(view)) {
-        const WKSPoint middle = std::visit([](const auto& core) { return core.PointAt(0.5); }, CoreOf(segment, {}));
-        const double height = std::midpoint(view.zs[segment.vertex], view.zs[segment.vertex + 1]);
-        EXPECT_NEAR(height, 0.02 * middle.x, 0.006);
-    }
 }
 
 // A millimetre of line between two bends must not make lines of them.

@@ -146,24 +146,10 @@ Region AreaOfUse(const Transformation& t) {
 }
 
 // Names of areas begin with it: "Germany - onshore".
-static std::string_view CountryOfArea(int code) {
-    const std::string_view name = Table::Of(TableFile::Areas).Find(code).Text(1);
-    return name.substr(0, name.find(" - "));
-}
-
 std::string_view CountryOf(const Transformation& t) {
-    return CountryOfArea(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
-}
-
-std::optional<Region> CountryAround(const ProjCS& map) {
-    const std::string_view country = CountryOfArea(RowOf(map).Integer(kMapArea));
-    const Table& areas = Table::Of(TableFile::Areas);
-    for (size_t i = 0; i < areas.Size() && !country.empty(); ++i) {
-        if (areas.At(i).Text(1) != country) continue;
-        const Region region = AreaByCode(areas.Codes()[i]);
-        return WidthOf(region) < 360 ? std::optional(region) : std::nullopt;  // "World - N hemisphere" is none
-    }
-    return std::nullopt;
+    const int area = Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea);
+    const std::string_view name = Table::Of(TableFile::Areas).Find(area).Text(1);
+    return name.substr(0, name.find(" - "));
 }
 
 bool IsSuperseded(const Transformation& t) {

@@ -43,10 +43,7 @@ static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::Cut
     if (OwnPolycurve(&cutter) == &polyline) return PostError(polyline.kClass, ITopologicalOperator::Id, kSameObject);
     return AtBoundary([&] {
         if (!polyline.Parts().IsMarkedSimple()) return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
-        using operators::CutWhere, operators::UncutParts;
-        const auto uncut = where == CutWhere::Crossing ? UncutParts::OnTheRight : UncutParts::WhereTheyLie;
-        operators::CutSides sides =
-            operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference(), uncut);
+        operators::CutSides sides = operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference());
         const auto made = [&](PolycurveData& data) {
             data.PutAttributes(polyline.Awareness());
             auto side = NewPolycurve(std::move(data), polyline.Reference());
