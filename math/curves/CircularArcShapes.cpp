@@ -105,16 +105,14 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     return arc;
 }
 
+// Ends within the tolerance are one: then `isMinor` tells whether the arc leads all the way round.
 static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
-                                bool isCounterClockwise, bool isMinor, bool keepsCenter) {
+                                bool isCounterClockwise, bool isMinor, bool keepsCenter, double tolerance = 0) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
     const double side = isCounterClockwise ? 1 : -1;
     if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
-    const double magnitude = MagnitudeOf(center, from, radius), apart = std::abs(radius - Distance(center, to));
-    // Ends that lie less beside each other than one behind the other do not tell which way round the arc is short.
-    const bool endsAreOne = 4e-15 * magnitude >= chord || (SlackOfEnds(magnitude, radius, chord) >= chord &&
-                                                           2 * apart >= chord && radius > 8 * chord);
+    const bool endsAreOne = std::max(tolerance, 4e-15 * MagnitudeOf(center, from, radius)) >= chord;
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies
                   : isMinor   ? Extent::Minor
@@ -301,7 +299,7 @@ void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const
 }
 
 CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
-                                            const Tolerances&) {
+                                            const Tolerances& tolerances) {
     WKSPoint position;
     uint32_t bits;
     std::memcpy(&position, record + 4, sizeof position);
@@ -317,7 +315,9 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
         arc.to = to;
         return arc;
     }
-    if (!(bits & kInteriorPoint)) return ArcKeepingCenter(position, from, to, isCounterClockwise, isMinor);
+    if (!(bits & kInteriorPoint)) {
+        return ArcAbout(position, from, to, isCounterClockwise, isMinor, true, tolerances.XYInForceOr(0));
+    }
     return from == to ? ArcAbout(Midpoint(from, position), from, to, isCounterClockwise, isMinor)
                       : ArcKeeping(from, position, to);
 }
