@@ -105,9 +105,8 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     return arc;
 }
 
-// Ends within the tolerance are one: then `isMinor` tells whether the arc leads all the way round.
 static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
-                                bool isCounterClockwise, bool isMinor, bool keepsCenter, double tolerance = 0) {
+                                bool isCounterClockwise, bool isMinor, bool keepsCenter, double tolerance) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
     const double side = isCounterClockwise ? 1 : -1;
@@ -122,12 +121,19 @@ static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, co
 
 CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
                          bool isMinor) {
-    return ArcAbout(center, from, to, isCounterClockwise, isMinor, false);
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, false, 0);
 }
 
 CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
-                                 bool isCounterClockwise, bool isMinor) {
-    return ArcAbout(center, from, to, isCounterClockwise, isMinor, true);
+                                 bool isCounterClockwise, bool isMinor, double tolerance) {
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, true, tolerance);
+}
+
+CircularArcCore ArcAsWritten(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                             bool isMinor, const Tolerances& tolerances) {
+    const double step = kSnapping * MagnitudeOf(center, from, Distance(center, from));
+    const double tolerance = std::fmax(tolerances.XYInForceOr(0), step);
+    return ArcKeepingCenter(center, from, to, isCounterClockwise, isMinor, tolerance);
 }
 
 CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool isCounterClockwise) {
@@ -208,7 +214,7 @@ CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, co
     const double radius = Distance(center, interior);
     const bool isStillCenter = std::abs(Distance(center, from) - radius) <= 1e-3 * radius;
     if (!EndsMissCircle(arc) || !isStillCenter) return through;
-    CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false);
+    CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false, kNoLimit);
     about.interior = interior;
     return about;
 }
@@ -315,9 +321,7 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
         arc.to = to;
         return arc;
     }
-    if (!(bits & kInteriorPoint)) {
-        return ArcAbout(position, from, to, isCounterClockwise, isMinor, true, tolerances.XYInForceOr(0));
-    }
+    if (!(bits & kInteriorPoint)) { return ArcAsWritten(position, from, to, isCounterClockwise, isMinor, tolerances); }
     return from == to ? ArcAbout(Midpoint(from, position), from, to, isCounterClockwise, isMinor)
                       : ArcKeeping(from, position, to);
 }

@@ -107,8 +107,8 @@ struct CircularArcXml {
                     from, to, isCounterClockwise, 0));
             } else {
                 // Callers' centres move to where they are equally far from both ends. This one was written with the arc.
-                const CircularArcCore written = ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from),
-                                                                 PositionOf(to), isCounterClockwise, isMinor);
+                const CircularArcCore written = ArcAsWritten(PositionOf(center.Get()), PositionOf(from), PositionOf(to),
+                                                             isCounterClockwise, isMinor);
                 uint8_t record[CircularArcCore::kRecordSize];
                 written.WriteRecord(record);
                 Check(RequiredInterface<IZEPHSegment>(&segment)->PutFromCurveRecord(
