@@ -52,28 +52,26 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
 }
 
 std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                           const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
-                                           Measure measure, const Tolerances& tolerances) {
+                                           const WKSPointZ& p, double radius, Measure measure,
+                                           const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     std::vector<NearestOnPolycurve> passes;
+    uint32_t next = UINT32_MAX;  // the segment that would go on from the last one
+    bool comesNearer = false;    // beyond the end of the segment before
     for (const uint32_t vertex : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
-        const bool isNearest = vertex == nearest.segment.vertex;
-        const NearestOnPolycurve pass =
-            isNearest ? nearest : OnSegment(view, vertex, distances, p, measure, true, tolerances);
-        if (!isNearest && !(pass.distance <= radius)) continue;
-        // Along one stretch, even a bent one, two positions are hardly farther apart than by way of the point. Where the way turns
-        // back, they lie on each other.
-        const auto isOtherPass = [&](const NearestOnPolycurve& before) {
-            constexpr double kTurnsBack = 10;
-            const double tolerance = tolerances.XYInForceOr(0), way = pass.DistanceAlong() - before.DistanceAlong();
-            return way > 2 * (pass.distance + before.distance + tolerance) ||
-                   way > kTurnsBack * (Distance(pass.point, before.point) + tolerance);
-        };
-        const bool isNew = passes.empty() || isOtherPass(passes.back());
-        if (isNew) passes.push_back(pass);
-        else if (isNearest || pass.distance < passes.back().distance) passes.back() = pass;
+        const NearestOnPolycurve nearest = OnSegment(view, vertex, distances, p, measure, false, tolerances);
+        const bool goesOn = vertex == next;
+        if (!(goesOn && nearest.ratio == 0)) {
+            if (goesOn && comesNearer) passes.pop_back();
+            passes.push_back(nearest);
+        }
+        comesNearer = nearest.ratio == 1;
+        next = vertex + 1;
     }
-    if (passes.empty()) passes.push_back(nearest);  // it lies on the rim, and rounding left it out
+    std::erase_if(passes, [radius](const NearestOnPolycurve& pass) { return !(pass.distance <= radius); });
+    for (NearestOnPolycurve& pass : passes) {
+        pass = OnSegment(view, pass.segment.vertex, distances, p, measure, true, tolerances);
+    }
     return passes;
 }
 

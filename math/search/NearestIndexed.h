@@ -15,11 +15,10 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
                                   const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
                                   const Tolerances& tolerances);
 
-// Where the way comes by within the radius of a point: the nearest position of each stretch, in their order. That which
-// NearestIndexed has found for the point is always among them.
+// Where the way comes by within the radius of a point: the positions before and after which it is farther away, in their order.
 std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                           const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
-                                           Measure measure, const Tolerances& tolerances);
+                                           const WKSPointZ& p, double radius, Measure measure,
+                                           const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

@@ -266,32 +266,20 @@ struct PointOnCurve {
 
 }  // namespace
 
-// How far off the curve nine of ten points lie, at the most.
-static double UsualDistance(std::span<const PointOnCurve> points) {
-    std::vector<double> distances;
-    for (const PointOnCurve& point : points) distances.push_back(point.nearest.distance);
-    const auto usual = distances.begin() + static_cast<ptrdiff_t>(distances.size() * 9 / 10);
-    std::ranges::nth_element(distances, usual);
-    return *usual;
-}
-
-// Puts each point on the pass that its M belongs to. Those without one stay on the first.
+// Puts each point on the pass that its M belongs to. Those without one stay where they are.
 //
-// Drawn lines come back to the very same place, recorded ones only near it, and a stop beside a crossing may lie on one of
-// its roads alone. So all passes count that are up to some times as far away as points usually are, or far nearer than the
-// next stop, but none beyond the caller's cutoff.
+// The curve comes by where it is hardly farther from a point than at the nearest place: by no more than the points lie apart along
+// it, on the average.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
-    if (points.empty()) return;
-    const double tolerance = tolerances.XYInForceOr(0), length = store.Length(measure), usual = UsualDistance(points),
-                 step = length / static_cast<double>(points.size());
-    const auto reachOf = [&](const PointOnCurve& point) {
-        const double reach = std::max({10 * point.nearest.distance, 10 * usual, step / 200});
-        return std::max(cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, tolerance);
-    };
+    const double apart = store.Length(measure) / static_cast<double>(points.size());
     const auto passesOf = [&](const PointOnCurve& point) {
-        return PassesNear(view, store.Index(), store.Distances(), point.position, point.nearest, reachOf(point),
-                          measure, tolerances);
+        const double reach = point.nearest.distance + apart;
+        std::vector<NearestOnPolycurve> passes =
+            PassesNear(view, store.Index(), store.Distances(), point.position,
+                       cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, measure, tolerances);
+        if (passes.empty()) passes.push_back(point.nearest);  // it lies on the rim, and rounding left it out
+        return passes;
     };
 
     std::vector<PointOnCurve*> measured;
@@ -302,11 +290,10 @@ static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveV
         measured.push_back(&point);
         candidates.push_back({m, {}});
         for (const NearestOnPolycurve& pass : passesOf(point)) {
-            const double farther = (pass.distance - point.nearest.distance) / reachOf(point);
-            candidates.back().passes.push_back({pass.DistanceAlong(), farther * farther});
+            candidates.back().passes.push_back({pass.DistanceAlong(), pass.distance});
         }
     }
-    const std::vector<size_t> chosen = PassesByMs(candidates, length, tolerance);
+    const std::vector<size_t> chosen = PassesByMs(candidates, tolerances.XYInForceOr(0));
     // Asked again, as all passes of a ferry that goes to and fro all year would take much memory.
     for (size_t i = 0; i < measured.size(); ++i) measured[i]->nearest = passesOf(*measured[i])[chosen[i]];
 }
