@@ -7,15 +7,13 @@ namespace ZEPH {
 
 namespace {
 
-// To a pass of some point, from pass to pass of those before it.
+// From pass to pass of the points so far.
 struct Way {
     size_t stepsBack = 0;
     double distances = 0;  // of the points from the line
-    size_t pass = 0;       // where it ends
-    size_t before = 0;     // the pass of the point before
 };
 
-struct Choice {
+struct Assignment {
     std::vector<size_t> passes;
     size_t stepsBack;
 };
@@ -28,50 +26,47 @@ public:
         leastStep_ = std::ranges::all_of(points, isAtFirst) ? tolerance : -tolerance;
     }
 
+    // For points that follow each other in this order.
+    Assignment Best(std::span<const size_t> order) const {
+        std::vector<Way> ways;  // to each pass of the point at hand
+        for (const Pass& pass : points_[order[0]].passes) ways.push_back({0, pass.distance});
+        std::vector<std::vector<uint32_t>> before(order.size());  // by pass, that of the point before
+        for (size_t i = 1; i < order.size(); ++i)
+            ways = GoOn(ways, points_[order[i - 1]], points_[order[i]], before[i]);
+        size_t pass = BestOf(ways);
+        Assignment assignment{std::vector<size_t>(order.size()), ways[pass].stepsBack};
+        for (size_t i = order.size(); i-- > 0;) {
+            assignment.passes[order[i]] = pass;
+            if (i > 0) pass = before[i][pass];
+        }
+        return assignment;
+    }
+
+private:
     bool IsBetter(const Way& a, const Way& b) const {
         if (a.stepsBack != b.stepsBack) return a.stepsBack < b.stepsBack;
         return a.distances < b.distances - tolerance_;
     }
-
-    // For points that follow each other in this order.
-    Choice Best(std::span<const size_t> order) const {
-        std::vector<std::vector<Way>> ways;  // by point, to each of its passes
-        for (const size_t point : order) {
-            const size_t previous = order[ways.empty() ? 0 : ways.size() - 1];
-            ways.push_back(ways.empty() ? FirstWays(point) : GoOn(ways.back(), previous, point));
-        }
-        const Way& best = *BestOf(ways.back());
-        Choice choice{std::vector<size_t>(points_.size()), best.stepsBack};
-        size_t pass = best.pass;
-        for (size_t i = order.size(); i-- > 0; pass = ways[i][pass].before) choice.passes[order[i]] = pass;
-        return choice;
+    uint32_t BestOf(const std::vector<Way>& ways) const {
+        const auto isBetter = [this](const Way& a, const Way& b) { return IsBetter(a, b); };
+        return static_cast<uint32_t>(std::ranges::min_element(ways, isBetter) - ways.begin());
     }
 
-private:
-    std::vector<Way> FirstWays(size_t point) const {
-        std::vector<Way> ways;
-        for (const auto& [along, distance] : points_[point].passes) ways.push_back({0, distance, ways.size(), 0});
-        return ways;
-    }
-
-    std::vector<Way>::const_iterator BestOf(const std::vector<Way>& ways) const {
-        return std::ranges::min_element(ways, [this](const Way& a, const Way& b) { return IsBetter(a, b); });
-    }
-
-    // From the best ways to all passes of one point to those of the next. Points with the same measure may come in any order.
-    std::vector<Way> GoOn(const std::vector<Way>& ways, size_t from, size_t to) const {
-        const auto& starts = points_[from].passes;
-        Way back = *BestOf(ways);
-        back.stepsBack += points_[from].m != points_[to].m;
+    // From the best ways to all passes of one point to those of the next. Points with one measure may come in any order.
+    std::vector<Way> GoOn(const std::vector<Way>& ways, const MeasuredPoint& from, const MeasuredPoint& to,
+                          std::vector<uint32_t>& before) const {
+        const uint32_t best = BestOf(ways);
+        const Way back{ways[best].stepsBack + (from.m != to.m), ways[best].distances};
+        uint32_t onwards = 0, next = 0;  // the best of those before the pass at hand
         std::vector<Way> longer;
-        const Way* onwards = nullptr;  // the best of those that end before the pass at hand
-        size_t next = 0;
-        for (const auto& [along, distance] : points_[to].passes) {
-            for (; next < starts.size() && starts[next].along + leastStep_ <= along; ++next) {
-                if (!onwards || IsBetter(ways[next], *onwards)) onwards = &ways[next];
+        for (const Pass& pass : to.passes) {
+            for (; next < ways.size() && from.passes[next].along + leastStep_ <= pass.along; ++next) {
+                if (IsBetter(ways[next], ways[onwards])) onwards = next;
             }
-            const Way& way = onwards && !IsBetter(back, *onwards) ? *onwards : back;
-            longer.push_back({way.stepsBack, way.distances + distance, longer.size(), way.pass});
+            const bool leadsBack = next == 0 || IsBetter(back, ways[onwards]);
+            const Way& way = leadsBack ? back : ways[onwards];
+            longer.push_back({way.stepsBack, way.distances + pass.distance});
+            before.push_back(leadsBack ? best : onwards);
         }
         return longer;
     }
@@ -89,10 +84,10 @@ std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double tol
     std::iota(order.begin(), order.end(), size_t{0});
     std::ranges::stable_sort(order, {}, [&](size_t point) { return points[point].m; });
     const Search search(points, tolerance);
-    const Choice along = search.Best(order);
+    const Assignment along = search.Best(order);
     if (along.stepsBack == 0) return along.passes;
     std::ranges::reverse(order);
-    const Choice against = search.Best(order);
+    const Assignment against = search.Best(order);
     return against.stepsBack < along.stepsBack ? against.passes : along.passes;
 }
 

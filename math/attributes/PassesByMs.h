@@ -1,26 +1,19 @@
-// Points with measures on a line that comes by some of them several times, as buses do.
+// Points with measures beside a line that comes by some of them several times.
 
 #pragma once
 
-#include <span>
-#include <vector>
+#include "math/search/NearestIndexed.h"
 
 namespace ZEPH {
 
 struct MeasuredPoint {
-    struct Pass {
-        double along;     // the line
-        double distance;  // from the point
-
-        friend bool operator==(const Pass&, const Pass&) = default;
-    };
     double m;
     std::vector<Pass> passes;  // at least one, in the order of the line
 };
 
 // Tells for each point which of its passes counts. In the order of their measures, the points follow each other along the line, or
-// against it, with as few steps back as possible. Of all such choices the one with the least distances holds, and of equal ones
-// the first. `tolerance` is that of distances.
+// against it where that takes fewer steps back, and with as few of these as possible. Of all such choices the one with the least
+// distances holds, and of equal ones the first. `tolerance` is that of distances.
 //
 // It is the shortest path through layers, the passes of one point after those of another, and takes as many steps as there are
 // passes.

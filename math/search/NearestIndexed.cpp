@@ -29,9 +29,9 @@ static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& v
     return nearest;
 }
 
-static NearestOnPolycurve OnSegment(const PolycurveView& view, uint32_t vertex, DistancesAlong& distances,
-                                    const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
-                                    const Tolerances& tolerances) {
+NearestOnPolycurve NearestOnSegmentIndexed(const PolycurveView& view, uint32_t vertex, DistancesAlong& distances,
+                                           const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                           const Tolerances& tolerances) {
     const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
     NearestOnPolycurve found =
         NearestPointOnSegment(view, vertex, p, measure, wantsDistanceAlong && !along, tolerances);
@@ -48,30 +48,30 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     uint32_t nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances).element;
     if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest);
-    return OnSegment(view, nearest, distances, p, measure, wantsDistanceAlong, tolerances);
+    return NearestOnSegmentIndexed(view, nearest, distances, p, measure, wantsDistanceAlong, tolerances);
 }
 
-std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                           const WKSPointZ& p, double radius, Measure measure,
-                                           const Tolerances& tolerances) {
+std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
+                             double radius, Measure measure, const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
-    std::vector<NearestOnPolycurve> passes;
+    const auto nearestOn = [&](uint32_t segment, bool wantsDistanceAlong) {
+        return NearestOnSegmentIndexed(view, segment, distances, p, measure, wantsDistanceAlong, tolerances);
+    };
+    std::vector<Pass> passes;
     uint32_t next = UINT32_MAX;  // the segment that would go on from the last one
     bool comesNearer = false;    // beyond the end of the segment before
-    for (const uint32_t vertex : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
-        const NearestOnPolycurve nearest = OnSegment(view, vertex, distances, p, measure, false, tolerances);
-        const bool goesOn = vertex == next;
+    for (const uint32_t segment : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
+        const NearestOnPolycurve nearest = nearestOn(segment, false);
+        const bool goesOn = segment == next;
         if (!(goesOn && nearest.ratio == 0)) {
             if (goesOn && comesNearer) passes.pop_back();
-            passes.push_back(nearest);
+            passes.push_back({segment, 0, nearest.distance});
         }
         comesNearer = nearest.ratio == 1;
-        next = vertex + 1;
+        next = segment + 1;
     }
-    std::erase_if(passes, [radius](const NearestOnPolycurve& pass) { return !(pass.distance <= radius); });
-    for (NearestOnPolycurve& pass : passes) {
-        pass = OnSegment(view, pass.segment.vertex, distances, p, measure, true, tolerances);
-    }
+    std::erase_if(passes, [radius](const Pass& pass) { return !(pass.distance <= radius); });
+    for (Pass& pass : passes) pass.along = nearestOn(pass.segment, true).DistanceAlong();
     return passes;
 }
 

@@ -268,34 +268,29 @@ struct PointOnCurve {
 
 // Puts each point on the pass that its M belongs to. Those without one stay where they are.
 //
-// The curve comes by where it is hardly farther from a point than at the nearest place: by no more than the points lie apart along
-// it, on the average.
+// Besides the nearest place, the curve comes by a point where it is less than halfway to the next one, by their average distance
+// along it.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
-    const double apart = store.Length(measure) / static_cast<double>(points.size());
-    const auto passesOf = [&](const PointOnCurve& point) {
-        const double reach = point.nearest.distance + apart;
-        std::vector<NearestOnPolycurve> passes =
-            PassesNear(view, store.Index(), store.Distances(), point.position,
-                       cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, measure, tolerances);
-        if (passes.empty()) passes.push_back(point.nearest);  // it lies on the rim, and rounding left it out
-        return passes;
-    };
-
+    const double halfway = store.Length(measure) / static_cast<double>(2 * points.size());
     std::vector<PointOnCurve*> measured;
     std::vector<MeasuredPoint> candidates;
     for (PointOnCurve& point : points) {
         const double m = AttributesOf(point.given.Get()).m;
         if (!std::isfinite(m)) continue;
+        const double farthest = point.nearest.distance + halfway,
+                     radius = cutoffDistance >= 0 ? std::min(farthest, cutoffDistance) : farthest;
+        std::vector<Pass> passes =
+            PassesNear(view, store.Index(), store.Distances(), point.position, radius, measure, tolerances);
+        if (passes.empty()) continue;  // the nearest lies on the rim, and rounding left it out
         measured.push_back(&point);
-        candidates.push_back({m, {}});
-        for (const NearestOnPolycurve& pass : passesOf(point)) {
-            candidates.back().passes.push_back({pass.DistanceAlong(), pass.distance});
-        }
+        candidates.push_back({m, std::move(passes)});
     }
     const std::vector<size_t> chosen = PassesByMs(candidates, tolerances.XYInForceOr(0));
-    // Asked again, as all passes of a ferry that goes to and fro all year would take much memory.
-    for (size_t i = 0; i < measured.size(); ++i) measured[i]->nearest = passesOf(*measured[i])[chosen[i]];
+    for (size_t i = 0; i < measured.size(); ++i) {
+        measured[i]->nearest = NearestOnSegmentIndexed(view, candidates[i].passes[chosen[i]].segment, store.Distances(),
+                                                       measured[i]->position, measure, true, tolerances);
+    }
 }
 
 HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
