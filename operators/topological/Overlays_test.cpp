@@ -366,8 +366,10 @@ TEST(Overlays, AVertexWithoutDataIsRefused) {
     ComPtr<ISpatialReference> metres;
     Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
               ->CreateSpatialReference(3035, metres.Receive()));
-    const auto track = FromText("LINESTRING (4000000 3000000, 4000100 3000000, -3.4e38 -3.4e38)", metres.Get());
-    EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), GEOMETRY_E_OUT_OF_BOUNDS);
+    for (ISpatialReference* reference : {metres.Get(), static_cast<ISpatialReference*>(nullptr)}) {
+        const auto track = FromText("LINESTRING (4000000 3000000, 4000100 3000000, -3.4e38 -3.4e38)", reference);
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), GEOMETRY_E_OUT_OF_BOUNDS);
+    }
 }
 
 TEST(Overlays, AToleranceOfZeroIsTheFinest) {

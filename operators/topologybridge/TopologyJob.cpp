@@ -17,8 +17,9 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     // A single vertex of "no data", such as -3.4e38, would make one point of all others. Who asks for a tolerance of 0 means
     // the finest there is.
     constexpr double kMostCoarser = 1e6;
-    const double sensible = std::fmax(tolerance, given.MinimumTolerance(Ordinate::XY));
-    if (sensible > 0 && LeastToleranceFor(extent) > kMostCoarser * sensible) throw topology::kOutOfBounds;
+    double sensible = std::fmax(tolerance, given.MinimumTolerance(Ordinate::XY));
+    if (!(sensible > 0)) sensible = DefaultXYTolerance(extent);
+    if (LeastToleranceFor(extent) > kMostCoarser * sensible) throw topology::kOutOfBounds;
     if (!HasValue(tolerance)) tolerance = fits ? given.MinimumTolerance(Ordinate::XY) : DefaultXYTolerance(extent);
     tolerance = std::max(tolerance, LeastToleranceFor(extent));
     if (!fits) return topology::FrameFor(extent, tolerance);

@@ -244,6 +244,9 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     if (first.size() == 1 && second.size() == 1) {
         if (const std::optional<Matrix> matrix = PlainPair().Relate(frame, first[0], second[0])) return *matrix;
     }
+    const DividedFeatures a(frame, first), b(frame, second);
+    first = a.All();
+    second = b.All();
     std::vector<Feature> features(first.begin(), first.end());
     features.insert(features.end(), second.begin(), second.end());
     Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree
