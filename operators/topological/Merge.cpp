@@ -11,7 +11,7 @@
 #include "math/polycurves/StrayVertices.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
-#include "operators/topological/Operands.h"
+#include "operators/relational/Operand.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "runtime/ErrorReporter.h"
@@ -46,16 +46,16 @@ ComPtr<IGeometry> MergedAreas(const ComPtr<IGeometry>& before, const ComPtr<IGeo
 
 ComPtr<IGeometry> MergedPolylines(const ComPtr<IGeometry>& before, const ComPtr<IGeometry>& one,
                                   const ComPtr<IGeometry>& other) {
-    const ToleranceScope tolerances(one.Get(), other.Get(), AttributeAwareness(one.Get(), other.Get()));
-    ComPtr<ISpatialReference> reference;
-    std::vector<TopologyInput> inputs;
-    for (const ComPtr<IGeometry>* geometry : {&before, &one, &other}) {
-        inputs.emplace_back(OverlayOperand(geometry->Get())).DivideAtJumps(AttributeAwareness(one.Get()), tolerances);
-        if (!reference) reference = SpatialReferenceOf(**geometry);
+    Operand operands[] = {Operand(*before), Operand(*one), Operand(*other)};
+    ISpatialReference* reference = nullptr;
+    for (const Operand& operand : operands) {
+        if (!reference) reference = operand.Reference();
     }
-    PolycurveData merged = InTopology<IConstructMerge>(
-        [&] { return MergedLines(reference.Get(), inputs[0].Get(), inputs[1].Get(), inputs[2].Get()); });
-    return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference.Get())->This());
+    std::vector<topology::Operand> lines;
+    for (Operand& operand : operands) lines.push_back(operand.ForOverlays(operands[1].Awareness(), reference));
+    PolycurveData merged =
+        InTopology<IConstructMerge>([&] { return MergedLines(reference, lines[0], lines[1], lines[2]); });
+    return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference)->This());
 }
 
 bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& b) {
