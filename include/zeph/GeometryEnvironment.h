@@ -252,8 +252,8 @@ struct IConstructMerge : Interface<IConstructMerge> {
     static constexpr GUID Id = NameUuid("IConstructMerge");
 
     // What two edits have made of a polyline or polygon, in one. All three must be known to be simple.
-    // Edits of the same region are refused. Where both change a height, measure or ID, that of the first one counts. Lines whose
-    // parts do not correspond are merged as by overlays.
+    // Edits of the same region are refused. Where both change a height, measure or ID, that of the first one counts. As in
+    // overlays, a line keeps one of two passes, and loses its waits and upright pieces.
     virtual HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) = 0;
 };
 
