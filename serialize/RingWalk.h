@@ -38,8 +38,8 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     return rings;
 }
 
-// The polygon itself, or a copy whose rings are closed. As programs draw several of them, they do not yet tell by their
-// direction which are holes: these are simplified.
+// The polygon itself, or a copy whose rings are closed. Holes are told by their direction, which means nothing in a polygon
+// that is not known to be simple: with several rings, its copy is simplified.
 inline ComPtr<IGeometry> WithSortedRings(IGeometry& polygon) {
     const auto operators = RequiredInterface<ITopologicalOperator>(&polygon);
     VARIANT_BOOL isSimple = VARIANT_FALSE;

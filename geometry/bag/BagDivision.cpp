@@ -96,7 +96,7 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                         const double parameter = core.ParameterAt(cut / length);
                         addUntil({parameter, core.PointAt(parameter)}, cut / length);
                     }
-                    // A track may end in fixes at one place: these are no piece of their own.
+                    // Segments without length at the end are no piece of their own.
                     if (whole - cuts * separation > tolerance) pieces.EndPiece();
                 }
                 if (startRatio < 1) addUntil({1, core.to}, 1);

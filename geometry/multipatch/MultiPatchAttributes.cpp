@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "geometry/multipatch/MultiPatch.h"
-#include "math/transforms/Affine3.h"
 
 namespace ZEPH {
 
@@ -25,10 +24,6 @@ HRESULT MultiPatch::PutZAware(VARIANT_BOOL aware) { return aware ? S_OK : Report
 
 // IVertexAttribute, IZCollection, IMCollection
 
-HRESULT MultiPatch::MultiplyAttribute(VertexAttributeType type, double factor) {
-    const HRESULT result = MultiPatchLayers::MultiplyAttribute(type, factor);
-    return PlainType(type) == kVertexZ ? TurnNormalsAfter(result, Affine3::Scale(1, 1, factor).linear) : result;
-}
 HRESULT MultiPatch::MultiplyZs(double factor) {
     return store_.Count() == 0 || factor == 1 ? S_OK : MultiplyAttribute(kVertexZ, factor);
 }

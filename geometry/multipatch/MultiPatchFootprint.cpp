@@ -19,7 +19,7 @@ namespace ZEPH {
 
 using FlatTriangles = std::vector<TriangleZ>;  // without heights
 
-// What triangles cover that lie side by side, as in a terrain. Nothing when some of them overlap.
+// What triangles cover that lie side by side. Nothing when some of them overlap.
 static std::optional<PolycurveData> CoveredBySheet(const FlatTriangles& triangles) {
     auto boundary = BoundaryOf(triangles);
     if (!boundary) return std::nullopt;
@@ -81,7 +81,7 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
         part = last;
         if (!face.IsEmpty()) areas.push_back(std::move(face));
     }
-    // A terrain may have a strip for each of its rows.
+    // The triangles of several parts may lie side by side, too.
     FlatTriangles all;
     for (const FlatTriangles& sheet : sheets) all.insert(all.end(), sheet.begin(), sheet.end());
     if (auto sheet = CoveredBySheet(all)) {
@@ -99,52 +99,35 @@ static WKSEnvelope Strip(const WKSEnvelope& extent, double tolerance) {
     return Expanded(extent, least > width ? least : 0, least > height ? least : 0);
 }
 
-static bool ComesFirst(const LineCore& a, const LineCore& b) {
-    return a.from != b.from ? LexicographicLess(a.from, b.from) : LexicographicLess(a.to, b.to);
-}
-
-struct SidesOfFaces {
-    std::vector<LineCore> ofWalls, ofAreas;  // each once
-};
-
-// In the plane that `flatten` maps to, where walls are faces no wider than the tolerance.
+// The sides of all faces in the plane that `flatten` maps to, each once.
 template <class Flatten>
-static SidesOfFaces SidesOf(MultiPatch& surface, double tolerance, Flatten&& flatten) {
-    SidesOfFaces sides;
+static std::vector<LineCore> SidesOf(MultiPatch& surface, Flatten&& flatten) {
+    std::vector<LineCore> sides;
     const VertexArrays& vertices = surface.Vertices();
     const PatchColumns& columns = surface.Columns();
-    const auto add = [&](std::span<const WKSPoint> face) {
-        const auto next = [&](size_t i) { return face[i + 1 < face.size() ? i + 1 : 0]; };
-        double twiceArea = 0, length = 0;
-        for (size_t i = 0; i < face.size(); ++i) {
-            twiceArea += Cross(face[i] - face[0], next(i) - face[0]);
-            length += Distance(face[i], next(i));
-        }
-        std::vector<LineCore>& all = tolerance * length >= std::abs(twiceArea) ? sides.ofWalls : sides.ofAreas;
-        for (size_t i = 0; i < face.size(); ++i) {
-            const WKSPoint &a = face[i], b = next(i);
-            if (a != b) all.push_back(LexicographicLess(a, b) ? LineCore{a, b} : LineCore{b, a});
-        }
+    const auto add = [&](size_t i, size_t j) {
+        const WKSPoint a = flatten(vertices.PositionZ(i)), b = flatten(vertices.PositionZ(j));
+        if (a != b) sides.push_back(LexicographicLess(a, b) ? LineCore{a, b} : LineCore{b, a});
     };
-    std::vector<WKSPoint> positions;
-    for (size_t i = 0; i < vertices.Count(); ++i) positions.push_back(flatten(vertices.PositionZ(i)));
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
         const MultiPatchPartType kind = columns.Kind(part);
         if (IsRing(kind)) {
-            add(std::span(positions).subspan(first, end - first));
+            for (size_t i = first; i < end; ++i) add(i, i + 1 < end ? i + 1 : first);
         } else {
-            ForEachTriangle(kind, first, end - first, [&](size_t i, size_t j, size_t k) {
-                add(std::array{positions[i], positions[j], positions[k]});
+            ForEachTriangle(kind, first, end - first, [&](size_t a, size_t b, size_t c) {
+                add(a, b);
+                add(b, c);
+                add(c, a);
             });
         }
     }
-    for (std::vector<LineCore>* all : {&sides.ofWalls, &sides.ofAreas}) {
-        std::ranges::sort(*all, ComesFirst);
-        const auto again = std::ranges::unique(
-            *all, [](const LineCore& a, const LineCore& b) { return a.from == b.from && a.to == b.to; });
-        all->erase(again.begin(), again.end());
-    }
+    std::ranges::sort(sides, [](const LineCore& a, const LineCore& b) {
+        return a.from != b.from ? LexicographicLess(a.from, b.from) : LexicographicLess(a.to, b.to);
+    });
+    const auto again = std::ranges::unique(
+        sides, [](const LineCore& a, const LineCore& b) { return a.from == b.from && a.to == b.to; });
+    sides.erase(again.begin(), again.end());
     return sides;
 }
 
@@ -162,57 +145,24 @@ static PolycurveData StripAlong(const LineCore& side, double halfWidth) {
     return RingAround({from - across, from + across, to + across, to - across});
 }
 
-// Strips along the walls that stand outside of what the other faces cover, such as a fence beside a house. Nearly all
-// walls stand on a side of a roof or a floor, and need no closer look.
-static std::vector<PolycurveData> StripsBeside(PolyBase& covered, const SidesOfFaces& sides, double tolerance) {
-    std::vector<LineCore> walls;
-    std::ranges::set_difference(sides.ofWalls, sides.ofAreas, std::back_inserter(walls), ComesFirst);
-    std::vector<PolycurveData> strips;
-    if (walls.empty()) return strips;
-    PolycurveData lines;
-    for (const LineCore& wall : walls) {
-        lines.StartPart();
-        lines.Add(wall.from);
-        lines.Add(wall.to);
-    }
-    const auto standing = NewPolycurve(std::move(lines), covered.Reference());
-    Check(standing->SimplifyEx(VARIANT_TRUE));
-    ComPtr<IGeometry> outside;
-    Check(operators::Difference(false, standing->This(), covered.This(), outside.Receive()));
-    PolyBase* const rest = OwnPolycurve(outside.Get());
-    for (const PolySegment& wall : Segments(rest->View())) {
-        strips.push_back(StripAlong({wall.from, wall.to}, 2 * tolerance));
-    }
-    return strips;
-}
-
-// What the surface covers, and a narrow strip along each wall beside it.
+// What the surface covers, or a narrow strip along each side of one that is upright all over.
 template <class Flatten>
 static ComPtr<PolyBase> AreaBelow(MultiPatch& surface, const WKSEnvelope& extent, Flatten&& flatten) {
     const auto made = [&](PolycurveData&& area) {
         return NewPolycurve(std::move(area), surface.Reference(), PolyBase::Simplicity::Known);
     };
     if (ZEPH::IsEmpty(extent)) return made({.areas = true});
+    if (const std::vector<PolycurveData> areas = CoveredAreas(surface, flatten); !areas.empty()) {
+        PolycurveData covered = operators::UnionOf(areas, surface.Reference());
+        if (!covered.IsEmpty()) return made(std::move(covered));
+    }
     double tolerance = ToleranceScope(surface.This()).xy;
     if (!(tolerance > 0)) tolerance = 0.001;
-    std::vector<PolycurveData> areas = CoveredAreas(surface, flatten);
-    if (!areas.empty()) {
-        const ComPtr<PolyBase> covered = made(operators::UnionOf(areas, surface.Reference()));
-        if (!covered->View().IsEmpty()) {
-            areas = StripsBeside(*covered, SidesOf(surface, tolerance, flatten), tolerance);
-            if (areas.empty()) return covered;
-            areas.push_back(CopyOf(covered->View()));
-            return made(operators::UnionOf(areas, surface.Reference()));
-        }
-    }
     const WKSEnvelope strip = Strip(extent, tolerance);
     if (strip != extent) return made(RingAround(Corners(strip)));  // it runs along an axis
     const double halfWidth = std::max(2.0, std::hypot(Width(extent), Height(extent))) * tolerance;
-    const SidesOfFaces sides = SidesOf(surface, tolerance, flatten);
     std::vector<PolycurveData> strips;
-    for (const std::vector<LineCore>* all : {&sides.ofWalls, &sides.ofAreas}) {
-        for (const LineCore& side : *all) strips.push_back(StripAlong(side, halfWidth));
-    }
+    for (const LineCore& side : SidesOf(surface, flatten)) strips.push_back(StripAlong(side, halfWidth));
     return made(operators::UnionOf(strips, surface.Reference()));
 }
 

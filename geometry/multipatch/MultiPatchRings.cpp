@@ -33,7 +33,7 @@ size_t MultiPatch::IndexOfRing(IRing& ring) {
     throw FailedCall{Report<IMultiPatch>(kPartNotFound)};
 }
 
-// A city may be one run, and callers ask for each of its rings: the way back ends at the rings whose start is known.
+// To ask for all rings of a long run takes linear time: the way back ends at the rings whose start is known.
 size_t MultiPatch::StartOfRun(size_t part) {
     const auto isKnown = [this](size_t i) { return i >= run_.first && i < run_.first + run_.count; };
     size_t first = part;

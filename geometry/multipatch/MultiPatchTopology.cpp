@@ -184,7 +184,7 @@ void MultiPatch::AppendSurface(IGeometry& surface) {
     MakeRoomToAppend(columns_.materials, columns.materials);
     store_.Replace(vertexCount, 0, std::move(vertices));
     columns_.Append(std::move(columns), vertexCount);
-    // A city grows house by house: what is known still holds.
+    // To add many surfaces one by one takes linear time: what is known of the parts before them still holds.
     const ElementRange run = run_;
     const auto least = theirs.awareness & kVertexM ? std::nullopt : leastM_;
     KeepingParts([&] { PointsChange(); });

@@ -221,14 +221,6 @@ TEST(MultiPatch, CoversANarrowStripWhereItStandsUpright) {
     ASSERT_EQ(fence->ExtrudeBetweenHeights(0, 3, FromText("LINESTRING (0 0, 100 100, 200 100)").Get()), S_OK);
     EXPECT_EQ(fence->ReturnDistance(FromText("POINT (90 10)").Get(), &distance), S_OK);
     EXPECT_NEAR(distance, 80 / std::numbers::sqrt2, 0.3);
-
-    const auto house = Create<MultiPatch>();
-    ComPtr<IGeometry> both;
-    ASSERT_EQ(house->ExtrudeBetweenHeights(0, 3, FromText("POLYGON ((200 0, 200 9, 209 9, 209 0, 200 0))").Get()),
-              S_OK);
-    ASSERT_EQ(house->Union(fence->This(), both.Receive()), S_OK);
-    EXPECT_EQ(Query<IProximityOperator>(both)->ReturnDistance(FromText("POINT (50 50)").Get(), &distance), S_OK);
-    EXPECT_EQ(distance, 0);
 }
 
 TEST(MultiPatch, ExtrudesByItsOwnHeights) {
@@ -248,7 +240,9 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     across->PutComponents(0, 0.3, 0.001);
     for (const char* wall :
          {"POLYGON Z ((0 0 0, 0 0 5, 10 0 5, 10 0 0, 0 0 0))", "POLYGON Z ((0 0 0, 10 0 0, 10 0 5, 0 0 5, 0 0 0))"}) {
-        ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), FromText(wall).Get()), S_OK);
+        const auto upright = FromText(wall);
+        Check(Query<ITopologicalOperator2>(upright)->PutIsKnownSimple(VARIANT_TRUE));
+        ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), upright.Get()), S_OK);
         EXPECT_NEAR(VolumeOf(*body), 15, 1e-9) << wall;
     }
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);

@@ -95,7 +95,7 @@ std::vector<VertexNormal> GeocentricNormals(const std::vector<VertexNormal>& nor
     // Short beside the globe, and long beside a rounding of its radius.
     const double step = isMap ? 100 : 1e-5 / frame.RadiansPerUnit();
 
-    // Within a building, nothing turns that a normal could show. So vertices share a place with those just before them.
+    // Over a tenth of a step, the axes turn by less than a normal can show. So vertices share a place with those just before them.
     std::vector<int32_t> places, placeOf;
     for (int32_t i = 0; const WKSPoint& p : vertices.positions) {
         const bool isNear =

@@ -1,11 +1,27 @@
 #include "geometry/multipatch/PatchColumns.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "geometry/base/Splice.h"
 #include "geometry/multipatch/Materials.h"
 
 namespace ZEPH {
+
+std::vector<int32_t> OrderTurnedRound(MultiPatchPartType kind, size_t vertexCount) {
+    std::vector<int32_t> order(vertexCount);
+    std::iota(order.begin(), order.end(), 0);
+    if (kind == MultiPatchPartType::Triangles) {
+        for (size_t i = 2; i < vertexCount; i += 3) std::swap(order[i - 1], order[i]);
+    } else if (kind == MultiPatchPartType::TriangleFan) {
+        std::reverse(order.begin() + (vertexCount > 0), order.end());
+    } else if (kind == MultiPatchPartType::TriangleStrip && vertexCount > 0 && vertexCount % 2 == 0) {
+        order.insert(order.begin(), 0);
+    } else {
+        std::ranges::reverse(order);
+    }
+    return order;
+}
 
 size_t PatchColumns::PartOfVertex(size_t vertex) const {
     const auto after = std::ranges::upper_bound(starts, static_cast<int32_t>(vertex));

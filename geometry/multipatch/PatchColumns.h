@@ -44,6 +44,10 @@ void ForEachTriangle(MultiPatchPartType kind, size_t first, size_t count, Visit&
     }
 }
 
+// The vertices of a part in the order in which it turns round the other way. Every other triangle of a strip turns back, so an even
+// strip would be the same from its other end: it gets its first vertex twice.
+std::vector<int32_t> OrderTurnedRound(MultiPatchPartType kind, size_t vertexCount);
+
 using VertexNormal = std::array<float, 3>;
 
 // All numbers and bytes as shape buffers have them. Material i has the records from offsets[i] to offsets[i + 1].

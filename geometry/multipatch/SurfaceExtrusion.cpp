@@ -26,8 +26,8 @@ struct SurfacePart {
 };
 using SurfaceParts = std::vector<SurfacePart>;
 
-// What is draped at a time: a path of a polyline, or an exterior ring of a polygon with its holes. One lot may be dug out, and
-// the next one filled. An empty geometry is an item too, which no surface can drape.
+// What is draped at a time: a path of a polyline, or an exterior ring of a polygon with its holes. The top may lie above the base in
+// one of them, and below it in the next. An empty geometry is an item too, which no surface can drape.
 std::vector<PolycurveData> ItemsOf(const PolycurveView& view, const Tolerances& tolerances) {
     const RingGroups rings = view.areas && view.PartCount() > 1 ? GroupRings(view, tolerances) : RingGroups();
     if (view.PartCount() < 2 || (view.areas && rings.owners.empty())) return {CopyOf(view)};
@@ -194,28 +194,15 @@ double ClockwiseArea(const SurfaceParts& parts) {
     return area;
 }
 
-// The same surface seen from behind. A strip of an even number of vertices gives up its first triangle: the others would
-// not turn round without it.
-void AppendReversed(SurfacePart part, SurfaceParts& reversed) {
-    std::vector<WKSPointZ>& vertices = part.vertices;
-    if (part.kind == MultiPatchPartType::Triangles) {
-        for (size_t i = 2; i < vertices.size(); i += 3) std::swap(vertices[i - 1], vertices[i]);
-    } else if (part.kind == MultiPatchPartType::TriangleFan) {
-        std::reverse(vertices.begin() + 1, vertices.end());
-    } else if (part.kind == MultiPatchPartType::TriangleStrip && vertices.size() % 2 == 0) {
-        reversed.push_back({part.kind, {vertices[1], vertices[0], vertices[2]}});
-        vertices.erase(vertices.begin());
-    } else {
-        std::ranges::reverse(vertices);
-    }
-    reversed.push_back(std::move(part));
-}
-
 SurfaceParts Turned(SurfaceParts parts, bool clockwise) {
     if ((ClockwiseArea(parts) > 0) == clockwise) return parts;
-    SurfaceParts reversed;
-    for (SurfacePart& part : parts) AppendReversed(std::move(part), reversed);
-    return reversed;
+    for (auto& [kind, vertices] : parts) {
+        std::vector<WKSPointZ> turned;
+        for (const int32_t i : OrderTurnedRound(kind, vertices.size()))
+            turned.push_back(vertices[static_cast<size_t>(i)]);
+        vertices = std::move(turned);
+    }
+    return parts;
 }
 
 void Append(SurfaceParts& all, SurfaceParts more) {

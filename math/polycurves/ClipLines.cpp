@@ -22,26 +22,23 @@ public:
 
     PolycurveData Run() {
         for (const PolySegment& segment : Segments(view_)) {
-            if (segment.index == 0) Leave();
+            if (segment.index == 0) isOpen_ = false;
             VisitCore(segment, tolerances_, [&](const auto& core) { Clip(segment, core); });
         }
         return std::move(result_);
     }
 
 private:
-    struct Stretch {
-        PolySegment segment;
-        double from, to;  // shares of its length
-    };
-
     template <class Core>
     void Clip(const PolySegment& segment, const Core& core) {
         const WKSEnvelope extent = core.Envelope();
-        if (IsEmpty(extent) || !Intersects(extent, rectangle_)) return Leave();
-        if (Contains(Expanded(rectangle_, -margin_), extent)) return Follow(segment, core, 0, 1, margin_);
-        if (extent.xMin == extent.xMax && extent.yMin == extent.yMax) {
-            return Follow(segment, core, 0, 1, 0);  // straight down: it goes where the path goes
+        if (IsEmpty(extent) || !Intersects(extent, rectangle_)) {
+            isOpen_ = false;
+            return;
         }
+        if (Contains(Expanded(rectangle_, -margin_), extent)) return Add(segment, core, 0, 1);
+        const bool isUpright = extent.xMin == extent.xMax && extent.yMin == extent.yMax;
+        if (isUpright && isOpen_) return Add(segment, core, 0, 1);
         BoundaryCrossings crossings = core.CrossBoundary(rectangle_, true, tolerances_);
         std::sort(crossings.ratios, crossings.ratios + crossings.count);
         double ratios[BoundaryCrossings::kMost + 2] = {0};
@@ -54,9 +51,9 @@ private:
         ratios[count++] = 1;
         for (int i = 1; i < count; ++i) {
             if (!(ratios[i] > ratios[i - 1])) continue;
-            const double depth = DepthOf(core, ratios[i - 1], ratios[i]);
-            if (depth > 0 || depth >= margin_) Follow(segment, core, ratios[i - 1], ratios[i], depth);
-            else Leave();
+            const bool isInside = DepthOf(core, ratios[i - 1], ratios[i]) >= margin_;
+            if (isInside) Add(segment, core, ratios[i - 1], ratios[i]);
+            isOpen_ = isInside && ratios[i] == 1;
         }
     }
 
@@ -72,27 +69,6 @@ private:
             if (std::fabs(here) > std::fabs(depth)) depth = here;
         }
         return depth;
-    }
-
-    // A path that stays within the margin from one crossing to the next only runs along the boundary, and is outside. One that
-    // leads on from there is whole up to its crossing, or a road would have gaps between two tiles.
-    template <class Core>
-    void Follow(const PolySegment& segment, const Core& core, double from, double to, double depth) {
-        if (depth >= margin_) {
-            reachesInside_ = true;
-            for (const Stretch& stretch : alongBoundary_) {
-                VisitCore(stretch.segment, tolerances_,
-                          [&](const auto& own) { Add(stretch.segment, own, stretch.from, stretch.to); });
-            }
-            alongBoundary_.clear();
-        }
-        if (reachesInside_) Add(segment, core, from, to);
-        else alongBoundary_.push_back({segment, from, to});
-        if (to < 1) Leave();
-    }
-    void Leave() {
-        isOpen_ = reachesInside_ = false;
-        alongBoundary_.clear();
     }
 
     template <class Core>
@@ -119,8 +95,6 @@ private:
     const Tolerances& tolerances_;
     PolycurveData result_;
     bool isOpen_ = false;  // the last part goes on
-    bool reachesInside_ = false;
-    std::vector<Stretch> alongBoundary_;  // since the last crossing, if nothing has reached inside yet
 };
 
 }  // namespace

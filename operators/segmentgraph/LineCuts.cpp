@@ -16,8 +16,7 @@ namespace {
 
 using topology::kNone;
 
-enum class Side : uint8_t { Unknown, Left, Right, Both };  // Both: where lines of the cutter cross, which disagree
-constexpr Side Told(Side side) { return side == Side::Both ? Side::Unknown : side; }
+enum class Side : uint8_t { Unknown, Left, Right };
 
 class LineCutter {
 public:
@@ -109,8 +108,8 @@ private:
             if (before == Side::Unknown && after == Side::Unknown) continue;
             const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
             const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
-            cuts_.push_back({graph_.PositionOf(LineGraph::Subject, part, step, node), Told(before), Told(after),
-                             !isStart && followsCutter});
+            cuts_.push_back(
+                {graph_.PositionOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
             followsCutter = true;
             i = beyond;
         }
@@ -129,12 +128,13 @@ private:
             ++end;
         }
         if (end == first || end == walk.size()) return first;
-        const Side before = Told(SideOf(walk[first - 1].side ^ 1, kNone)), after = Told(SideOf(walk[end].side, kNone));
+        const Side before = SideOf(walk[first - 1].side ^ 1, kNone), after = SideOf(walk[end].side, kNone);
         return before != after && before != Side::Unknown && after != Side::Unknown ? end : first;
     }
 
     // On which side of the cutter a stretch of the polyline lies that begins at a node with `side`. The polyline goes on
-    // along `other`. The cutter's nearest lines on either hand tell, unless the polyline itself comes before them.
+    // along `other`. The cutter's nearest lines on either hand tell, unless the polyline itself comes before them. Where lines of
+    // the cutter cross, these may disagree: then the side is unknown.
     Side SideOf(uint32_t side, uint32_t other) const {
         const std::span<const uint32_t> star = graph_.Star(graph_.StartOf(side));
         const size_t count = star.size();
@@ -154,8 +154,7 @@ private:
             const bool isLeft = clockwise != kNone ? leaves(clockwise) : !leaves(counterclockwise);
             return isLeft ? Side::Left : Side::Right;
         }
-        if (leaves(clockwise) == leaves(counterclockwise))
-            return where_ == CutWhere::Crossing ? Side::Unknown : Side::Both;
+        if (leaves(clockwise) == leaves(counterclockwise)) return Side::Unknown;
         return leaves(clockwise) ? Side::Left : Side::Right;
     }
 

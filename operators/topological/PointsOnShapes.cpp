@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/polycurves/ViewOf.h"
+#include "math/attributes/MissingHeights.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/search/AreaRaster.h"
 
@@ -58,18 +59,12 @@ private:
     std::optional<AreaRaster> raster_;  // tells for most points that no line is near
 };
 
-double LowestOf(std::span<const double> zs) {
-    double lowest = kNoValue;
-    for (double z : zs) lowest = HasValue(z) && !(z >= lowest) ? z : lowest;
-    return lowest;
-}
-
 }  // namespace
 
 PointSet PointsOn(const PolycurveView& shape, const PointSet& points, uint32_t shapeAwareness, bool asOfShape,
                   const Tolerances& tolerances) {
     const ShapeUnderPoints under(shape, points.Count(), tolerances);
-    const double lowestZ = asOfShape && shape.areas ? LowestOf(shape.zs) : kNoValue;
+    const double lowestZ = asOfShape && shape.areas ? LowestHeight(shape.zs) : kNoValue;
     PointSet result(asOfShape ? shapeAwareness : points.awareness);
     std::vector<VertexRecord> found;
     for (size_t i = 0; i < points.Count(); ++i) {

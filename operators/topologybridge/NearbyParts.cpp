@@ -109,8 +109,8 @@ private:
 // The rings of a simple area, some of which are picked for an overlay.
 class Rings {
 public:
-    Rings(const PolycurveView& view, PartBoxes&& boxes)
-        : view_(view), isPicked_(view.PartCount()), boxes_(std::move(boxes.parts)) {}
+    Rings(const PolycurveView& view, const PartBoxes& boxes)
+        : view_(view), boxes_(boxes.parts), isPicked_(view.PartCount()) {}
 
     // The extent of all sides that come near a window. Half a circle or a slanting side can pass far from it, though its box
     // covers it.
@@ -170,8 +170,8 @@ public:
 
 private:
     const PolycurveView& view_;
+    const std::vector<WKSEnvelope>& boxes_;
     std::vector<bool> isPicked_;
-    std::vector<WKSEnvelope> boxes_;
 };
 
 }  // namespace
@@ -179,14 +179,14 @@ private:
 // A ring can stay out of the overlay if nothing that may change is near it. What may change are the sides where both areas come
 // near each other, over all their length: a side that is cut may move a little. Rings that touch each other stay together, since a
 // closed chain of them cuts an area in two.
-std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, PartBoxes&& boxesOfFirst,
-                                                        const PolycurveView& second, PartBoxes&& boxesOfSecond,
+std::optional<std::array<DividedArea, 2>> DivideByPlace(const PolycurveView& first, const PartBoxes& boxesOfFirst,
+                                                        const PolycurveView& second, const PartBoxes& boxesOfSecond,
                                                         ISpatialReference* reference) {
     const double reach = FarthestMove(reference);
     if (first.PartCount() + second.PartCount() < 3 || !HasValue(reach)) return std::nullopt;
     const WKSEnvelope common = Intersection(Expanded(boxesOfFirst.all, reach), Expanded(boxesOfSecond.all, reach));
     if (IsEmpty(common)) return std::nullopt;
-    Rings a(first, std::move(boxesOfFirst)), b(second, std::move(boxesOfSecond));
+    Rings a(first, boxesOfFirst), b(second, boxesOfSecond);
     const WKSEnvelope window = Expanded(Union(common, Union(a.SidesIn(common), b.SidesIn(common))), reach);
     const size_t picked = a.Pick(window, reach) + b.Pick(window, reach);
     if (2 * picked > first.points.size() + second.points.size()) return std::nullopt;

@@ -108,83 +108,118 @@ static bool HaveManyCurvesNearby(const PolycurveView& first, const PartBoxes& bo
     return AreManyCurves(curves, segments);
 }
 
-PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
-                        const topology::Operand& second, const topology::Progress& progress) {
-    const bool takesAway = overlay.operation == Operation::Difference;
-    PartBoxes boxesOfFirst(first.view), boxesOfSecond(second.view);
-    const WKSEnvelope extentOfFirst = boxesOfFirst.all, extentOfSecond = boxesOfSecond.all;
-    if (takesAway || overlay.operation == Operation::Intersection) {
-        for (const topology::Operand* operand : {&second, &first}) {
-            const bool isSecond = operand == &second;
-            if (operand->kind == Kind::Points || (takesAway && !isSecond)) continue;
-            const auto nearby = PartsNear(isSecond ? extentOfFirst : extentOfSecond, operand->view,
-                                          isSecond ? boxesOfSecond : boxesOfFirst, reference);
-            if (!nearby) continue;
-            topology::Operand reduced = *operand;
-            reduced.view = nearby->View();
-            return OverlayOf(overlay, reference, isSecond ? first : reduced, isSecond ? reduced : second, progress);
-        }
+namespace {
+
+// One overlay, with what decides which way it goes.
+struct Request {
+    const TopologyOverlay& overlay;
+    ISpatialReference* reference;
+    const topology::Progress& progress;
+    std::array<topology::Operand, 2> operands;
+    std::array<PartBoxes, 2> boxes;
+
+    bool Is(Operation operation) const { return overlay.operation == operation; }
+    bool IsOfAreas() const { return overlay.dimension == GeometryDimension::Areas; }
+};
+
+}  // namespace
+
+// Leaves out what lies far from the other operand, if the result has none of it. Holds the arrays of what remains.
+static std::array<std::optional<PolycurveData>, 2> ReduceToNearby(Request& request) {
+    std::array<std::optional<PolycurveData>, 2> nearby;
+    auto& [first, second] = request.boxes;
+    const auto reduce = [&](int i, const WKSEnvelope& other) {
+        topology::Operand& operand = request.operands[i];
+        if (operand.kind == Kind::Points) return;
+        nearby[i] = PartsNear(other, operand.view, request.boxes[i], request.reference);
+        if (!nearby[i]) return;
+        operand.view = nearby[i]->View();
+        request.boxes[i] = PartBoxes(operand.view);
+    };
+    if (request.Is(Operation::Intersection) || request.Is(Operation::Difference)) reduce(1, first.all);
+    if (request.Is(Operation::Intersection)) reduce(0, second.all);
+    return nearby;
+}
+
+// Of large simple areas, only the rings near the other one take part. The others are in the result as they are.
+static std::optional<PolycurveData> OverlayByPlace(const Request& request) {
+    const auto& [first, second] = request.operands;
+    const TopologyOverlay& overlay = request.overlay;
+    if (request.Is(Operation::Intersection) || !request.IsOfAreas() || !first.isSimple || !second.isSimple) {
+        return std::nullopt;
     }
-    const bool isInBoth = overlay.operation == Operation::Intersection;
-    const bool keepsArcs = overlay.dimension == GeometryDimension::Areas && overlay.kept == 0 &&
-                           HaveManyCurvesNearby(first.view, boxesOfFirst, second.view, boxesOfSecond);
-    if (!isInBoth && overlay.dimension == GeometryDimension::Areas && first.isSimple && second.isSimple) {
-        if (!takesAway && AreApart(extentOfFirst, extentOfSecond, reference)) {
-            PolycurveData both{.attributes = overlay.kept, .areas = true};
-            for (const topology::Operand* polygon : {&first, &second}) both.Append(polygon->view);
-            both.PutAttributes(overlay.kept);
-            return both;
-        }
-        // Of large areas, only what lies near the other one takes part.
-        if (const auto areas =
-                DivideByPlace(first.view, std::move(boxesOfFirst), second.view, std::move(boxesOfSecond), reference)) {
-            const topology::Operand a((*areas)[0].nearby.View(), true), b((*areas)[1].nearby.View(), true);
-            const std::span kept = std::span(*areas).first(takesAway ? 1 : 2);
-            PolycurveData result = OverlayOf(overlay, reference, a, b, progress);
-            for (const DividedArea& area : kept) result.Append(area.holes.View());
-            if (std::ranges::any_of(kept, [](const DividedArea& area) { return !area.holes.IsEmpty(); })) {
-                result = InRingOrder(std::move(result));
-            }
-            for (const DividedArea& area : kept) result.Append(area.rest.View());
-            result.PutAttributes(overlay.kept);
-            return result;
-        }
+    const bool takesAway = request.Is(Operation::Difference);
+    PolycurveData result{.attributes = overlay.kept, .areas = true};
+    if (!takesAway && AreApart(request.boxes[0].all, request.boxes[1].all, request.reference)) {
+        for (const topology::Operand& polygon : request.operands) result.Append(polygon.view);
+        result.PutAttributes(overlay.kept);
+        return result;
     }
-    topology::Operand operands[] = {first, second};
-    if (isInBoth) operands[0].window = extentOfSecond;
-    if (isInBoth || takesAway) operands[1].window = extentOfFirst;
-    if (keepsArcs) {
-        std::optional<PolycurveData> areas =
-            ArcOverlays(operands, reference, progress).Make(overlay.operation, {&first, 1}, {&second, 1});
-        if (areas) return InRingOrder(std::move(*areas));
+    const auto areas = DivideByPlace(first.view, request.boxes[0], second.view, request.boxes[1], request.reference);
+    if (!areas) return std::nullopt;
+    const topology::Operand a((*areas)[0].nearby.View(), true), b((*areas)[1].nearby.View(), true);
+    const std::span kept = std::span(*areas).first(takesAway ? 1 : 2);
+    result = OverlayOf(overlay, request.reference, a, b, request.progress);
+    for (const DividedArea& area : kept) result.Append(area.holes.View());
+    if (std::ranges::any_of(kept, [](const DividedArea& area) { return !area.holes.IsEmpty(); })) {
+        result = InRingOrder(std::move(result));
     }
-    const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
-    const TopologyJob job(reference, operands, overlay.attributes);
+    for (const DividedArea& area : kept) result.Append(area.rest.View());
+    result.PutAttributes(overlay.kept);
+    return result;
+}
+
+static std::optional<PolycurveData> OverlayWithArcs(const Request& request) {
+    const auto& [first, second] = request.operands;
+    const bool keepsArcs = request.IsOfAreas() && request.overlay.kept == 0 &&
+                           HaveManyCurvesNearby(first.view, request.boxes[0], second.view, request.boxes[1]);
+    if (!keepsArcs) return std::nullopt;
+    std::optional<PolycurveData> areas = ArcOverlays(request.operands, request.reference, request.progress)
+                                             .Make(request.overlay.operation, {&first, 1}, {&second, 1});
+    if (areas) areas = InRingOrder(std::move(*areas));
+    return areas;
+}
+
+static PolycurveData OverlayOfLines(const Request& request) {
+    const TopologyOverlay& overlay = request.overlay;
+    std::array operands = request.operands;
+    if (request.Is(Operation::Intersection)) operands[0].window = request.boxes[1].all;
+    if (request.Is(Operation::Intersection) || request.Is(Operation::Difference)) {
+        operands[1].window = request.boxes[0].all;
+    }
+    const TopologyJob job(request.reference, operands, overlay.attributes);
+    const std::span<const topology::Feature> first = job.Feature(0), second = job.Feature(1);
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
-    const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
-        return topology::Overlay(job.Frame(), overlay.operation, a, b, lowest, progress, joining);
+    const auto overlaid = [&](Kind lowest) {
+        return topology::Overlay(job.Frame(), overlay.operation, first, second, lowest, request.progress, joining);
     };
     const auto take = [&](topology::Shape&& shape, Kind kind) {
         PolycurveData result = job.Take(std::move(shape), kind, overlay.kept);
-        return kind == Kind::Points ? result : MadeSimple(std::move(result), operands, reference, joining);
+        return kind == Kind::Points ? result : MadeSimple(std::move(result), operands, request.reference, joining);
     };
+    const auto are = [&](Kind kind) { return operands[0].kind == kind && operands[1].kind == kind; };
+    const bool hasPoints = operands[0].kind == Kind::Points || operands[1].kind == Kind::Points;
     switch (overlay.dimension) {
-        case GeometryDimension::Areas:
-            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
-        case GeometryDimension::Curves: {
-            const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
-            if (areAreas) {
-                return take(topology::SharedLines(job.Frame(), job.Feature(0), job.Feature(1), progress), Kind::Lines);
+        case GeometryDimension::Areas: return take(overlaid(Kind::Area).areas, Kind::Area);
+        case GeometryDimension::Curves:
+            if (!are(Kind::Area)) return take(overlaid(Kind::Lines).lines, Kind::Lines);
+            return take(topology::SharedLines(job.Frame(), first, second, request.progress), Kind::Lines);
+        default:
+            if (hasPoints || !request.Is(Operation::Intersection)) {
+                return take(overlaid(Kind::Points).points, Kind::Points);
             }
-            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Lines).lines, Kind::Lines);
-        }
-        default: break;
+            return take(topology::IntersectionPoints(job.Frame(), first, second, request.progress), Kind::Points);
     }
-    if (overlay.operation != Operation::Intersection || hasPoints) {
-        return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
-    }
-    return take(topology::IntersectionPoints(job.Frame(), job.Feature(0), job.Feature(1), progress), Kind::Points);
+}
+
+PolycurveData OverlayOf(const TopologyOverlay& overlay, ISpatialReference* reference, const topology::Operand& first,
+                        const topology::Operand& second, const topology::Progress& progress) {
+    Request request{overlay, reference, progress, {first, second}, {PartBoxes(first.view), PartBoxes(second.view)}};
+    const auto held = ReduceToNearby(request);
+    if (auto result = OverlayByPlace(request)) return std::move(*result);
+    if (auto result = OverlayWithArcs(request)) return std::move(*result);
+    return OverlayOfLines(request);
 }
 
 PolycurveData MergedLines(ISpatialReference* reference, const topology::Operand& before, const topology::Operand& edit1,

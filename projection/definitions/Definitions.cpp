@@ -125,24 +125,16 @@ std::string ToText(const SystemPair& pair, TextForm form) {
     return complete && text.size() <= kMaxText ? text : std::string();
 }
 
-// The registry has withdrawn some maps for their names alone, and files go on to bear these. Others it has twice, by the order
-// of their axes, which changes nothing here: "UPS North (N,E)" and "UPS North (E,N)".
-static bool AreOneUnderTwoNames(const Definition& a, const Definition& b) {
-    const auto isFollowedBy = [](const ProjCS& map, const ProjCS& other) {
-        return SuccessorOf(map, [&](const ProjCS& next) { return next.code == other.code; }) != nullptr;
-    };
-    const auto nameOf = [](const ProjCS& map) { return WordsOf(ValueOf(Find(Of<ProjCS>{}, map.code)).name); };
-    const auto &first = static_cast<const ProjCS&>(a), &second = static_cast<const ProjCS&>(b);
-    return a.code && b.code && SameBody(first, second, Compare::All) &&
-           (isFollowedBy(first, second) || isFollowedBy(second, first) || nameOf(first) == nameOf(second));
-}
-
 bool Equal(const Definition& a, const Definition& b) {
     const uint32_t kind = a.kinds & b.kinds;
     if (&a == &b || !kind) return kind != 0;  // nothing equals an empty definition
     // Definitions that the registry knows are recognised when they are made.
     if (kind != kParameter && (a.code || b.code)) {
-        return a.code == b.code || (kind == kProjectedSystem && AreOneUnderTwoNames(a, b));
+        // The registry has some maps twice: with the axes in another order, which changes nothing here, for another area of
+        // use, or withdrawn for the name alone.
+        return a.code == b.code ||
+               (kind == kProjectedSystem && a.code && b.code &&
+                SameBody(static_cast<const ProjCS&>(a), static_cast<const ProjCS&>(b), Compare::All));
     }
 
     const auto equalAs = [&]<class T>(Of<T>) {

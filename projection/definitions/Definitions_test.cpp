@@ -114,6 +114,12 @@ TEST(Definitions, TextsOfOtherOrigin) {
             PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
             PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
             PARAMETER["scale_factor",0.9999],UNIT["metre",1],AUTHORITY["EPSG","5513"]])~"},
+        {"axes to the south and west, of which only the name tells", 5513,
+         R"~(PROJCS["S-JTSK / Krovak",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",
+            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+            PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
+            PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
+            PARAMETER["scale_factor",0.9999],UNIT["metre",1]])~"},
         {"axes to the south and west, and an azimuth that the registry has revised since", 2065,
          R"~(PROJCS["S-JTSK (Ferro) / Krovak",GEOGCS["S-JTSK (Ferro)",DATUM["S_JTSK_Ferro",
             SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Ferro",-17.66666666666667],
@@ -498,12 +504,21 @@ TEST(Definitions, AMapIsWhatItsNumbersSay) {
     EXPECT_FALSE(Equal(*ByCode<ProjCS>(31463), *ByCode<ProjCS>(31468)));
     EXPECT_TRUE(Equal(*ByCode<ProjCS>(5041), *ByCode<ProjCS>(32661)))
         << "twice in the registry, by the order of its axes";
-    const auto renamed = [](int code) {
-        std::string text = ToText(*ByCode<ProjCS>(code));
-        return FromText<ProjCS>(text.replace(8, text.find('"', 8) - 8, "Ours"));
+    EXPECT_TRUE(Equal(*ByCode<ProjCS>(3044), *ByCode<ProjCS>(25832))) << "the same";
+    // Of several maps with the same numbers, the one whose name has the fewest words more.
+    const std::pair<int, const char*> names[] = {
+        {2176, "Ours"},
+        {25833, "Ours"},
+        {25832, "ETRS89_UTM32"},
+        {7791, "RDN2008 / UTM 32"},
+        {31467, "DHDN / Gauss-Kruger zone 3"},
+        {2338, "Xian 1980 / 6-degree Gauss-Kruger CM 75E"},
+        {2370, "Xian_1980_3_Degree_GK_CM_75E"},
     };
-    EXPECT_EQ(renamed(2176)->code, 2176) << "no other map has its numbers";
-    EXPECT_EQ(renamed(3045)->code, 0) << "a twin counts north first";
+    for (const auto& [code, name] : names) {
+        std::string text = ToText(*ByCode<ProjCS>(code));
+        EXPECT_EQ(FromText<ProjCS>(text.replace(8, text.find('"', 8) - 8, name))->code, code) << name;
+    }
     const auto turned = WithParameter(*ByCode<ProjCS>(5513), kPlaneRotation, -89);
     EXPECT_TRUE(Equal(*turned, *FromText<ProjCS>(ToText(*turned)))) << "Krovak's method has two codes";
 }

@@ -166,22 +166,26 @@ std::vector<int> MapsOn(const GeogCS& geographic, const Projection& method, bool
 }
 
 // The registry's system with the numbers of one that bears a name from elsewhere, such as
-// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Of a text it may have none of the words, if no other one has these numbers.
+// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Of several, which differ in the order of their axes or in their area of use,
+// it is the one with the fewest words that the name lacks, then that with the most in common. A text may have none of them.
 // Null when there is none.
 std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map, Source source) {
     if (!map.geographic->code) return nullptr;
     const std::vector<std::string> words = OwnWords(map);
     std::shared_ptr<const ProjCS> best;
-    size_t most = 0, count = 0;
+    std::pair<size_t, size_t> fewest;
     for (const int code : MapsOn(*map.geographic, *map.projection)) {
         auto entry = Find(Of<ProjCS>{}, code);
         if (!entry || !SameButForRounding(*entry, map, source, Compare::All)) continue;
-        const size_t common = CommonWords(words, OwnWords(*entry));
-        if (++count > 1 && common <= most) continue;
-        most = common;
+        const std::vector<std::string> known = OwnWords(*entry);
+        const size_t common = CommonWords(words, known);
+        if (common == 0 && source == Source::Numbers) continue;
+        const std::pair others{known.size() - common, words.size() - common};
+        if (best && others >= fewest) continue;
+        fewest = others;
         best = std::move(entry);
     }
-    return most > 0 || (count == 1 && source == Source::Text) ? best : nullptr;
+    return best;
 }
 
 std::shared_ptr<const ProjCS> MapWithNumbersOf(const ProjCS& map, Source source) {
@@ -592,8 +596,11 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     if (authority && authority->name == kRegistryName && authority->code != read->code) {
         if (auto claimed = ByClaim(text, Claim::Code, authority->code, *read, values)) return claimed;
     }
-    if (read->code) return read;
+    // The exact name comes before one with words in common. It tells where the axes lead, unless the text does.
+    const bool isSettled =
+        read->code && (text.Part("AXIS") || SameName(ValueOf(Find(Of<ProjCS>{}, read->code)).name, name));
     for (const auto& [key, code] : NamesOf(Of<ProjCS>{}).Find(NameKey(name))) {
+        if (isSettled) break;
         if (auto claimed = ByClaim(text, Claim::Name, code, *read, values)) return claimed;
     }
     return UnderItsCode(std::move(read), Source::Text);

@@ -11,7 +11,7 @@ namespace ZEPH {
 
 class PolyBase;
 
-// Areas become simple. Lines may cross, and run back along themselves as buses do: what is planar would lack the way back.
+// Simplifies areas. Lines are simplified without noding: they may cross, and overlap themselves.
 void TidyForGml(PolyBase& polycurve);
 
 // The element of a point, multipoint, polyline or polygon, with the prefix "gml:", which the document declares. Curves

@@ -5,6 +5,7 @@
 
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/points/Point.h"
+#include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/curves/CircularArcConstructions.h"
 #include "runtime/ClassTable.h"
@@ -107,12 +108,10 @@ struct CircularArcXml {
                     from, to, isCounterClockwise, 0));
             } else {
                 // Callers' centres move to where they are equally far from both ends. This one was written with the arc.
-                const CircularArcCore written = ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from),
-                                                                 PositionOf(to), isCounterClockwise, isMinor);
-                uint8_t record[CircularArcCore::kRecordSize];
-                written.WriteRecord(record);
-                Check(RequiredInterface<IZEPHSegment>(&segment)->PutFromCurveRecord(
-                    &written.from, &written.to, nullptr, nullptr, nullptr, 0, record, nullptr));
+                PutSegment(segment,
+                           ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from), PositionOf(to),
+                                            isCounterClockwise, isMinor),
+                           {});
             }
             return;
         }

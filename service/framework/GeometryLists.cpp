@@ -42,54 +42,23 @@ HRESULT MissingArgument(ISpatialReference* reference) {
         u"made by ConstructFromEnvelope for small numbers: else 0.001 is its tolerance.");
 }
 
-static bool HasGrid(ISpatialReference* reference) {
-    if (!reference) Fail(GeneralFailure(492));
-    VARIANT_BOOL hasGrid = VARIANT_FALSE;
-    Check(reference->HasXYPrecision(&hasGrid));
-    return hasGrid != VARIANT_FALSE;
-}
-
-static bool LacksTolerance(ISpatialReference* reference) {
-    const auto holder = Query<ISpatialReferenceTolerance>(reference);
-    double tolerance = 0;
-    return holder && !(Succeeded(holder->GetXYTolerance(&tolerance)) && tolerance == tolerance);
-}
-
-static bool IsBelowGrid(ISpatialReferenceTolerance& tolerance) {
-    ToleranceValidity validity = ToleranceValidity::Valid;
-    Check(tolerance.GetXYToleranceValidity(&validity));
-    return validity == ToleranceValidity::TooSmall;
-}
-
-// A finer grid than the default, where the tolerance that the caller has put needs it.
-static void PutGridFor(ISpatialReferenceTolerance& tolerance, ISpatialReference& reference) {
-    if (!IsBelowGrid(tolerance)) return;
-    constexpr double kLeast = 1e-8;  // with less, the grid would not reach round the Earth in metres
-    double wanted = 0;
-    Check(tolerance.GetXYTolerance(&wanted));
-    const double reach = std::ldexp(std::max(wanted, kLeast), 51);
-    Check(reference.PutXYDomain(-reach, reach, -reach, reach));
-    if (IsBelowGrid(tolerance)) Check(tolerance.SetMinimumXYTolerance());
-}
-
-void Prepare(ISpatialReference* reference) {
-    const auto tolerance = Query<ISpatialReferenceTolerance>(reference);
-    const bool hasGrid = HasGrid(reference), lacksTolerance = LacksTolerance(reference);
-    if (!hasGrid) {
-        if (const auto precision = Query<IControlPrecision2>(reference)) precision->PutHighPrecision(VARIANT_TRUE);
-        if (const auto resolution = Query<ISpatialReferenceResolution>(reference)) resolution->SetDefaultXYResolution();
-    }
-    if (!tolerance) return;
-    if (lacksTolerance) tolerance->SetDefaultXYTolerance();
-    else if (!hasGrid) PutGridFor(*tolerance, *reference);
-}
-
 PreparedReference::PreparedReference(ISpatialReference* given) : ComPtr(given) {
-    if (HasGrid(given) && !LacksTolerance(given)) return;
+    if (!given) Fail(GeneralFailure(492));
+    VARIANT_BOOL hasGrid = VARIANT_FALSE;
+    Check(given->HasXYPrecision(&hasGrid));
+    const auto own = Query<ISpatialReferenceTolerance>(given);
+    double value = 0;
+    const bool hasTolerance = !own || (Succeeded(own->GetXYTolerance(&value)) && value == value);
+    if (hasGrid && hasTolerance) return;
+
     ComPtr<IClone> copy;
     Check(Require<IClone>(given, kUnknownSystem)->Clone(copy.Receive()));
     ComPtr::operator=(Require<ISpatialReference>(copy, kUnknownSystem));
-    Prepare(Get());
+    if (!hasGrid) {
+        if (const auto precision = Query<IControlPrecision2>(copy)) precision->PutHighPrecision(VARIANT_TRUE);
+        if (const auto resolution = Query<ISpatialReferenceResolution>(copy)) resolution->SetDefaultXYResolution();
+    }
+    if (const auto tolerance = Query<ISpatialReferenceTolerance>(copy)) tolerance->SetDefaultXYTolerance();
 }
 
 std::vector<double> NumbersIn(IDoubleArray& list) {
@@ -172,27 +141,18 @@ void Simplify(const Geometries& geometries, ISpatialReference* reference) {
     ForEach(geometries, reference, [&](IGeometry& geometry) { Simplify(geometry, reference); });
 }
 
-// Rings that jump from 180 to -180 run on instead: in the plane, their sides there would lead round the world. False for an
-// area round a pole, of which the plane cannot tell what is inside.
-static bool IsDrawnInPlane(IGeometry& geometry, ISpatialReference* reference) {
+// Whether rings jump from 180 to -180. In the plane, their sides there would lead round the world.
+static bool CrossesAntimeridian(IGeometry& geometry, ISpatialReference* reference) {
     PolyBase* const area = Query<IGeographicCoordinateSystem>(reference) ? OwnPolycurve(&geometry) : nullptr;
-    if (!area || !area->IsPolygon()) return true;
-    const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
-    if (!(Width(EnvelopeOf(area->View().points)) > halfCircle)) return true;
+    if (!area || !area->IsPolygon()) return false;
     PolycurveData data = CopyOf(area->View());
-    if (std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) == 0) return true;
-    const PolycurveView rings = data.View();
-    for (size_t i = 0; i < rings.PartCount(); ++i) {
-        const std::span<const WKSPoint> ring = rings.Part(i);
-        if (!ring.empty() && std::abs(ring.back().x - ring.front().x) > halfCircle) return false;
-    }
-    area->Parts().PutData(std::move(data), PolycurveChange::Anything);
-    return true;
+    const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
+    return std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) > 0;
 }
 
 void SimplifyForGeodesics(const Geometries& geometries, ISpatialReference* reference) {
     ForEach(geometries, reference, [&](IGeometry& geometry) {
-        if (IsDrawnInPlane(geometry, reference)) Simplify(geometry, reference);
+        if (!CrossesAntimeridian(geometry, reference)) Simplify(geometry, reference);
     });
 }
 

@@ -40,10 +40,8 @@ inline constexpr Failure kUnknownSystem = InvalidArgument(493);
 // What a call answers that lacks an argument.
 HRESULT MissingArgument(ISpatialReference* reference);
 
-// Makes a reference of the request's own fit for use: one without a grid or a tolerance gets the defaults.
-void Prepare(ISpatialReference* reference);
-
-// A caller's reference, fit for use: itself, or a copy with the defaults that it lacks. None at all fails.
+// A caller's reference, fit for use: itself, or a copy with the default tolerance, and the default grid if it has none.
+// A null one fails.
 class PreparedReference : public ComPtr<ISpatialReference> {
 public:
     PreparedReference(ISpatialReference* given);

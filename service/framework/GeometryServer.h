@@ -3,7 +3,6 @@
 
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "platform/json/JsonObjects.h"
@@ -50,10 +49,6 @@ public:
     HRESULT Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                     ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                     IGeometryArray** projected) override;
-    // Without a direction, a transformation runs as it fits the datums.
-    HRESULT ProjectEitherWay(ISpatialReference* from, ISpatialReference* to,
-                             std::optional<TransformDirection> direction, ITransformation* transformation,
-                             IEnvelope* extent, IGeometryArray* geometries, IGeometryArray** projected);
 
     // operations/Lookups.cpp
     HRESULT FindSRByWKID(const char16_t* authority, int32_t code, int32_t verticalCode,

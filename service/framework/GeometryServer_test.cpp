@@ -140,6 +140,7 @@ TEST(GeometryServer, AnswersSoap) {
          "not a geotransformation"},  // and not the default one
         {"<Project><InSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></InSpatialReference>"
          "<OutSpatialReference i:type='GeographicCoordinateSystem'><WKID>4230</WKID></OutSpatialReference>"
+         "<TransformForward>false</TransformForward>"
          "<Transformation><WKID>1133</WKID></Transformation>"
          "<InGeometryArray i:type='ArrayOfGeometry'><Geometry i:type='PointN'><X>5</X><Y>50</Y></Geometry>"
          "</InGeometryArray></Project>",

@@ -78,7 +78,6 @@ void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
 // Lines that stray no further than the tolerance of the reference: a thousandth is little of a metre, and much of a degree.
 void RestRequest::MakeLinesOfCurves(ISpatialReference* reference) {
     if (curves_.empty()) return;
-    Prepare(reference);
     double tolerance = 0;
     Check(Require<ISpatialReferenceTolerance>(reference, kUnknownSystem)->GetXYTolerance(&tolerance));
     ForEach(curves_, reference, [&](IGeometry& curve) { Check(Query<IPolycurve>(&curve)->Densify(0, tolerance)); });
@@ -99,11 +98,12 @@ void RestRequest::ReadValue(std::optional<double>& value) {
 void RestRequest::ReadValue(ComPtr<ISpatialReference>& reference) {
     if (Reader().IsObjectStart()) {
         Check(server_.Converter().ReadSpatialReference(ReaderObject(), reference.Receive()));
-        return;
+    } else {
+        int32_t code = 0;
+        ReadValue(code);
+        Check(server_.Environment().CreateSpatialReference(code, reference.Receive()));
     }
-    int32_t code = 0;
-    ReadValue(code);
-    Check(server_.Environment().CreateSpatialReference(code, reference.Receive()));
+    reference = PreparedReference(reference.Get());
 }
 
 void RestRequest::ReadValue(ComPtr<IUnit>& unit) {

@@ -160,19 +160,6 @@ struct SoapValue {
     void Write(IXMLSerializeData&, const SoapParameter&) const {}
 };
 
-// Nothing when the element is missing.
-template <class T>
-struct SoapValue<std::optional<T>> {
-    std::optional<T> value;
-
-    void Read(XmlSerializeData& request, const SoapParameter& parameter) {
-        const int32_t index = Find(request, parameter);
-        if (index >= 0) CheckRead(request, Get(request, index, value.emplace()));
-    }
-    std::optional<T> Argument() { return value; }
-    void Write(IXMLSerializeData&, const SoapParameter&) const {}
-};
-
 template <auto kMethod>
 struct SoapCall;
 
@@ -221,7 +208,7 @@ constexpr double kYes = VARIANT_TRUE;
 
 // clang-format off
 constexpr SoapMethod kMethods[] = {
-    {"Project", SoapCall<&GeometryServer::ProjectEitherWay>::Run,
+    {"Project", SoapCall<&S::Project>::Run,
      {{u"InSpatialReference"}, {u"OutSpatialReference"}, {u"TransformForward", false}, {u"Transformation", false}, {u"Extent", false},
       {u"InGeometryArray"}, {u"Result"}}},
     {"Buffer", SoapCall<&S::Buffer>::Run,

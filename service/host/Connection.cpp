@@ -7,20 +7,6 @@ void Host::End() {
     for (Connection* connection : connections) connection->CloseIfReading();
 }
 
-void Host::MakeRoomFor(uint64_t bytes) {
-    for (const Connection* connection : connections) bytes += connection->untaken_;
-    while (bytes > mostUntaken) {
-        Connection* oldest = nullptr;
-        for (Connection* connection : connections) {
-            if (connection->untaken_ == 0) continue;
-            if (!oldest || connection->answeredAt_ < oldest->answeredAt_) oldest = connection;
-        }
-        if (!oldest) return;
-        bytes -= std::exchange(oldest->untaken_, 0);
-        oldest->stream_.cancel();
-    }
-}
-
 Connection::Connection(Host& host, net::ip::tcp::socket socket) : host_(host), stream_(std::move(socket)) {
     stream_.socket().set_option(net::ip::tcp::no_delay(true));
     host_.connections.insert(this);
@@ -111,8 +97,8 @@ void Connection::Dispatch() {
         net::post(guard.get_executor(),
                   [self = std::move(self), answer = std::move(answer)]() mutable { self->Answer(std::move(answer)); });
     };
-    if (!host_.pool.TryPost(std::move(job))) {
-        Refuse({http::status::service_unavailable, "Too many requests wait: try again.", {}}, true);
+    if (host_.untaken > host_.mostUntaken || !host_.pool.TryPost(std::move(job))) {
+        Refuse({http::status::service_unavailable, "Too many requests or answers wait: try again.", {}}, true);
     }
 }
 
@@ -146,17 +132,15 @@ void Connection::Send(Response response, Bytes body) {
     if (host_.isEnding) response.keep_alive(false);
     response.content_length(text.size());
     if (parser_->get().method() != http::verb::head) response.body() = {text.data(), text.size()};
-    host_.MakeRoomFor(text.size());
     response_.emplace(std::move(response));
     body_ = std::move(body);
-    untaken_ = text.size();
-    answeredAt_ = std::chrono::steady_clock::now();
+    host_.untaken += text.size();
     stream_.expires_after(kLongestTransfer);
     http::async_write(stream_, *response_, [self = shared_from_this()](beast::error_code error, size_t) {
         const bool goesOn = !error && self->response_->keep_alive();
+        self->host_.untaken -= TextIn(*self->body_).size();
         self->response_.reset();
         self->body_.reset();
-        self->untaken_ = 0;
         if (goesOn) return self->ReadHead();
         if (error) return;
         beast::error_code ignored;

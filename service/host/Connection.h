@@ -24,12 +24,12 @@ struct Host {
     const RequestRules& rules;
     const std::string description;
     const uint64_t mostBytes;    // of a request's body
-    const uint64_t mostUntaken;  // of all answers that clients have not taken yet
+    const uint64_t mostUntaken;  // more bytes of answers that clients have not taken yet, and requests are refused
     std::set<Connection*> connections;
+    uint64_t untaken = 0;  // bytes of such answers
     bool isEnding = false;
 
-    void End();                        // lets go on only what a worker has begun
-    void MakeRoomFor(uint64_t bytes);  // drops the oldest answers that nobody takes
+    void End();  // lets go on only what a worker has begun
 };
 
 class Connection : public std::enable_shared_from_this<Connection> {
@@ -41,7 +41,6 @@ public:
     void CloseIfReading();
 
 private:
-    friend Host;
     using Response = http::response<http::span_body<const char>>;
 
     void OnHead(beast::error_code error);
@@ -58,8 +57,6 @@ private:
     beast::flat_buffer buffer_;
     std::optional<http::request_parser<http::string_body>> parser_;
     std::optional<Response> response_;
-    Bytes body_;          // of the response
-    size_t untaken_ = 0;  // bytes of it
-    std::chrono::steady_clock::time_point answeredAt_;
+    Bytes body_;  // of the response
     bool isReading_ = true;
 };

@@ -81,21 +81,18 @@ static tcp::acceptor Listen(net::io_context& context, const net::ip::address& ad
     }
 }
 
-// On both of this machine's own addresses, so that "localhost" means this server whichever a client tries first.
+// On both of this machine's own addresses, so that "localhost" means this server whichever a client tries first. A port that
+// the system chooses is free on one of them only: on the IPv4 address, which is printed.
 static std::vector<tcp::acceptor> ListenToThisMachine(net::io_context& context, uint16_t port) {
-    for (int triesLeft = 100;; --triesLeft) {
-        std::vector<tcp::acceptor> acceptors;
-        acceptors.push_back(Listen(context, net::ip::address_v4::loopback(), port));
-        try {
-            const uint16_t taken = acceptors[0].local_endpoint().port();
-            acceptors.push_back(Listen(context, net::ip::address_v6::loopback(), taken));
-        } catch (const boost::system::system_error& error) {
-            const bool hasIPv6 = error.code() == net::error::address_in_use;
-            if (hasIPv6 && port == 0 && triesLeft > 0) continue;  // a port that is free on one of them only
-            if (hasIPv6) throw;
-        }
-        return acceptors;
+    std::vector<tcp::acceptor> acceptors;
+    acceptors.push_back(Listen(context, net::ip::address_v4::loopback(), port));
+    if (port == 0) return acceptors;
+    try {
+        acceptors.push_back(Listen(context, net::ip::address_v6::loopback(), port));
+    } catch (const boost::system::system_error& error) {
+        if (error.code() == net::error::address_in_use) throw;  // all else means that there is no IPv6
     }
+    return acceptors;
 }
 
 static void Accept(tcp::acceptor& acceptor, net::steady_timer& pause, Host& host) {

@@ -4,8 +4,6 @@
 #include <iterator>
 #include <span>
 
-#include "math/base/Envelopes.h"
-#include "runtime/GeometryAccess.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Overlays.h"
@@ -30,7 +28,7 @@ struct BufferOrder {
     bool unionResults = false;
 };
 
-// Metres round a point on the globe make no ellipse of degrees.
+// Points in degrees with a distance in a unit of length have geodesic buffers.
 static bool IsGeodesic(const BufferOrder& order, IGeometry& geometry) {
     if (order.mode != BufferMode::Automatic) return order.mode == BufferMode::Geodesic;
     const GeometryTypeCode type = TypeOf(geometry);
@@ -65,22 +63,12 @@ static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
     return bag;
 }
 
-// A copy that can turn on its way to another map, which a rectangle cannot.
-static ComPtr<IGeometry> CopyToMove(IGeometry& geometry) {
-    const auto rectangle = Query<IEnvelope>(&geometry);
-    const WKSEnvelope extent = rectangle ? RectOf(rectangle.Get()) : WKSEnvelope{};
-    if (!(Width(extent) + Height(extent) > 0)) return CopyOf(geometry);
-    auto polygon = NewObject<IGeometry>(CLSID_Polygon);
-    Check(Query<ISegmentCollection>(polygon)->SetRectangle(rectangle.Get()));
-    return polygon;
-}
-
 // Adds the buffers of some geometries, in the reference that the request wants, or their union.
 static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometry>> geometries, bool isGeodesic,
                        double distance, Geometries& results) {
     const ComPtr<IUnit> unit = order.unit ? order.unit : CoordinateUnitOf(order.bufferReference);
     const PreparedReference system = isGeodesic ? GlobeOf(order.from).Get() : order.bufferReference;
-    // Geodesic buffers find their way to the globe: here, only the corners of a long side on a map would get there.
+    // Geodesic buffers are made from the shape on its map: projected here, its long sides would become geodesics.
     const ComPtr<ISpatialReference> reference(isGeodesic ? order.from : system.Get());
     const bool needsLength = isGeodesic || Query<IProjectedCoordinateSystem>(reference);
     const bool needsAngle = !needsLength && Query<IGeographicCoordinateSystem>(reference);
@@ -97,13 +85,12 @@ static void AddBuffers(const BufferOrder& order, std::span<const ComPtr<IGeometr
     Check(properties->PutDissolveBuffers(ToVariantBool(geometries.size() > 1)));
 
     const auto inputs = NewBag(order.from), buffers = NewBag(reference.Get());
-    const bool isMoved = Query<IUnknown>(reference) != Query<IUnknown>(ComPtr(order.from));
     for (const auto& geometry : geometries) {
-        const auto copy = isMoved ? CopyToMove(*geometry) : CopyOf(*geometry);
+        const auto copy = CopyOf(*geometry);
         Check(copy->PutSpatialReference(order.from));
         Check(Query<IGeometryCollection>(inputs)->AddGeometry(copy.Get(), nullptr, nullptr));
     }
-    if (isMoved) Check(inputs->Project(reference.Get()));
+    if (Query<IUnknown>(reference) != Query<IUnknown>(ComPtr(order.from))) Check(inputs->Project(reference.Get()));
     const auto found = Query<IGeometryCollection>(buffers);
     Check(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, found.Get()));
     if (reference.Get() != order.to) Check(buffers->Project(order.to));
@@ -193,7 +180,6 @@ void RestBuffer(RestRequest& request) {
     const BufferMode mode = !isGeodesic   ? BufferMode::Automatic
                             : *isGeodesic ? BufferMode::Geodesic
                                           : BufferMode::Planar;
-    Prepare(from.Get());
     mode == BufferMode::Geodesic ? SimplifyForGeodesics(geometries, from.Get()) : Simplify(geometries, from.Get());
     request.Write("geometries",
                   BufferAll(geometries, distances,

@@ -111,7 +111,6 @@ void RestOffset(RestRequest& request) {
     if (!distance) FailMissingElement(u"offsetDistance");
     const auto linear = Query<ILinearUnit>(unit);
     if (unit && !linear) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
-    Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     request.WriteTyped(OffsetAll(reference.Get(), geometries, {*distance, linear.Get(), how | simplifies, bevelRatio}));
 }

@@ -23,7 +23,7 @@ static double PlanarDistance(ISpatialReference* given, IGeometry* first, IGeomet
     return distance / UnitsPerUnit(unit, reference);
 }
 
-// The geometry itself, if it lies there: what a coast keeps of its shape on the globe serves the next ship too.
+// The geometry itself if it has this reference, so that the index it keeps for geodesic distances serves later calls.
 static ComPtr<IGeometry> Under(ISpatialReference* reference, IGeometry& geometry) {
     ComPtr<ISpatialReference> own;
     Check(geometry.GetSpatialReference(own.Receive()));

@@ -1,7 +1,6 @@
 // Lines that change others: cut, trim and extend, reshape, and completing polygons.
 
 #include <functional>
-#include <ranges>
 
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -32,15 +31,10 @@ struct Pieces {
     }
 };
 
-// Only what is known to be simple can be cut. Whoever has read it from a text has not asked yet.
+// Only what is known to be simple can be cut, and a geometry knows it once it has been asked.
 static void LearnWhetherSimple(IGeometry& geometry) {
     VARIANT_BOOL isSimple = VARIANT_FALSE;
     Check(Require<ITopologicalOperator>(&geometry, kNeitherLineNorPolygon)->IsSimple(&isSimple));
-    const auto line = isSimple ? nullptr : Query<IPolyline6>(&geometry);
-    if (!line) return;
-    NonSimpleReason reason;
-    Check(line->IsSimpleNonPlanar(&reason, &isSimple));
-    if (isSimple) Check(line->SimplifyNonPlanarKeepParts());  // lines may cross: all that this does is to note it
 }
 
 static void CutPolygon(IGeometry& polygon, IPolyline* cutter, int32_t index, Pieces& pieces) {
@@ -95,7 +89,6 @@ void RestCut(RestRequest& request) {
     ComPtr<IPolyline> cutter;
     ComPtr<ISpatialReference> reference;
     request.Read({{"target", targets, kRequired}, {"cutter", cutter, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(targets, reference.Get());
     Simplify(*cutter, reference.Get());
     const Pieces pieces = CutAll(reference.Get(), targets, cutter.Get());
@@ -175,7 +168,6 @@ void RestTrimExtend(RestRequest& request) {
                   {"trimExtendTo", target, kRequired},
                   {"sr", reference, kRequired},
                   {"extendHow", extendHow}});
-    Prepare(reference.Get());
     Simplify(polylines, reference.Get());
     Simplify(*target, reference.Get());
     request.WriteTyped(TrimOrExtend(reference.Get(), polylines, target.Get(), extendHow));
@@ -192,16 +184,6 @@ static Geometries PartsOf(IGeometry& geometry) {
     return parts;
 }
 
-static bool ReshapeRing(IGeometry& ring, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
-    const auto outline = NewObject<IGeometry>(CLSID_Polyline);
-    Check(outline->PutSpatialReference(reference));
-    Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(&ring).Get()));
-    VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
-    Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
-    if (!isDisjoint) Check(Require<IRing>(&ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
-    return isReshaped;
-}
-
 static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     const auto area = NewObject<IGeometry>(CLSID_Polygon);
     Check(area->PutSpatialReference(reference));
@@ -211,41 +193,30 @@ static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     return area;
 }
 
-// Of rings, the outer one first. A hole takes away what it has in common with the area, wherever their outlines run.
-static ComPtr<IGeometry> AreaWithHoles(const Geometries& rings, const PreparedReference& reference) {
-    Geometries areas;
-    for (const auto& ring : rings) areas.push_back(AreaOf(*ring, reference));
-    const auto whole = areas.front();
-    areas.erase(areas.begin());
-    if (areas.empty()) return whole;
-    const auto holes = UnionOf(reference, areas);
-    Check(holes->PutSpatialReference(reference));
-    ComPtr<IGeometry> rest;
-    Check(Query<ITopologicalOperator>(whole)->Difference(holes.Get(), rest.Receive()));
-    return rest;
-}
-
-// The first outer ring that the line reshapes changes, and only where there is none, the first hole: others it may only touch.
-static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, const PreparedReference& reference) {
-    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-    ComPtr<IGeometryBag> components;
-    Check(Require<IPolygon4>(&polygon, kWrongGeometryKind)->GetConnectedComponentBag(components.Receive()));
-    Geometries areas = PartsOf(*Query<IGeometry>(components));
-
-    const auto reshape = [&](const auto& ring) { return ReshapeRing(*ring, reshaper, path, reference); };
-    const auto reshapeOutline = [&](const auto& area) { return reshape(PartsOf(*area).front()); };
-    const auto reshapeHole = [&](const auto& area) {
-        return std::ranges::any_of(PartsOf(*area) | std::views::drop(1), reshape);
+// The first ring changes that the path reshapes. The polygon loses what the ring's area loses, and gets what it gains; with a
+// hole it is the other way round. False when the path reshapes none.
+static bool ReshapePolygon(ComPtr<IGeometry>& polygon, IPath* path, ISpatialReference* reference) {
+    const auto combine = [](const auto& a, auto overlay, const auto& b) {
+        ComPtr<IGeometry> result;
+        Check((*Query<ITopologicalOperator>(a).*overlay)(b.Get(), result.Receive()));
+        return result;
     };
-    auto changed = std::ranges::find_if(areas, reshapeOutline);
-    if (changed == areas.end()) changed = std::ranges::find_if(areas, reshapeHole);
-    if (changed == areas.end()) return false;
+    constexpr auto kMinus = &ITopologicalOperator::Difference, kPlus = &ITopologicalOperator::Union;
 
-    *changed = AreaWithHoles(PartsOf(**changed), reference);
-    const auto whole = UnionOf(reference, areas);
-    Check(Query<IGeometryCollection>(&polygon)->SetGeometryCollection(Query<IGeometryCollection>(whole).Get()));
-    Check(Query<ITopologicalOperator>(&polygon)->Simplify());
-    return true;
+    Check(Query<ITopologicalOperator>(polygon)->Simplify());
+    for (const auto& part : PartsOf(*polygon)) {
+        const auto ring = Require<IRing>(CopyOf(*part), kWrongGeometryKind);
+        VARIANT_BOOL isExterior = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
+        Check(ring->IsExterior(&isExterior));
+        Check(ring->Reshape(path, &isReshaped));
+        if (!isReshaped) continue;
+        const auto before = AreaOf(*part, reference), after = AreaOf(*ring, reference);
+        const auto lost = combine(before, kMinus, after), gained = combine(after, kMinus, before);
+        const auto &taken = isExterior ? lost : gained, &added = isExterior ? gained : lost;
+        polygon = combine(combine(polygon, kMinus, taken), kPlus, added);
+        return true;
+    }
+    return false;
 }
 
 static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry& target, IPolyline& reshaper) {
@@ -259,7 +230,7 @@ static ComPtr<IGeometry> Reshaped(const PreparedReference& reference, IGeometry&
     Check(result->PutSpatialReference(reference));
     VARIANT_BOOL isReshaped = VARIANT_FALSE;
     if (const auto polyline = Query<IPolyline>(result)) Check(polyline->Reshape(path.Get(), &isReshaped));
-    else if (Query<IPolygon>(result)) isReshaped = ReshapePolygon(*result, *line, path.Get(), reference);
+    else if (Query<IPolygon>(result)) isReshaped = ReshapePolygon(result, path.Get(), reference);
     else throw FailedCall{E_INVALIDARG};
     if (!isReshaped) Check(result->SetEmpty());
     Check(result->PutSpatialReference(nullptr));
@@ -281,7 +252,6 @@ void RestReshape(RestRequest& request) {
     ComPtr<IPolyline> reshaper;
     ComPtr<ISpatialReference> reference;
     request.Read({{"target", target, kRequired}, {"reshaper", reshaper, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(*target, reference.Get());
     Simplify(*reshaper, reference.Get());
     request.WriteTyped(*Reshaped(reference.Get(), *target, *reshaper));
@@ -323,7 +293,6 @@ void RestAutoComplete(RestRequest& request) {
     const auto readPolylines = [&] { request.ReadPolylines(polylines); };
     request.Read(
         {{"polygons", readPolygons, kRequired}, {"polylines", readPolylines, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(polygons, reference.Get());
     Simplify(polylines, reference.Get());
     request.Write("geometries", Completed(reference.Get(), polygons, polylines));

@@ -281,7 +281,6 @@ void RestLabelPoints(RestRequest& request) {
     ComPtr<ISpatialReference> reference;
     const auto readPolygons = [&] { request.ReadPolygons(polygons); };
     request.Read({{"polygons", readPolygons, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(polygons, reference.Get());
     request.Write("labelPoints", LabelPoints(reference.Get(), polygons));
 }
@@ -296,7 +295,6 @@ static void Measure(RestRequest& request, const Geometries& geometries, const Me
     }
     // Rings may run either way in a request, and areas must not hang on it.
     if (withAreas || !order.IsPlanar()) {
-        Prepare(order.reference);
         const bool isGeodesic = order.type == CalculationType::Geodesic;
         isGeodesic ? SimplifyForGeodesics(geometries, order.reference) : Simplify(geometries, order.reference);
     }

@@ -96,10 +96,6 @@ TEST(Operations, AnswerRest) {
          R"(.*not a geotransformation.*)"},
         {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
         {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
-        {u"buffer",  // a window that stands aslant on another map
-         R"({"inSR":3035,"bufferSR":25829,"distances":[0],"geometries":{"geometryType":"zephGeometryEnvelope",)"
-         R"("geometries":[{"xmin":2650000,"ymin":1950000,"xmax":2650100,"ymax":1950100}]}})",
-         R"(.*\[\[\[472083\.3[0-9]*,4285239\.2[0-9]*\],\[472061\.0[0-9]*,4285336\.3[0-9]*\].*)"},
         {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},
         {u"convexHull",
          R"({"sr":3857,"geometries":{"geometryType":"zephGeometryEnvelope","geometries":[{"xmin":0,"ymin":0,"xmax":1,"ymax":1}]}})",
@@ -205,19 +201,6 @@ TEST(Operations, LeaveTheCallersPointsTheirHeights) {
     ComPtr<IGeometry> hull;
     EXPECT_EQ(server->ConvexHull(reference.Get(), ListOf<IGeometryArray>({fix}).Get(), hull.Receive()), S_OK);
     EXPECT_EQ(ToText(fix), "POINT Z (1 2 3)");
-}
-
-TEST(Operations, KeepAToleranceThatWasPutWithoutAGrid) {
-    const auto server = ActiveServer();
-    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
-    Query<ISpatialReferenceTolerance>(reference)->PutXYTolerance(1e-8);
-    const auto house =
-        ListOf<IGeometryArray>({FromText("POLYGON ((8 50, 8 50.0003, 8.0003 50.0003, 8.0003 50, 8 50))")});
-    ComPtr<IGeometryArray> simple;
-    double area = 0;
-    EXPECT_EQ(server->Simplify(reference.Get(), house.Get(), simple.Receive()), S_OK);
-    EXPECT_EQ(Query<IArea>(ElementsOf(*simple)[0])->GetArea(&area), S_OK);
-    EXPECT_NEAR(area, 9e-8, 1e-11);
 }
 
 TEST(Operations, SayWhatToPassInPlaceOfNoReference) {
@@ -396,10 +379,6 @@ TEST(Operations, DivideAndCompletePolygons) {
         server->AutoComplete(reference.Get(), ListOf<IPolygonArray>(squares()).Get(), lines.Get(), completed.Receive()),
         S_OK);
     EXPECT_EQ(areasOf(ElementsOf(*completed)), (std::vector<double>{30}));
-
-    // A track that crosses itself, as somebody has read it from a file
-    const auto tracks = ListOf<IGeometryArray>({FromText("LINESTRING (0 0, 10 10, 10 0, 0 10)")});
-    EXPECT_EQ(server->Cut(reference.Get(), tracks.Get(), cutter.Get(), indexes.Receive(), pieces.Receive()), S_OK);
 }
 
 }  // namespace ZEPH

@@ -64,7 +64,6 @@ void RestRelation(RestRequest& request) {
                   {"relation", relation},
                   {"relationParam", text}});
     if (relation == GeometryRelation::Relation && text.empty()) FailMissing("relationParam");
-    Prepare(reference.Get());
     Simplify(left, reference.Get());
     Simplify(right, reference.Get());
     JsonWriter& writer = request.Writer();
@@ -106,7 +105,6 @@ void RestUnion(RestRequest& request) {
     Geometries geometries;
     ComPtr<ISpatialReference> reference;
     request.Read({{"geometries", geometries, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     if (const auto result = UnionOf(reference.Get(), geometries)) request.WriteTyped(*result);
 }
@@ -156,7 +154,6 @@ static void AnswerOverlays(RestRequest& request, Overlay overlay) {
     ComPtr<IGeometry> other;
     ComPtr<ISpatialReference> reference;
     request.Read({{"geometries", geometries, kRequired}, {"geometry", other, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     Simplify(*other, reference.Get());
     request.WriteTyped(OverlayAll(reference.Get(), geometries, *other, overlay));

@@ -17,9 +17,9 @@ static constexpr Failure kNoTransformation = InvalidArgument(407);
 
 struct ProjectionOrder {
     ComPtr<ISpatialReference> from, to;
-    std::optional<TransformDirection> direction;  // none: the one that fits the datums
-    ComPtr<ITransformation> transformation;       // null: the default one
-    ComPtr<IEnvelope> extent;                     // helps to choose it
+    TransformDirection direction = TransformDirection::Forward;
+    ComPtr<ITransformation> transformation;  // null: the default one
+    ComPtr<IEnvelope> extent;                // helps to choose it
     bool vertical = false;
 };
 
@@ -36,30 +36,11 @@ static void CheckDataFiles(IUnknown* transformation) {
     if (const auto info = Query<IDatumTransformationInfo>(transformation)) Check(info->LoadConstants());
 }
 
-// Nearly all registered transformations lead to a new datum, so on the way to an old one they run in reverse. Only where
-// that fits better: who takes WGS 84 for another new datum still goes forward from an old one.
-static TransformDirection FittingDirection(const ProjectionOrder& order, const DatumEnds& systems) {
-    if (const auto withHeights = Query<IHVCompositeDatumTransformation>(order.transformation)) {
-        VARIANT_BOOL leadsThere = VARIANT_FALSE, leadsBack = VARIANT_FALSE;
-        Check(withHeights->AppliesTo(order.from.Get(), order.to.Get(), &leadsThere));
-        Check(withHeights->AppliesTo(order.to.Get(), order.from.Get(), &leadsBack));
-        return DirectionOf(leadsThere || !leadsBack);
-    }
-    const auto shift = Query<IGeoTransformation>(order.transformation);
-    const DatumEnds own = shift ? DatumEndsOf(*shift) : DatumEnds{};
-    if (!own.from || !own.to || !systems.from || !systems.to) return TransformDirection::Forward;
-    const auto endsThatFit = [&](const DatumEnds& ends) {
-        return OnSameDatum(*ends.from, *systems.from) + OnSameDatum(*ends.to, *systems.to);
-    };
-    return DirectionOf(endsThatFit(own) >= endsThatFit(own.Going(TransformDirection::Reverse)));
-}
-
 // Settles which transformation is taken, and in which direction.
 static DatumStep ChooseTransformation(const ProjectionOrder& order) {
     const DatumEnds systems = SystemsBelow(order.from.Get(), order.to.Get());
     if (order.transformation) {
-        const TransformDirection direction = order.direction ? *order.direction : FittingDirection(order, systems);
-        auto given = StepGiven(order.transformation.Get(), direction, systems);
+        auto given = StepGiven(order.transformation.Get(), order.direction, systems);
         if (!given) Fail(kNoTransformation);
         return std::move(*given);
     }
@@ -109,11 +90,6 @@ static void Project(GeometryServer& server, const Geometries& geometries, Projec
 HRESULT GeometryServer::Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                                 ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                                 IGeometryArray** projected) {
-    return ProjectEitherWay(from, to, direction, transformation, extent, geometries, projected);
-}
-HRESULT GeometryServer::ProjectEitherWay(ISpatialReference* from, ISpatialReference* to,
-                                         std::optional<TransformDirection> direction, ITransformation* transformation,
-                                         IEnvelope* extent, IGeometryArray* geometries, IGeometryArray** projected) {
     if (!from || !to || !geometries || !projected) return E_POINTER;
     return AtBoundary([&] {
         const Geometries copies = CopiesOf(ElementsOf(*geometries));
@@ -121,6 +97,16 @@ HRESULT GeometryServer::ProjectEitherWay(ISpatialReference* from, ISpatialRefere
         *projected = ListOf<IGeometryArray>(copies).Detach();
         return S_OK;
     });
+}
+
+// A transformation that joins the two systems in one direction only runs in that one. Any other runs forward.
+static void FindDirection(ISpatialReferenceFactory5& environment, ProjectionOrder& order) {
+    ITransformation* step = order.transformation.Get();
+    if (!step) return;
+    ComPtr<ITransformation> path;
+    Query<ISpatialReferenceFactoryImpl>(&environment)
+        ->CreateTransformationPath(order.from.Get(), order.to.Get(), 1, &step, path.Receive(), nullptr);
+    if (path) order.transformation = std::move(path);
 }
 
 void RestProject(RestRequest& request) {
@@ -147,7 +133,7 @@ void RestProject(RestRequest& request) {
                   {"transformForward", isForward},
                   {"vertical", order.vertical}});
     if (isForward) order.direction = DirectionOf(*isForward);
-    Prepare(order.from.Get());
+    else FindDirection(request.Server().Environment(), order);
     Simplify(geometries, order.from.Get());
     Project(request.Server(), geometries, order);
     request.Write("geometries", geometries);

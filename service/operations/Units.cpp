@@ -1,7 +1,5 @@
 #include "service/operations/Units.h"
 
-#include <cmath>
-
 #include "platform/com/Boundary.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -9,12 +7,10 @@
 
 namespace ZEPH {
 
-// Metres along the equator, per radian. All spheroids of the Earth have one answer.
+// Metres along the equator, per radian.
 static double EquatorPerRadian(ISpatialReference* reference) {
-    constexpr double kEarthRadius = 6378137;
     const auto globe = Query<ISpatialReference>(GeographicSystemOf(reference));
-    const double radius = GeodeticFrame::Of(globe.Get()).Ellipsoid().semiMajor;
-    return std::abs(radius / kEarthRadius - 1) < 0.01 ? kEarthRadius : radius;
+    return GeodeticFrame::Of(globe.Get()).Ellipsoid().semiMajor;
 }
 
 struct CoordinateUnit {

@@ -32,7 +32,6 @@ void RestSimplify(RestRequest& request) {
     Geometries geometries;
     ComPtr<ISpatialReference> reference;
     request.Read({{"geometries", geometries, kRequired}, {"sr", reference, kRequired}});
-    Prepare(reference.Get());
     Simplify(geometries, reference.Get());
     request.Write("geometries", geometries);
 }
@@ -99,7 +98,6 @@ void RestDensify(RestRequest& request) {
     const auto linear = Query<ILinearUnit>(unit);
     if (unit && !linear) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
     if (isGeodesic) {
-        Prepare(reference.Get());
         SimplifyForGeodesics(geometries, reference.Get());
         DensifyGeodesic(geometries, reference.Get(), maxSegmentLength, linear.Get());
     } else {

@@ -85,6 +85,9 @@ TEST(Buffer, AreasWorkedByHand) {
          "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 9,21 9,21 0,20 0),(20.2 4,20.8 4,20.5 5,20.2 4)))", -1, {},
          64, 1},
         {"a heap of holes", sieve, -1, {}, 64 - pi - 0.2009, 2},
+        {"arcs that cross where one of them begins",
+         "POLYGON((0 0,0 50,30 50,30 45,35 45,35 50,50 50,50 0,0 0),(40 35,45 35,45 40,40 40,40 35))", -5, {},
+         1450 - 12.5 * pi, 1},
         {"the band outside", square, 1, {.outsideOnly = true}, 40 + pi, 2},
         {"the band inside", square, -1, {.outsideOnly = true}, 36, 2},
     };

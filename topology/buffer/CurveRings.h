@@ -47,10 +47,13 @@ struct CurveSegment {
         return SquaredDistance(p, a) < SquaredDistance(p, b) ? a : b;
     }
 
-    // A number that rises along the arc, from 0 to less than 4.
+    // A number that rises along the arc, from 0 to 4, by one for each quarter of the circle. It tells apart what coordinates do:
+    // a cosine alone is the same for all points near the arc's start.
     double PositionOf(Direction through) const {
-        const double cosine = Dot(from, through);
-        return turn * Cross(from, through) >= 0 ? 1 - cosine : 3 + cosine;
+        const double cosine = Dot(from, through), sine = turn * Cross(from, through);
+        const double share = sine / (std::fabs(cosine) + std::fabs(sine));
+        if (cosine < 0) return 2 - share;
+        return sine >= 0 ? share : 4 + share;
     }
 };
 

@@ -40,8 +40,7 @@ using Corners = std::array<uint32_t, 3>;  // indexes of points, counter-clockwis
 std::optional<std::vector<Corners>> TriangulateSimple(std::span<const WKSPoint> points,
                                                       std::span<const int32_t> starts);
 
-// The same in constrained Delaunay triangles, which join corners near each other. Where the heights vary, the surface
-// depends on it: a road's edges are joined straight across, however the road is turned.
+// The same in constrained Delaunay triangles, which join corners near each other. They do not depend on how the rings are turned.
 std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint> points,
                                                         std::span<const double> heights,
                                                         std::span<const int32_t> starts);

@@ -1,4 +1,4 @@
-#include "geometry/multipatch/PartTriangles.h"
+#include "geometry/multipatch/PatchTriangles.h"
 
 #include <cmath>
 
