@@ -108,7 +108,8 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
                               IGeometryArray** results) = 0;
     virtual HRESULT Difference(ISpatialReference* reference, IGeometryArray* geometries, IGeometry* other,
                                IGeometryArray** results) = 0;
-    // For each piece, `indexes` holds the index of its target.
+    // For each piece, `indexes` holds the index of its target. Lines that cross themselves need
+    // IPolyline::SimplifyNonPlanar first, here and in TrimExtend.
     virtual HRESULT Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                         IIntegerList** indexes, IGeometryArray** pieces) = 0;
     // What lies left of the target stays. Polylines that end there, or have nothing there, are extended to it.
