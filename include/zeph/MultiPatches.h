@@ -89,8 +89,9 @@ struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     virtual HRESULT GetPartTexturePixel(int32_t part, int32_t row, int32_t column, uint32_t* pixel) = 0;
 };
 
-// Walls over a polyline, polygon or envelope, and for areas floor and roof. The multipatch keeps its spatial reference. Polygons are
-// simplified first, which leaves nothing of an upright one, unless they are known to be simple (`PutIsKnownSimple`).
+// Walls over a polyline, polygon or envelope, and for areas floor and roof. The multipatch keeps its spatial reference.
+// Polygons are simplified first, which leaves nothing of an upright one, unless they are known to be simple
+// (`PutIsKnownSimple`).
 struct IConstructMultiPatch : Interface<IConstructMultiPatch> {
     static constexpr GUID Id = Uuid("51CDE393-03B4-11D4-9F56-00C04F6BDF0D");
 
