@@ -85,7 +85,8 @@ struct IGeometryEnvironment5 : Interface<IGeometryEnvironment5, IGeometryEnviron
 };
 
 // Making geometries. `bytesRead` tells how far the bytes have been used. Methods that are given no size trust the
-// buffer to be whole: use CreateGeometryFromShapeEx and the VARIANT form for bytes from outside.
+// buffer to be whole: use CreateGeometryFromShapeEx and the VARIANT form for bytes from outside. Collections in WKB are
+// read by the IWkb of a new GeometryBag.
 
 struct IGeometryFactory : Interface<IGeometryFactory> {
     static constexpr GUID Id = NameUuid("IGeometryFactory");

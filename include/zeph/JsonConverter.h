@@ -124,9 +124,8 @@ struct IJSONConverterGeometry2 : Interface<IJSONConverterGeometry2, IJSONConvert
 
 // GeoJSON geometries, with the "crs" member of the older GeoJSON where they have a spatial reference. Without one,
 // coordinates are read as longitude and latitude on WGS 84, and written as they are. Features are left to the caller.
-// Curves, such as those of buffers, are refused: Densify makes lines of them (pieces that are to fit their neighbours
-// along a curve: read them back from their well-known binary). Measures are left out, and in which system heights are;
-// so are rings without three corners. The flags: 0.
+// Exterior rings come out clockwise, as everywhere in the library. Curves are refused: Densify makes lines of them.
+// Measures are left out. The flags: 0.
 struct IGeoJSONConverterGeometry : Interface<IGeoJSONConverterGeometry> {
     static constexpr GUID Id = Uuid("3A3ADEC3-6FE6-4DFA-926F-47EE8CCA0365");
 

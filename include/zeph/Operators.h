@@ -1,5 +1,6 @@
 // Relations, distances, overlays, buffers and hits. Both geometries have the same spatial reference, and the tolerance
-// of the first one counts. Polygons that cross themselves are read by the odd rule.
+// of the first one counts. Polygons that cross themselves are read by the odd rule. Without a spatial reference,
+// the tolerance is about 4e-6 units, which in degrees is 40 cm: put one on both.
 
 #pragma once
 

@@ -1,4 +1,5 @@
-// The Zs, Ms and IDs of a whole geometry: their ranges, arithmetic on them, and measures (Ms) along a polyline.
+// The Zs, Ms and IDs of a whole geometry: their ranges, arithmetic on them, and measures (Ms) along a polyline. It must
+// be aware of them: see IZAware, IMAware and IPointIDAware in Geometry.h.
 //
 // A vertex is named by its part and its index within the part.
 
@@ -80,7 +81,8 @@ struct IMCollection : Interface<IMCollection> {
 };
 
 // GetMsAtDistance and GetDistancesAtM hand out an array of doubles in the VARIANT. Ms within the M tolerance of the
-// spatial reference are one: it is 0.001 unless another one is put, which in kilometres is a metre.
+// spatial reference are one. It is 0.001 at first: for Ms in kilometres, put a finer grid (PutMResolution), then its
+// tolerance (SetMinimumMTolerance).
 struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     static constexpr GUID Id = Uuid("FD5E17EC-D717-11D2-9F34-00C04F6BDF06");
 
