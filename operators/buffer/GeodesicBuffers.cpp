@@ -214,7 +214,7 @@ PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
     for (size_t part = 0; part < data.partStarts.size(); ++part) {
         if (!IsOnGlobe(data.View().Part(part), range)) throw topology::kBeyondGlobe;
     }
-    FoldIntoTurn(data, *globe_, globe_.Get(), 0);
+    NormalizeLongitudes(data, *globe_, globe_.Get(), 0);
     return data;
 }
 
@@ -249,7 +249,7 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
         PolycurveData disc = outline.isOutside ? WholeGlobe() : PolycurveData{.areas = true};
         disc.StartPart();
         for (const WKSPoint& p : outline.ring) disc.Add(p);
-        FoldIntoTurn(disc, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
+        NormalizeLongitudes(disc, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
         discs.push_back(std::move(disc));
     }
     return Unite(discs);
@@ -308,7 +308,7 @@ PolycurveData GeodesicBuffers::DrawOn(const LocalMap& map, Kind kind, std::span<
         result.StartPart();
         for (const WKSPoint& p : line) result.Add(p);
     }
-    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
+    if (!result.IsEmpty()) NormalizeLongitudes(result, *globe_, globe_.Get(), 0, RingPole::OnTheRight);
     return result;
 }
 

@@ -266,49 +266,31 @@ struct PointOnCurve {
 
 }  // namespace
 
-// How far off the curve nine of ten points lie, at the most.
-static double UsualDistance(std::span<const PointOnCurve> points) {
-    std::vector<double> distances;
-    for (const PointOnCurve& point : points) distances.push_back(point.nearest.distance);
-    const auto usual = distances.begin() + static_cast<ptrdiff_t>(distances.size() * 9 / 10);
-    std::ranges::nth_element(distances, usual);
-    return *usual;
-}
-
-// Puts each point on the pass that its M belongs to. Those without one stay on the first.
+// Puts each point on the pass that its M belongs to. Those without one stay where they are.
 //
-// Drawn lines come back to the very same place, recorded ones only near it, and a stop beside a crossing may lie on one of
-// its roads alone. So all passes count that are up to some times as far away as points usually are, or far nearer than the
-// next stop, but none beyond the caller's cutoff.
+// Besides the nearest place, the curve comes by a point where it is less than halfway to the next one, by their average distance
+// along it.
 static void MoveToPassesByMs(std::vector<PointOnCurve>& points, const PolycurveView& view, PartStore& store,
                              double cutoffDistance, Measure measure, const Tolerances& tolerances) {
-    if (points.empty()) return;
-    const double tolerance = tolerances.XYInForceOr(0), length = store.Length(measure), usual = UsualDistance(points),
-                 step = length / static_cast<double>(points.size());
-    const auto reachOf = [&](const PointOnCurve& point) {
-        const double reach = std::max({10 * point.nearest.distance, 10 * usual, step / 200});
-        return std::max(cutoffDistance >= 0 ? std::min(reach, cutoffDistance) : reach, tolerance);
-    };
-    const auto passesOf = [&](const PointOnCurve& point) {
-        return PassesNear(view, store.Index(), store.Distances(), point.position, point.nearest, reachOf(point),
-                          measure, tolerances);
-    };
-
+    const double halfway = store.Length(measure) / static_cast<double>(2 * points.size());
     std::vector<PointOnCurve*> measured;
     std::vector<MeasuredPoint> candidates;
     for (PointOnCurve& point : points) {
         const double m = AttributesOf(point.given.Get()).m;
         if (!std::isfinite(m)) continue;
+        const double farthest = point.nearest.distance + halfway,
+                     radius = cutoffDistance >= 0 ? std::min(farthest, cutoffDistance) : farthest;
+        std::vector<Pass> passes =
+            PassesNear(view, store.Index(), store.Distances(), point.position, radius, measure, tolerances);
+        if (passes.empty()) continue;  // the nearest lies on the rim, and rounding left it out
         measured.push_back(&point);
-        candidates.push_back({m, {}});
-        for (const NearestOnPolycurve& pass : passesOf(point)) {
-            const double farther = (pass.distance - point.nearest.distance) / reachOf(point);
-            candidates.back().passes.push_back({pass.DistanceAlong(), farther * farther});
-        }
+        candidates.push_back({m, std::move(passes)});
     }
-    const std::vector<size_t> chosen = PassesByMs(candidates, length, tolerance);
-    // Asked again, as all passes of a ferry that goes to and fro all year would take much memory.
-    for (size_t i = 0; i < measured.size(); ++i) measured[i]->nearest = passesOf(*measured[i])[chosen[i]];
+    const std::vector<size_t> chosen = PassesByMs(candidates, tolerances.XYInForceOr(0));
+    for (size_t i = 0; i < measured.size(); ++i) {
+        measured[i]->nearest = NearestOnSegmentIndexed(view, candidates[i].passes[chosen[i]].segment, store.Distances(),
+                                                       measured[i]->position, measure, true, tolerances);
+    }
 }
 
 HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
