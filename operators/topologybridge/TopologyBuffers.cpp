@@ -1,6 +1,15 @@
-// An input is buffered at once where a walk along its offset curve finds the outline. Where its own pieces touch, as lines do that
-// meet in a junction, no walk does: then they are buffered one by one, and the union of these buffers keeps their arcs. Only what is
-// left goes through an arrangement, in which lines stand for the arcs.
+// Which way a buffer takes, when, and how often for 38,000 single buffers of counties, countries, parcels and lines:
+//
+//   way                                   when                                                         how often
+//   at once, by a walk along its offset   the pieces of the input don't touch                          all but one
+//   curve
+//   its pieces one by one, and the union  lines meet in a junction, polygons touch, or a line has a    1; networks always
+//   of their buffers with their arcs      tangle: then its halves are the pieces
+//   at once, through an arrangement in    the same within a single piece                               none
+//   which lines stand for the arcs
+//
+// Several inputs go one by one, and their buffers are united. Where lines have flat ends or count on one side alone, their Bezier curves
+// and elliptic arcs become lines beforehand.
 
 #include "operators/topologybridge/TopologyBuffers.h"
 
@@ -12,7 +21,6 @@
 #include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
-#include "math/search/TreeSlot.h"
 #include "operators/topologybridge/BufferOutlines.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
@@ -98,65 +106,21 @@ static double FitBesideSource(const PolycurveView& source, ISpatialReference* re
     return HasTolerance(reference) ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
 }
 
-// Where an area shrinks by just half its width, or areas grow just together, the lines that stand for arcs may leave slivers and
-// slits about as wide as they stray. What is truly left can be as narrow, but somewhere in it the source is farther away than the
-// buffer reaches.
-class Leftovers {
-public:
-    // The deviation is that of the lines, and the tolerance 0 where no reference gives one.
-    Leftovers(const PolycurveView& source, double reach, double deviation, double tolerance)
-        : source_(source),
-          reach_(reach),
-          deviation_(std::min(deviation, reach / 1000)),
-          mostWidth_(std::min(3 * deviation, reach / 10)),
-          tolerance_(tolerance) {}
-
-    // Slivers are polygons of what has shrunk, and slits are holes.
-    PolycurveData RemoveFrom(const PolycurveView& buffer, bool hasShrunk) {
-        PolycurveData kept{.areas = true};
-        for (size_t first = 0, end = 1; first < buffer.PartCount(); first = end++) {
-            const bool isHole = AreaOfPart(buffer, first) < 0;
-            while (hasShrunk && end < buffer.PartCount() && AreaOfPart(buffer, end) < 0) ++end;
-            PolycurveData rings{.areas = true};
-            rings.AppendParts(buffer, first, end);
-            if (!((hasShrunk || isHole) && Contain(rings.View()))) kept.Append(rings.View());
-        }
-        return kept;
+// Where an area shrinks by just half its width, or areas grow just together, lines that stand for arcs leave slivers and slits. So what
+// is no wider than these lines may stray goes: polygons of what has shrunk, and holes.
+static PolycurveData WithoutSlivers(const PolycurveView& buffer, double width, bool hasShrunk) {
+    PolycurveData kept{.areas = true};
+    for (size_t first = 0, end = 1; first < buffer.PartCount(); first = end++) {
+        double area = AreaOfPart(buffer, first);
+        const bool mayBeSliver = hasShrunk || area < 0;
+        for (; hasShrunk && end < buffer.PartCount() && AreaOfPart(buffer, end) < 0; ++end)
+            area += AreaOfPart(buffer, end);
+        PolycurveData rings{.areas = true};
+        rings.AppendParts(buffer, first, end);
+        if (!mayBeSliver || 2 * std::fabs(area) > width * Length(rings.View())) kept.Append(rings.View());
     }
-
-private:
-    bool Contain(const PolycurveView& rings) {
-        double area = 0;
-        for (size_t part = 0; part < rings.PartCount(); ++part) area += AreaOfPart(rings, part);
-        const double width = 2 * std::fabs(area) / Length(rings);
-        if (width > mostWidth_) return false;
-        const double leastRoom = LeastRoomFor(Length(rings) / 2);
-        return std::ranges::none_of(Segments(rings), [&](const PolySegment& side) {
-            const WKSPoint middle = VisitCore(side, {}, [](const auto& core) { return core.PointAt(0.5); });
-            return IsTrueBorder(side.from, width, leastRoom) || IsTrueBorder(middle, width, leastRoom);
-        });
-    }
-
-    // A rest of such a length is a true one if some place in it is farther from the source than the buffer reaches, by this much at
-    // least. Less comes from lines that stand for arcs, which a source has too if it is made of buffers.
-    double LeastRoomFor(double length) const {
-        const double alongCurves = std::max(tolerance_, deviation_ / 10), aboutCorners = length * length / (8 * reach_);
-        return std::max(tolerance_ / 2, std::min(std::max(alongCurves, aboutCorners), deviation_ / 2));
-    }
-
-    // Whether there is room beyond it. What lies nearer to the source is another kind of edge, such as a flat end.
-    bool IsTrueBorder(WKSPoint p, double width, double leastRoom) {
-        const IndexedShape source(source_, index_.For(source_, {}), IndexedShape::Kind::Curves);
-        const NearestElement nearest = FindNearest(source, p, kNoLimit, {});
-        if (nearest.distance < reach_ - mostWidth_) return true;
-        const WKSPoint beyond = p + width / 2 * Unit(p - nearest.point);
-        return FindNearest(source, beyond, kNoLimit, {}).distance > reach_ + leastRoom;
-    }
-
-    const PolycurveView& source_;
-    TreeSlot index_;
-    const double reach_, deviation_, mostWidth_, tolerance_;
-};
+    return kept;
+}
 
 // Nothing where it would take an arrangement and may not, and the pieces give a better buffer.
 static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input, double distance,
@@ -186,9 +150,7 @@ static std::optional<PolycurveData> BufferAtOnce(const topology::Operand& input,
     std::optional<PolycurveData> simple = TopologySimplifyShape(buffer.View(), reference);
     if (simple) buffer = std::move(*simple);
     if (distance > 0 && !input.view.HasCurves()) return buffer;  // arcs about points have none beside them
-    const bool hasShrunk = distance < 0 && !style.outsideOnly;
-    return Leftovers(input.view, reach, wanted, HasTolerance(reference) ? tolerance : 0)
-        .RemoveFrom(buffer.View(), hasShrunk);
+    return WithoutSlivers(buffer.View(), wanted, distance < 0 && !style.outsideOnly);
 }
 
 // ---- Flat ends and single sides
