@@ -218,9 +218,7 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
 
 // The vertex takes what the point has, and keeps the rest.
 void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
-    store_.BeginEdit();
-    const auto path = store_.PartAt(part);
-    VertexRecord value = path->Store().VertexAt(vertex);
+    VertexRecord value = store_.PartAt(part)->Store().VertexAt(vertex);
     const auto here = PointIn(&target, Reference());
     const WKSPoint position = PositionOf(here.Get());
     const VertexAttributeRecord values = AttributesOf(here.Get());
@@ -229,8 +227,10 @@ void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     if (HasValue(values.z)) value.z = values.z;
     if (HasValue(values.m)) value.m = values.m;
     if (values.id != 0) value.id = values.id;
-    path->PutValueOfVertex(static_cast<int32_t>(vertex), value);
-    store_.EndEdit(PolycurveChange::Anything);
+    Check(store_.Edit(PolycurveChange::Anything, [&] {
+        store_.PartAt(part)->PutValueOfVertex(static_cast<int32_t>(vertex), value);
+        return S_OK;
+    }));
 }
 
 // Where a new part begins, the one before it ends.
