@@ -60,7 +60,7 @@ static bool LeadsRoundWorld(std::span<const WKSPoint> part, size_t end) {
 }
 
 bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
-    // Islands at the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
+    // Rings at the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
     // few metres beside the antimeridian.
     constexpr double kRounding = 1e-8, kRoundingAtPole = 1e-6;
     const double turn = 2 * halfCircle;
