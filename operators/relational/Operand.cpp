@@ -25,6 +25,7 @@ struct Operand::Storage {
     VertexArrays vertices;             // of points
     std::optional<GeometryView> view;  // as searches see it
     TreeSlot slot;
+    std::optional<Operand> simple;
     std::optional<SegmentTree> pointTree;
     std::optional<GeometryView> overlaid;  // as the topology engine sees it, where that is something else
     std::vector<int32_t> partStarts;       // the same
@@ -169,10 +170,17 @@ Location Operand::Locate(const WKSPoint& p, const Tolerances& tolerances) {
         polycurve_ && !view_ ? polycurve_->View() : View();  // which is quicker for a single question
     const Location location = Slot().Locate(view, p, tolerances);
     if (location != Location::Boundary || !polycurve_) return location;
-    PolyBase& simple = polycurve_->AsSimple();
-    const bool isInside =
-        &simple != polycurve_ && simple.Parts().Index().Locate(simple.View(), p, tolerances) == Location::Interior;
+    Operand& simple = InSimpleForm();
+    const bool isInside = &simple != this && simple.Locate(p, tolerances) == Location::Interior;
     return isInside ? Location::Interior : location;
+}
+
+Operand& Operand::InSimpleForm() {
+    PolyBase* const form = polycurve_ && AreAreas() ? &polycurve_->AsSimple() : polycurve_;
+    if (form == polycurve_) return *this;
+    std::optional<Operand>& simple = Held().simple;
+    if (!simple) simple.emplace(*form->This());
+    return *simple;
 }
 
 topology::Operand Operand::ForRelations() {

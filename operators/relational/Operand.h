@@ -58,6 +58,8 @@ public:
     IndexedShape Outline(const Tolerances& tolerances);  // areas as the lines round them
     // The side between two parts that nobody has united is inside, as in the simple form of the polygon.
     Location Locate(const WKSPoint& p, const Tolerances& tolerances);
+    // A polygon of the library's own as Simplify would make it, which it keeps. All others are themselves.
+    Operand& InSimpleForm();
 
     topology::Operand ForRelations();
     // Areas are looked at whether they are simple, which they remember.

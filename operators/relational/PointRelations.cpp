@@ -195,7 +195,10 @@ static std::optional<bool> ContainsBox(Operand& polygon, Operand& box, ContainsM
     if (!Contains(Expanded(polygon.Extent(), kFirm * ReachOf(tolerances)), extent)) return false;
     const IndexedShape sides = polygon.Outline(tolerances);
     const bool meet = Meet(sides, box.Outline(tolerances), tolerances);
-    if (meet && mode == ContainsMode::Strict) return false;
+    if (meet && mode == ContainsMode::Strict) {
+        Operand& simple = polygon.InSimpleForm();  // has no sides between parts
+        return &simple == &polygon ? std::optional(false) : ContainsBox(simple, box, mode, tolerances);
+    }
     std::vector<uint32_t> inside = ElementsNear(sides, extent);
     if (!meet) {
         // Then each ring lies wholly inside the box or outside it, and any vertex tells which.

@@ -195,6 +195,9 @@ TEST(Relations, ModesOfContainment) {
         {"line a few tolerances outside", square, "LINESTRING (2 10.00001, 5 10.00001)", false, false, false},
         {"line from the side inwards", square, "LINESTRING (0 2, 5 5)", true, true, true},
         {"envelope that touches from within", square, "ENVELOPE (0 2, 5 5)", true, true, false},
+        {"envelope across the side between two parts",
+         "MULTIPOLYGON (((0 0, 0 10, 5 10, 5 0, 0 0)), ((5 0, 5 10, 9 10, 9 0, 5 0)))", "ENVELOPE (3 3, 7 7)", true,
+         true, true},
         {"the same envelope", "ENVELOPE (0 0, 9 9)", "ENVELOPE (0 0, 9 9)", true, true, false},
         {"line on the edge of an envelope", "ENVELOPE (0 0, 9 9)", "LINESTRING (0 2, 0 5)", true, false, false},
     };
