@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "geometry/polycurves/PolycurveTopology.h"
+#include "geometry/polycurves/editing/Generalize.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
@@ -393,6 +394,12 @@ static PolycurveData CloseWays(PolycurveData&& lines, const Tolerances& toleranc
     return std::move(lines);
 }
 
+// Without vertices that stray by less than the tolerance: the parallels beside them would cross each other everywhere.
+static PolycurveData WithoutMinorVertices(const PolycurveView& line, const Tolerances& tolerances) {
+    if (line.HasCurves() || !line.ms.empty()) return {};  // measures need not be even between other vertices
+    return GeneralizePart(line, 0, {.maxOffset = tolerances.XYInForceOr(0), .inSpace = true}, tolerances).data;
+}
+
 PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle& style, const Tolerances& tolerances,
                                    ISpatialReference* reference) {
     // Parallels pass over short segments, and a crowded source must have none.
@@ -409,7 +416,13 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
         const PolycurveData ways = CloseWays(CopyOf(view), tolerances);
         PolycurveData lines{.attributes = view.Attributes()};
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            lines.Append(offsetOf(ways.View().PartView(part), OffsetLine).View());
+            const PolycurveView way = ways.View().PartView(part);
+            std::optional<PolycurveData> offset = PlainOffsetOf(way, style, tolerances);
+            if (!offset) {
+                const PolycurveData shape = WithoutMinorVertices(way, tolerances);
+                offset = offsetOf(shape.IsEmpty() ? way : shape.View(), OffsetLine);
+            }
+            lines.Append(offset->View());
         }
         return lines;
     });
