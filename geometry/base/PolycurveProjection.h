@@ -53,7 +53,7 @@ ComPtr<ISpatialReference> ShiftPolycurve(PolycurveData& data, ISpatialReference*
 // Of a polycurve in longitude and latitude. Parts that jump by a whole turn run on instead, polygons round a pole reach
 // up to it, and everything comes into the turn round the target's central longitude: lines as a whole, polygons cut at
 // its ends. Without a target that is 0. New edges of polygons get vertices at most `step` apart, if that is above 0.
-void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step,
-                  RingPole which = RingPole::OfTheSmallerSide);
+void NormalizeLongitudes(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step,
+                         RingPole which = RingPole::OfTheSmallerSide);
 
 }  // namespace ZEPH

@@ -130,8 +130,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
 
 // ITopologicalOperator3
 
-// Parts of the folded lines that only stand some turns from where they were become what they were drawn from, curves and all.
-static PolycurveData WithCurvesAgain(const PolycurveData& folded, const PolycurveView& lines,
+// Parts of the normalized lines that only stand some turns from where they were become what they were drawn from, curves and all.
+static PolycurveData WithCurvesAgain(const PolycurveData& normalized, const PolycurveView& lines,
                                      const PolycurveView& source, double turn, const Tolerances& tolerances) {
     std::multimap<std::pair<size_t, double>, size_t> parts;  // by the count of vertices and the first latitude
     const auto keyOf = [](std::span<const WKSPoint> part) { return std::pair(part.size(), part[0].y); };
@@ -139,9 +139,9 @@ static PolycurveData WithCurvesAgain(const PolycurveData& folded, const Polycurv
         const bool isCurved = !source.CurvesFrom(source.PartStart(part), source.PartEnd(part)).empty();
         if (isCurved) parts.emplace(keyOf(lines.Part(part)), part);
     }
-    PolycurveData result{.attributes = folded.attributes, .areas = folded.areas};
-    for (size_t i = 0; i < folded.partStarts.size(); ++i) {
-        const std::span<const WKSPoint> now = folded.View().Part(i);
+    PolycurveData result{.attributes = normalized.attributes, .areas = normalized.areas};
+    for (size_t i = 0; i < normalized.partStarts.size(); ++i) {
+        const std::span<const WKSPoint> now = normalized.View().Part(i);
         if (now.empty()) continue;
         double step = 0;
         const auto [first, end] = parts.equal_range(keyOf(now));
@@ -153,7 +153,7 @@ static PolycurveData WithCurvesAgain(const PolycurveData& folded, const Polycurv
             });
         });
         if (same == end) {
-            result.AppendParts(folded.View(), i, i + 1);
+            result.AppendParts(normalized.View(), i, i + 1);
             continue;
         }
         PolycurveData part = CopyOf(source.PartView(same->second));
@@ -170,21 +170,21 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
     if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
     return AtBoundary([&] {
         if (!Query<IGeographicCoordinateSystem>(Reference())) return E_INVALIDARG;
-        const auto fold = [&](PolycurveData& data) {
+        const auto normalize = [&](PolycurveData& data) {
             const ToleranceScope tolerances(Reference(), kNoValue);
             if (data.areas) data = WithRingsClosed(data.View());  // the last side may be the one that jumps
             const bool hasCurves = data.View().HasCurves();
             const PolycurveData lines = hasCurves ? CurvesAsLines(data.View(), tolerances) : PolycurveData();
-            PolycurveData folded = hasCurves ? lines : data;
-            FoldIntoTurn(folded, *Reference(), reference ? reference : Reference(), distance);
+            PolycurveData normalized = hasCurves ? lines : data;
+            NormalizeLongitudes(normalized, *Reference(), reference ? reference : Reference(), distance);
             if (hasCurves) {
                 const double turn = 2 * LongitudesOf(Reference())->halfCircle;
-                folded = WithCurvesAgain(folded, lines.View(), data.View(), turn, tolerances);
+                normalized = WithCurvesAgain(normalized, lines.View(), data.View(), turn, tolerances);
             }
-            data = std::move(folded);
+            data = std::move(normalized);
         };
         BridgeGaps(*this);
-        store_.EditData(PolycurveChange::Anything, fold, [](PolycurveData&) {});
+        store_.EditData(PolycurveChange::Anything, normalize, [](PolycurveData&) {});
         return S_OK;
     });
 }

@@ -59,8 +59,8 @@ static bool LeadsRoundWorld(std::span<const WKSPoint> part, size_t end) {
     return before.x == from.x && after.x == to.x && (before.y - from.y) * (after.y - to.y) > 0;
 }
 
-bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
-    // Islands at the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
+bool UnwrapLongitudes(std::span<WKSPoint> part, double halfCircle) {
+    // A ring across the antimeridian can be a metre wide. Along a pole nothing is as narrow, but the edges of maps can lie a
     // few metres beside the antimeridian.
     constexpr double kRounding = 1e-8, kRoundingAtPole = 1e-6;
     const double turn = 2 * halfCircle;
@@ -104,6 +104,16 @@ bool RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     return isMoved;
 }
 
+bool UnwrapLongitudes(PolycurveData& data, double halfCircle) {
+    const PolycurveView view = data.View();
+    bool isUnwrapped = false;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const auto points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
+        isUnwrapped |= UnwrapLongitudes(points, halfCircle);
+    }
+    return isUnwrapped;
+}
+
 static constexpr double kEdgeRounding = 1e-9;  // of a turn
 
 static bool ReachesRoundWorld(const WKSEnvelope& extent, double turn) {
@@ -129,7 +139,7 @@ static bool LiesIn(const RingIndex& outer, std::span<const WKSPoint> ring, doubl
     return locate(Midpoint(ring[0], ring[1])) == RingSide::Inside;
 }
 
-void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<bool>& areDoubtful) {
+void OrientByNesting(PolycurveData& areas, double halfCircle) {
     const double turn = 2 * halfCircle;
     const PolycurveView view = areas.View();
     const auto pointsOf = [&](size_t part) {
@@ -138,17 +148,13 @@ void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<
     struct Ring {
         size_t part;
         WKSEnvelope extent;
-        bool isDoubtful;
-        int depth = 0;  // how many others are round it, where it or the other is doubtful
+        int depth = 0;  // how many others are round it
     };
     std::vector<Ring> rings;
-    bool areClosed = true;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const std::span<const WKSPoint> ring = view.Part(part);
-        if (ring.size() < 2) continue;
-        if (std::abs(ring.back().x - ring.front().x) < halfCircle)
-            rings.push_back({part, EnvelopeOf(ring), areDoubtful[part]});
-        else areClosed = false;
+        const bool isClosed = ring.size() > 1 && std::abs(ring.back().x - ring.front().x) < halfCircle;
+        if (isClosed) rings.push_back({part, EnvelopeOf(ring)});
     }
     const auto south = [](const Ring& ring) { return ring.extent.yMin; };
     std::ranges::sort(rings, {}, south);
@@ -162,7 +168,6 @@ void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<
         const auto first = std::ranges::lower_bound(rings, around.yMin, {}, south);
         for (auto k = first; k != rings.end() && k->extent.yMin <= around.yMax; ++k) {
             Ring& inner = *k;
-            if (!inner.isDoubtful && !rings[i].isDoubtful) continue;
             if (inner.part == rings[i].part || inner.extent.yMax > around.yMax) continue;
             const double dx = turn * std::round((Center(around).x - Center(inner.extent).x) / turn);
             const bool fits = Contains(around, Moved(inner.extent, dx, 0));
@@ -176,40 +181,18 @@ void DirectByNesting(PolycurveData& areas, double halfCircle, const std::vector<
             for (WKSPoint& p : points) p.x += dx;
         }
     }
-    const auto isHole = [](const Ring& ring) { return ring.depth % 2 == 1; };
-    double sum = 0;  // positive when the other rings run as they should
+    std::vector<bool> areReversed(view.PartCount());
     for (const Ring& ring : rings) {
-        const double area = ring.isDoubtful ? 0 : RingArea(view.Part(ring.part));
-        sum += isHole(ring) ? -area : area;
+        const bool isHole = ring.depth % 2 == 1;
+        areReversed[ring.part] = (RingArea(view.Part(ring.part)) < 0) != isHole;
     }
-    std::vector<bool> turns(view.PartCount());
-    for (const Ring& ring : rings) {
-        turns[ring.part] =
-            ring.isDoubtful ? (RingArea(view.Part(ring.part)) < 0) != isHole(ring) : areClosed && sum < 0;
-    }
-    if (std::ranges::none_of(turns, std::identity())) return;
-    PolycurveData turned{.attributes = areas.attributes, .areas = true};
+    if (std::ranges::none_of(areReversed, std::identity())) return;
+    PolycurveData oriented{.attributes = areas.attributes, .areas = true};
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (turns[part]) turned.AppendReversedPart(view, part, {});
-        else turned.AppendParts(view, part, part + 1);
+        if (areReversed[part]) oriented.AppendReversedPart(view, part, {});
+        else oriented.AppendParts(view, part, part + 1);
     }
-    areas = std::move(turned);
-}
-
-void DirectByNesting(PolycurveData& areas, double halfCircle) {
-    DirectByNesting(areas, halfCircle, std::vector<bool>(areas.partStarts.size(), true));
-}
-
-std::vector<bool> RunOnAcrossAntimeridian(PolycurveData& data, double halfCircle) {
-    const PolycurveView view = data.View();
-    std::vector<bool> haveJumped(view.PartCount());
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const auto points = std::span(data.points).subspan(view.PartStart(part), view.Part(part).size());
-        haveJumped[part] = RunOnAcrossAntimeridian(points, halfCircle);
-    }
-    if (data.areas && std::ranges::find(haveJumped, true) != haveJumped.end())
-        DirectByNesting(data, halfCircle, haveJumped);
-    return haveJumped;
+    areas = std::move(oriented);
 }
 
 // A ring that runs round a pole, as one that starts and ends on the meridian: where it crosses this nearest to the pole, as the
@@ -306,8 +289,9 @@ size_t CloseOverPole(PolycurveData& areas, double halfCircle, double leftLongitu
         const double south = ShareWithSouthPole(view, rounds, halfCircle);
         return sum > 0 ? south : 1 - south;
     };
+    constexpr double kAboutHalf = 0.55;  // of the globe: of two sides of about the same size, that on the right counts
     // Of an even number, either pole will do.
-    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kLargestSide) {
+    if (which == RingPole::OfTheSmallerSide && rounds.size() % 2 == 1 && rightSide() > kAboutHalf) {
         PolycurveData turned{.attributes = areas.attributes, .areas = true};
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (turnsOf(part) != 0) turned.AppendReversedPart(view, part, {});

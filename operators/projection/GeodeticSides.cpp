@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "operators/projection/GlobeCuts.h"
+#include "operators/projection/AddedVertices.h"
 #include "operators/projection/MapSheet.h"
 #include "spatialref/projecting/ProjectionStep.h"
 #include "spatialref/systems/GeodeticFrame.h"

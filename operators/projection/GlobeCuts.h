@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveData.h"
@@ -14,6 +15,8 @@
 namespace ZEPH::operators {
 
 inline constexpr Failure kProjectionFailed = GeneralFailure(482);
+
+inline constexpr double kAnywhere = std::numeric_limits<double>::infinity();
 
 // A polygon whose rings cross or turn the wrong way becomes a simple one, on the grid and with the tolerance of the
 // reference. Without a reference, these suit its size.
@@ -34,50 +37,19 @@ PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 // Throws FailedCall with E_INVALIDARG where the extent is infinite, or holds NaN.
 void CheckFinite(const WKSEnvelope& extent);
 
-// Also where the extent holds more turns than can be meant, or lies too many away: a line may follow a satellite for years,
-// but no area runs round the globe again and again.
+// Also where the extent holds more turns than can be meant, or lies too many away. A line may run round the globe again and
+// again, but no area does.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
-
-// `verticesOf` appends the new vertices of a line between two points, in their order.
-using VerticesOfLine =
-    std::function<void(const WKSPoint& from, const WKSPoint& to, std::vector<GeodeticVertex>& vertices)>;
-void DivideLines(PolycurveData& data, const VerticesOfLine& verticesOf);
 
 // Where a line between two points crosses the meridian of a longitude between theirs.
 using MeridianCrossing = std::function<GeodeticVertex(const WKSPoint& from, const WKSPoint& to, double longitude)>;
 
 // What lies in one of the windows, or whole turns beside it, moved into that window; where an area covers a place there
 // several times, it covers it once. The windows stand side by side from west to east, within one turn. Answers whether
-// anything was moved or cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are
+// anything was cut. What comes nearer to an upright side than `inset` steps back from it. Without `crossing`, lines are
 // cut as if straight in longitude and latitude. Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
                      double inset = 0, const MeridianCrossing& crossing = {});
-
-// Each line into as many equal pieces as `pieces` wants between its ends. Throws FailedCall before there are too many.
-void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
-
-// A line that passes the place within the reach gets a vertex there.
-void DivideAtPlace(PolycurveData& data, const WKSPoint& place, double reach);
-
-// A polygon can follow the meridian at which the world is cut open on both sides of it. Both get the same vertices there, so
-// that they meet on a map which bends them.
-void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance);
-
-// Whether anything within the extent can lie on a side of the window, or beyond; and whether a line runs along one. Sides
-// at NaN are none.
-bool ReachesSides(const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance);
-bool FollowsSide(const WKSPoint& a, const WKSPoint& b, const WKSEnvelope& window, double tolerance);
-
-// Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
-void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
-                       double step);
-
-// Of half a turn. On the way to a map, wider lines follow their parallel.
-inline constexpr double kWidestLine = 0.9;
-
-// Adds vertices to lines that run farther than `widest` round the globe, at most `step` apart. Between its ends alone, such
-// a line would take the wrong side of a pole, or shrink to a point.
-void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double widest, double step);
 
 void PutHolesBehindShells(PolycurveData& polygon);
 

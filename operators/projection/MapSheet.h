@@ -1,5 +1,5 @@
-// A map as projections of whole geometries meet it: what it shows, where it is torn, and the way back to the globe. All
-// in the units of its system.
+// What projections of whole geometries ask of a map: what it shows, where it is torn, and the way back to the globe. All in
+// the units of its system.
 
 #pragma once
 
@@ -35,6 +35,7 @@ public:
 
     const projection::ProjCS& System() const { return *system_; }
     const projection::MapShape& Shape() const { return *facts_->shape; }
+    const GlobeAngles& Angles() const { return angles_; }
     double CentralLongitude() const { return angles_.FromRadians(Shape().centralLongitude); }
 
     WKSEnvelope Extent() const;  // of all that the map can hold

@@ -66,7 +66,7 @@ TEST(LineEdits, CutsOfPolylines) {
     }
 }
 
-// A week at anchor crosses itself a million times, far from the border that the boat then passes.
+// It crosses itself a million times, far from the cutter.
 TEST(LineEdits, CutsOfATrackTakeNoTimeForWhatItDoesFarAway) {
     PolycurveData track;
     track.StartPart();

@@ -95,17 +95,23 @@ private:
 
     void DivideFrom(size_t first) {
         divided_ = lines_.size();
-        std::vector<WKSPoint> images;
+        std::vector<WKSPoint>
+            images;  // of the ends of lines: where one begins at the end of the last, there is one for both
+        std::vector<size_t> ends;
         for (size_t i = first; i < lines_.size(); ++i) {
-            images.push_back(lines_[i].from);
-            images.push_back(lines_[i].to);
+            const uint32_t vertex = lines_[i].vertex;
+            if (i == first || lines_[i - 1].vertex + 1 != vertex) images.push_back(view_.points[vertex]);
+            ends.push_back(images.size());
+            images.push_back(view_.points[vertex + 1]);
         }
         if (images.empty()) return;
         refinement_.project(images);
         std::vector<Stretch> open, bent;
         open.reserve(lines_.size() - first);
         for (size_t i = first; i < lines_.size(); ++i) {
-            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
+            const WKSPoint &from = images[ends[i - first] - 1], &to = images[ends[i - first]];
+            const bool isReversed = lines_[i].isReversed;
+            open.push_back({static_cast<uint32_t>(i), 0, 1, isReversed ? to : from, isReversed ? from : to});
         }
         while (!open.empty()) {
             FindBent(open, bent);

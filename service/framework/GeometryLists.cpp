@@ -147,7 +147,7 @@ static bool CrossesAntimeridian(IGeometry& geometry, ISpatialReference* referenc
     if (!area || !area->IsPolygon()) return false;
     PolycurveData data = CopyOf(area->View());
     const double halfCircle = HalfCircle(GeodeticFrame::Of(reference).RadiansPerUnit());
-    return std::ranges::count(RunOnAcrossAntimeridian(data, halfCircle), true) > 0;
+    return UnwrapLongitudes(data, halfCircle);
 }
 
 void SimplifyForGeodesics(const Geometries& geometries, ISpatialReference* reference) {

@@ -231,12 +231,12 @@ void RunOnAsOnMap(PolycurveData& onGlobe, const PolycurveView& plane, const proj
 // that the plane tells what is inside.
 double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, projection::CurveType curve) {
     const double half = HalfCircle(frame.RadiansPerUnit());
-    std::vector<bool> areDoubtful = RunOnAcrossAntimeridian(areas, half);
+    const bool isUnwrapped = UnwrapLongitudes(areas, half);
     bool areRoundPole = false;
-    for (size_t part = 0; part < areDoubtful.size(); ++part) {
+    for (size_t part = 0; part < areas.partStarts.size(); ++part) {
         const std::span<WKSPoint> ring = RingOf(areas, part);
         if (!RunsRoundPole(ring, half)) continue;
-        areDoubtful[part] = areRoundPole = true;
+        areRoundPole = true;
         TurnAtPole(ring, half);
     }
     if (areRoundPole) {
@@ -245,8 +245,8 @@ double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, project
             return std::pair(ratio, point.y);
         };
         CloseOverPole(areas, half, frame.FromRadians({0, 0}).x - half, RingPole::OfTheSmallerSide, crossing);
-        DirectByNesting(areas, half, areDoubtful);
     }
+    if (isUnwrapped || areRoundPole) OrientByNesting(areas, half);
     KahanSum sum;
     for (size_t part = 0; part < areas.partStarts.size(); ++part) {
         const std::span<const WKSPoint> ring = RingOf(areas, part);
@@ -267,7 +267,7 @@ double AreaOnMap(const PolycurveView& plane, PolycurveData onGlobe, const projec
     for (size_t part = 0; part < plane.PartCount(); ++part) {
         const bool isClockwise = RingArea(plane.Part(part)) >= 0;
         const std::span<WKSPoint> longitudes = RingOf(onGlobe, part);
-        RunOnAcrossAntimeridian(longitudes, half);
+        UnwrapLongitudes(longitudes, half);
         const std::vector<WKSPoint> ring = InRadians(frame, longitudes);
         double held = projection::AreaBelow(frame.Ellipsoid(), ring, curve);
         if (RunsRoundPole(ring, std::numbers::pi)) {

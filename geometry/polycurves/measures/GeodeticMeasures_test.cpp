@@ -381,4 +381,72 @@ TEST(GeodeticMeasures, HeightsGrowAlongTheWay) {
     }
 }
 
+// On WGS 84, whose surface measures 510065621.724 square kilometres, and whose quadrant 10001965.729 metres.
+TEST(GeodeticMeasures, KnownFigures) {
+    const double surface = 510065621724088.44;
+    const struct {
+        const char* name;
+        const char* geometry;
+        double length, area;
+    } cases[] = {
+        {"an octant", "POLYGON ((0 0, 0 90, 90 0, 0 0))", 2 * 10001965.729 + 10018754.171, surface / 8},
+        {"a degree of the equator", "LINESTRING (0 0, 1 0)", 111319.490793, 0},
+        {"half the globe, round a pole", "POLYGON ((-180 -90, -180 0, -90 0, 0 0, 90 0, 180 0, 180 -90, -180 -90))",
+         4 * 10018754.171 + 2 * 10001965.729, surface / 2},
+        {"an octant that jumps over the antimeridian", "POLYGON ((135 0, 135 90, -135 0, 135 0))",
+         2 * 10001965.729 + 10018754.171, surface / 8},
+        // Both figures as GeographicLib has them.
+        {"most of the globe, with one vertex at the pole", "POLYGON ((0 -60, 0 90, 240 -60, 160 -60, 80 -60, 0 -60))",
+         45865174.552381, 322941043737290.44},
+        {"the world", "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))", 4 * 10001965.729, surface},
+    };
+    for (const auto& c : cases) {
+        const auto geometry = FromText(c.geometry, Reference(4326).Get());
+        double length = 0, area = 0;
+        EXPECT_EQ(Query<IPolycurveGeodetic>(geometry)->GetGeodeticLength(GeodeticType{}, nullptr, &length), S_OK);
+        EXPECT_NEAR(length / c.length, 1, 1e-9) << c.name;
+        const auto polygon = Query<IAreaGeodetic>(geometry);
+        if (!polygon) continue;
+        EXPECT_EQ(polygon->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+        EXPECT_NEAR(area / c.area, 1, 1e-9) << c.name;
+    }
+}
+
+// Clockwise in longitude and latitude, this one runs the other way round on the globe, where its long side bulges north.
+TEST(GeodeticMeasures, ASliverIsNotTheWorldWithoutIt) {
+    const auto sliver = FromText("POLYGON ((0 50, 10 50.0001, 20 50, 0 50))", Reference(4326).Get());
+    double area = 0;
+    EXPECT_EQ(Query<IAreaGeodetic>(sliver)->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+    EXPECT_GT(area, 2e10);
+    EXPECT_LT(area, 6e10);
+}
+
+// One with a fix that has no coordinates, and one in feet: a length of 0 would be believed.
+TEST(GeodeticMeasures, RefuseWhatTheMapDoesNotHold) {
+    for (const char* text : {"LINESTRING (400000 5600000, nan nan, 400200 5600000, 400300 5600000)",
+                             "LINESTRING (1312336 18372703, 1312664 18372703)"}) {
+        double length = 0;
+        const auto track = FromText(text, Reference(25832).Get());
+        EXPECT_LT(Query<IPolycurveGeodetic>(track)->GetGeodeticLength(GeodeticType{}, nullptr, &length), 0) << text;
+    }
+}
+
+// The side along the pole has no length on the globe, and yet holds the polygon open.
+TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
+    for (const auto method : {GeodeticDensifyMethod::Length, GeodeticDensifyMethod::Deviation}) {
+        const auto cap = FromText("POLYGON ((-180 -90, -180 -70, -60 -70, 60 -70, 180 -70, 180 -90, -180 -90))",
+                                  Reference(4326).Get());
+        ASSERT_EQ(Query<IPolycurveGeodetic>(cap)->DensifyGeodetic(GeodeticType::RhumbLine, nullptr, method, 1e5), S_OK);
+        EXPECT_EQ(ExtentOf(cap.Get()), (WKSEnvelope{-180, -90, 180, -70}));
+        EXPECT_NEAR(Area(ViewOf(*cap)), 360 * 20, 1e-6);
+    }
+}
+
+TEST(GeodeticMeasures, MoreVerticesLeaveAShaftItsEnd) {
+    const auto pipe =
+        FromText("LINESTRING Z (412000 5712000 10, 412020 5712000 10, 412020 5712000 0)", Reference(25832).Get());
+    ASSERT_EQ(Query<IPolycurve4>(pipe)->DensifyGeodeticByLength(15), S_OK);
+    EXPECT_TRUE(std::ranges::equal(ViewOf(*pipe).zs, std::array{10., 10., 10., 0.}));
+}
+
 }  // namespace ZEPH

@@ -77,7 +77,7 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         PolycurveData line = WithOutlineOfWorld(store_.ViewOfAll(), *Reference(), *globe);
         const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(Reference()));
         const auto which = isOnMap ? RingPole::OnTheRight : RingPole::OfTheSmallerSide;
-        RunOnAcrossAntimeridian(line, half);
+        const bool isUnwrapped = UnwrapLongitudes(line, half);
         const ToleranceScope tolerances(This(), Awareness());
         line = DensifiedOnGlobe(line.View(), frame, type, method, meters);
         const auto curve = static_cast<projection::CurveType>(type);
@@ -88,7 +88,8 @@ HRESULT PolyBase::DensifyForMap(ISpatialReference* home, GeodeticType type, ILin
         const double west = frame.FromRadians({0, 0}).x - half;
         // A hole that lies across the edge at which its shell is closed must be cut there too.
         if (isPolygon_ && CloseOverPole(line, half, west, which, crossing) > 0)
-            FoldIntoTurn(line, *globe, nullptr, 0, which);
+            NormalizeLongitudes(line, *globe, nullptr, 0, which);
+        else if (isPolygon_ && isUnwrapped) OrientByNesting(line, half);
         bool isKnownSimple = false;
         if (isOnMap) {
             DivideOverPoles(line, *globe, *Reference(), curve);

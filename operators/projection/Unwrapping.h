@@ -1,5 +1,5 @@
-// From a map to the globe: longitudes that run on where a line crosses the antimeridian, instead of jumping to the other
-// side of the world.
+// Unwrapped longitudes of what comes from a map: they run on where a line crosses the antimeridian, instead of jumping to the
+// other side of the world.
 
 #pragma once
 
@@ -21,13 +21,13 @@ GeodeticVertex CrossMeridian(const projection::ProjCS& map, const WKSPoint& from
 // two, on the meridians of their neighbours. `positions` are the vertices on the map, or none. Answers whether there is any.
 bool SpreadPoles(PolycurveData& data, std::vector<WKSPoint>& positions, const MapSheet& map);
 
-enum class Unrolled : uint8_t {
+enum class Unwrapped : uint8_t {
     Whole,      // every ring is closed, and its holes lie within it
     CutOpen,    // a polygon that holds a pole has come into the turn that begins at `west`, whose edges it follows
     NotSimple,  // the polygon's rings cross or turn the wrong way; the coordinates are worth nothing
 };
 
 // `data` holds longitudes and latitudes as Inverse has given them, `positions` the same vertices on a map that is not torn.
-Unrolled Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west);
+Unwrapped Unwrap(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map, double west);
 
 }  // namespace ZEPH::operators
