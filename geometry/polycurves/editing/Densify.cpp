@@ -137,7 +137,7 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
             made.count = AddLines(data, PositionsFollowing(shape, ofRing, tolerances), shape, attributes);
             limits.Add(made.count);
         } else if (limit > 0 && (!isLine || length > limit)) {
-            // A length alone would make a chord of a small bend, and nothing of a roundabout.
+            // A length alone would make a chord of a small bend, and nothing of a whole circle.
             const double count = std::fmax(std::floor(length / limit) + 1,
                                            isLine ? 1 : LinesWithin(DeviationAlone(shape, tolerances), shape));
             expected += count;
