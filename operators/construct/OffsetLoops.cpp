@@ -394,7 +394,8 @@ static PolycurveData CloseWays(PolycurveData&& lines, const Tolerances& toleranc
     return std::move(lines);
 }
 
-// Without vertices that stray by less than the tolerance: the parallels beside them would cross each other everywhere.
+// Without vertices that stray by less than the tolerance: the parallels beside them would cross each other everywhere. Empty
+// for lines that need all of them.
 static PolycurveData WithoutMinorVertices(const PolycurveView& line, const Tolerances& tolerances) {
     if (line.HasCurves() || !line.ms.empty()) return {};  // measures need not be even between other vertices
     return GeneralizePart(line, 0, {.maxOffset = tolerances.XYInForceOr(0), .inSpace = true}, tolerances).data;
@@ -408,11 +409,10 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
         withoutShort = WithoutShortSegments(given, tolerances);
     const PolycurveView view = withoutShort.IsEmpty() ? given : withoutShort.View();
     return InTopology<IConstructCurve>([&] {
-        const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
-            std::optional<PolycurveData> plain = PlainOffsetOf(of, style, tolerances);
-            return plain ? std::move(*plain) : withoutLoops(of, style, tolerances, reference);
-        };
-        if (view.areas) return offsetOf(view, OffsetArea);
+        if (view.areas) {
+            std::optional<PolycurveData> plain = PlainOffsetOf(view, style, tolerances);
+            return plain ? std::move(*plain) : OffsetArea(view, style, tolerances, reference);
+        }
         const PolycurveData ways = CloseWays(CopyOf(view), tolerances);
         PolycurveData lines{.attributes = view.Attributes()};
         for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -420,7 +420,7 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
             std::optional<PolycurveData> offset = PlainOffsetOf(way, style, tolerances);
             if (!offset) {
                 const PolycurveData shape = WithoutMinorVertices(way, tolerances);
-                offset = offsetOf(shape.IsEmpty() ? way : shape.View(), OffsetLine);
+                offset = OffsetLine(shape.IsEmpty() ? way : shape.View(), style, tolerances, reference);
             }
             lines.Append(offset->View());
         }
