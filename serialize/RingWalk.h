@@ -18,12 +18,14 @@ struct WalkedRing {
     bool isExterior, isClockwise;
 };
 
-// Other formats know no ring of fewer than four positions, the last of which repeats the first, and readers refuse them.
+// Other formats know no ring of fewer than four positions, the last of which repeats the first, and readers refuse
+// them.
 inline bool IsRingElsewhere(std::span<const WKSPoint> ring) {
     return std::ranges::count_if(ring, [](const WKSPoint& p) { return !IsEmpty(p); }) >= 4;
 }
 
-// Where it is not clear whose the holes are, every ring counts as an exterior one. What is no ring elsewhere is left out.
+// Where it is not clear whose the holes are, every ring counts as an exterior one. What is no ring elsewhere is left
+// out.
 inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     RingGroups groups = GroupRings(view, {});
     if (groups.owners.empty()) {
@@ -38,8 +40,8 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     return rings;
 }
 
-// The polygon itself, or a copy whose rings are closed. Holes are told by their direction, which means nothing in a polygon
-// that is not known to be simple: with several rings, its copy is simplified.
+// The polygon itself, or a copy whose rings are closed. Holes are told by their direction, which means nothing in a
+// polygon that is not known to be simple: with several rings, its copy is simplified.
 inline ComPtr<IGeometry> WithSortedRings(IGeometry& polygon) {
     const auto operators = RequiredInterface<ITopologicalOperator>(&polygon);
     VARIANT_BOOL isSimple = VARIANT_FALSE;

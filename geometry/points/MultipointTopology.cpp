@@ -132,28 +132,11 @@ static ComPtr<IGeometry> BufferOf(Point& point, double distance) {
     return buffer;
 }
 
-static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, double radius,
-                                        ISpatialReference* reference) {
-    if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
-    if (centers.empty()) return NewGeometry(CLSID_Polygon, reference);
-    // At no distance, or one that is lost in the coordinates, points have no area.
-    const auto isLost = [&](const WKSPoint& p) { return radius <= 0x1p-50 * std::max(std::abs(p.x), std::abs(p.y)); };
-    if (!(radius > 0) || std::ranges::any_of(centers, isLost) ||
-        PrecisionOf(reference).Tolerance(Ordinate::XY) >= radius) {
-        throw FailedCall{GEOMETRY_E_WRONG_KIND};
-    }
-    return ComPtr<IGeometry>(
-        NewPolycurve(operators::DiscsAbout(centers, radius, reference), reference, PolyBase::Simplicity::Known)
-            ->This());
-}
-
-// Points at one position of the grid make one circle.
+// Points at one position of the grid make one circle. At no distance, or one within the tolerance, several have no area.
 HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
-    return GiveMade(buffer, [&] {
+    return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
         if (store_.Count() == 1) return BufferOf(*store_.CopyOf(0), distance);
-        if (distance > 0 && !std::isfinite(distance * distance)) {
-            throw FailedCall{Report<ITopologicalOperator>(kOutOfBounds)};
-        }
+        if (!std::isfinite(distance * distance)) throw FailedCall{Report<ITopologicalOperator>(kOutOfBounds)};
         std::vector<WKSPoint> positions = store_.Vertices().positions;
         const auto count = static_cast<int32_t>(positions.size());
         if (simplicity_ == Simplicity::Unknown && SnapsXY(reference_.Get()) &&
@@ -163,7 +146,18 @@ HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
         std::erase_if(positions, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
         std::ranges::sort(positions, LexicographicLess);
         positions.erase(std::unique(positions.begin(), positions.end()), positions.end());
-        return UnionOfCircles(positions, distance, reference_.Get());
+        if (positions.size() == 1) return BufferOf(*Create<Point>(positions[0], reference_.Get()), distance);
+        if (distance < 0 && !positions.empty()) {
+            throw FailedCall{Report<ITopologicalOperator>({GEOMETRY_E_NEGATIVE_BUFFER, 531})};
+        }
+        const double tolerance = std::fmax(PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY), 0);
+        if (positions.empty() || distance <= tolerance) return NewGeometry(CLSID_Polygon, reference_.Get());
+        const auto isLost = [&](const WKSPoint& p) {  // in the last digits of the coordinates
+            return distance <= 0x1p-50 * std::max(std::abs(p.x), std::abs(p.y));
+        };
+        if (std::ranges::any_of(positions, isLost)) throw FailedCall{Report<ITopologicalOperator>(kOutOfBounds)};
+        PolycurveData discs = operators::DiscsAbout(positions, distance, reference_.Get());
+        return ComPtr<IGeometry>(NewPolycurve(std::move(discs), reference_.Get(), PolyBase::Simplicity::Known)->This());
     });
 }
 

@@ -337,23 +337,30 @@ TEST(Multipoint, IsLookedAtAgainOncePointsMayBeAlike) {
     }
 }
 
-TEST(Multipoint, BuffersHaveAnAreaThatNumbersCanHold) {
-    const auto points = Create<Multipoint>();
-    const auto first = Create<Point>(WKSPoint{500000, 4000000}), second = Create<Point>(WKSPoint{500003, 4000000});
-    ComPtr<IGeometry> buffer;
-    for (const auto& point : {first, second}) {
-        ASSERT_EQ(points->AddPoint(point.Get(), nullptr, nullptr), S_OK);
-        EXPECT_EQ(points->Buffer(1e300, buffer.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);
+TEST(Multipoint, BuffersByDistancesOfAllKinds) {
+    const struct {
+        const char* name;
+        std::vector<WKSPoint> points;
+        double distance;
+        HRESULT result;
+        GeometryTypeCode type = GeometryTypeCode::Polygon;
+    } cases[] = {
+        {"one point, farther than squares reach", {{500000, 4000000}}, 1e300, GEOMETRY_E_OUT_OF_BOUNDS},
+        {"and by less than its last digit", {{500000, 4000000}}, 1e-12, S_OK, GeometryTypeCode::Point},
+        {"two points, farther than squares reach",
+         {{500000, 4000000}, {500003, 4000000}},
+         1e300,
+         GEOMETRY_E_OUT_OF_BOUNDS},
+        {"and by less than their last digits", {{500000, 4000000}, {500003, 4000000}}, 1e-12, GEOMETRY_E_OUT_OF_BOUNDS},
+        {"or than those of one", {{-4000000, 0}, {0, 0}}, 1e-12, GEOMETRY_E_OUT_OF_BOUNDS},
+        {"at no distance, as around lines", {{1, 1}, {5, 5}}, 0, S_OK},
+        {"inwards, as from lines", {{1, 1}, {5, 5}}, -1, GEOMETRY_E_NEGATIVE_BUFFER},
+    };
+    for (const auto& c : cases) {
+        ComPtr<IGeometry> buffer;
+        EXPECT_EQ(MultipointOf(c.points)->Buffer(c.distance, buffer.Receive()), c.result) << c.name;
+        EXPECT_TRUE(!buffer || GeometryTypeOf(*buffer) == c.type) << c.name;
     }
-    EXPECT_EQ(points->Buffer(1e-12, buffer.Receive()), GEOMETRY_E_WRONG_KIND);
-    ASSERT_EQ(first->Buffer(1e-12, buffer.Receive()), S_OK);
-    EXPECT_TRUE(Query<IPoint>(buffer));
-
-    const auto fromFarWest = Create<Multipoint>();
-    for (const WKSPoint& p : {WKSPoint{-4000000, 0}, {0, 0}}) {
-        ASSERT_EQ(fromFarWest->AddPoint(Create<Point>(p).Get(), nullptr, nullptr), S_OK);
-    }
-    EXPECT_EQ(fromFarWest->Buffer(1e-12, buffer.Receive()), GEOMETRY_E_WRONG_KIND);
 }
 
 TEST(Multipoint, SimplifyLeavesTheSpatialReferenceAlone) {

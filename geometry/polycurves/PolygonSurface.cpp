@@ -14,26 +14,30 @@
 
 namespace ZEPH {
 
-static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
+enum class BareSides : bool { LeftOut, Added };
+
+static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view, BareSides bareSides) {
     std::vector<double> heights(view.zs.begin(), view.zs.end());
     std::ranges::replace_if(
         heights, [](double z) { return !HasValue(z); }, 0.0);
     std::vector<TriangleZ> triangles;
-    tessellation::Triangulate(tessellation::RingsOnGround(view.points, heights, view.partStarts), triangles);
+    const tessellation::Rings rings = tessellation::RingsOnGround(view.points, heights, view.partStarts);
+    tessellation::Triangulate(rings, triangles);
+    if (bareSides == BareSides::Added) tessellation::AddBareSides(rings, 0, triangles);
     return triangles;
 }
 
-static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
+static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon, BareSides bareSides = BareSides::LeftOut) {
     const PolycurveView& view = WithoutGaps(polygon).View();
-    if (!view.HasCurves()) return TrianglesOf(view);
+    if (!view.HasCurves()) return TrianglesOf(view, bareSides);
     const ToleranceScope tolerances(polygon.This());
     const PolycurveData lines = LinesForSurface(view, tolerances);
-    return TrianglesOf(lines.View());
+    return TrianglesOf(lines.View(), bareSides);
 }
 
 std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
     PolyBase* const own = OwnPolycurve(&geometry);
-    if (own && own->IsPolygon()) return TrianglesOf(*own);
+    if (own && own->IsPolygon()) return TrianglesOf(*own, BareSides::Added);
     const auto source = Query<ITriangulatedShape>(&geometry);
     if (!source) throw FailedCall{GEOMETRY_E_WRONG_KIND};
     int32_t count = 0;

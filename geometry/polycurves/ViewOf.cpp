@@ -1,6 +1,5 @@
 #include "geometry/polycurves/ViewOf.h"
 
-#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/RingGaps.h"
@@ -10,7 +9,6 @@
 #include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
-#include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
 
@@ -68,15 +66,6 @@ GeometryView ViewOf(IGeometry& geometry) {
     const auto shape = isPolycurve ? Query<IZEPHShape3>(&geometry) : nullptr;
     if (!shape) throw FailedCall{PostOperatorError(IGeometry::Id, kWrongGeometryKind)};
     return GeometryView(DataOf(*shape));
-}
-
-GeometryView ViewOf(IGeometry& geometry, ISpatialReference* reference) {
-    if (SpatialReferencesEqual(SpatialReferenceOf(geometry).Get(), reference)) return ViewOf(geometry);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    const auto projected = RequiredInterface<IGeometry>(copy);
-    Check(projected->Project(reference));
-    return GeometryView(CopyOf(ViewOf(*projected)));
 }
 
 }  // namespace ZEPH

@@ -117,7 +117,9 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
         const bool isHalf = tolerances.xy * chord >= std::abs(toLeft);
         if (goesBySize && !isHalf) isCounterClockwise = (toLeft > 0) == isMinor;
         const bool isCenter = tolerances.xy >= std::abs(Distance(c, p) - Distance(c, q));
-        return Take((isCenter ? ArcKeepingCenter : ArcAbout)(c, p, q, isCounterClockwise, isMinor), from, to);
+        const CircularArcCore arc = isCenter ? ArcKeepingCenter(c, p, q, isCounterClockwise, isMinor)
+                                             : ArcAbout(c, p, q, isCounterClockwise, isMinor);
+        return Take(arc, from, to);
     });
 }
 

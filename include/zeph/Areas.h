@@ -11,8 +11,8 @@ struct ILinearUnit;
 struct IArea : Interface<IArea> {
     static constexpr GUID Id = Uuid("6039E192-4CC8-11D1-834E-0000F8775BE9");
 
-    // A ring that runs counter-clockwise has a negative area, by which the centroid weighs it, too. Where the rings of a
-    // polygon may run any way, Simplify turns them.
+    // A ring that runs counter-clockwise has a negative area, by which the centroid weighs it, too. Where the rings of
+    // a polygon may run any way, Simplify turns them.
     virtual HRESULT GetArea(double* area) = 0;
     virtual HRESULT GetCentroid(IPoint** centroid) = 0;
     virtual HRESULT GetLabelPoint(IPoint** labelPoint) = 0;  // always inside

@@ -13,7 +13,8 @@ struct IGeometryCollection;
 struct IIntegerList;
 struct IUnit;
 
-// Asked while a long run works. FALSE stops it. Inputs are buffered dimension by dimension, the first one's first.
+// Asked while a long run works; FALSE stops it. Inputs are buffered dimension by dimension, beginning with the first
+// one's.
 struct IBufferProgress : Interface<IBufferProgress> {
     static constexpr GUID Id = NameUuid("IBufferProgress");
 
@@ -26,33 +27,31 @@ struct IBufferProgress : Interface<IBufferProgress> {
 struct IBufferConstruction : Interface<IBufferConstruction> {
     static constexpr GUID Id = NameUuid("IBufferConstruction");
 
-    // They come out dimension by dimension, and none for empty inputs: a source and sink tells whose they are. They
+    // The buffer of each input that is not empty, dimension by dimension: a source and sink tells whose they are. They
     // end at the XY domain of their spatial reference.
     virtual HRESULT ConstructBuffers(IEnumGeometry* inputs, double distance, IGeometryCollection* outputs) = 0;
     virtual HRESULT ConstructBuffersFromSource(IGeometricBufferSourceSink* sourceSink) = 0;
     virtual HRESULT ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,
                                                 IGeometryCollection* outputs) = 0;
-    // Neither the options nor PutGeodesic count here: full sides, round ends, and lines in place of arcs except round
-    // points. No multipatches.
+    // In the plane, on both sides and with round ends, whatever the options say. No multipatches.
     virtual HRESULT Buffer(IGeometry* geometry, double distance, IGeometry** buffer) = 0;
     virtual HRESULT LoggedGeometryIds(IIntegerList** ids) = 0;  // of inputs that a run has complained about
 };
 
 enum class BufferSide : int32_t { Left = 0, Right = 1, Full = 2 };  // of lines
-enum class BufferEnd : int32_t { Flat = 0, Round = 1 };  // Flat: what lies beside any side, also one that turns aside
+enum class BufferEnd : int32_t { Flat = 0, Round = 1 };
 
 struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties");
 
     virtual HRESULT GetProgressCallback(IBufferProgress** progress) = 0;
     virtual HRESULT PutProgressCallback(IBufferProgress* progress) = 0;
-    // A pass over all inputs for each, which adds to their distances.
+    // Several buffers of each input: every offset is added to its distance in turn.
     virtual HRESULT GetDistanceOffsets(IDoubleArray** offsets) = 0;
     virtual HRESULT PutDistanceOffsets(IDoubleArray* offsets) = 0;
     virtual HRESULT GetDistanceUnit(IUnit** unit) = 0;  // null: that of the coordinates, or metres on the globe
     virtual HRESULT PutDistanceUnit(IUnit* unit) = 0;
     virtual HRESULT GetSideOption(BufferSide* side) = 0;
-    // Where a line comes back beside itself, nearer than the distance, buffer its passes apart and unite them.
     virtual HRESULT PutSideOption(BufferSide side) = 0;
     virtual HRESULT GetAreaOptionFlag(VARIANT_BOOL* outsideOnly) = 0;  // each polygon without itself; others stay
     virtual HRESULT PutAreaOptionFlag(VARIANT_BOOL outsideOnly) = 0;
@@ -61,9 +60,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
     virtual HRESULT GetTrueCurves(VARIANT_BOOL* trueCurves) = 0;
     virtual HRESULT PutTrueCurves(VARIANT_BOOL trueCurves) = 0;
     virtual HRESULT GetChordHeight(double* height) = 0;  // of arcs over their lines; 0 or less: by the distance
-    // In the unit of the distances. Wide geodesic buffers of long lines take the longer the finer they are: 1000 m do for
-    // swaths of satellites.
-    virtual HRESULT PutChordHeight(double height) = 0;
+    virtual HRESULT PutChordHeight(double height) = 0;   // in the unit of the distances
     virtual HRESULT GetDissolveBuffers(VARIANT_BOOL* dissolve) = 0;
     virtual HRESULT PutDissolveBuffers(VARIANT_BOOL dissolve) = 0;
     virtual HRESULT GetExplodeBuffers(VARIANT_BOOL* explode) = 0;  // a polygon for each outer ring
@@ -73,8 +70,7 @@ struct IBufferConstructionProperties : Interface<IBufferConstructionProperties> 
 struct IBufferConstructionProperties2 : Interface<IBufferConstructionProperties2, IBufferConstructionProperties> {
     static constexpr GUID Id = NameUuid("IBufferConstructionProperties2");
 
-    // On the globe. Distances are then in metres, whatever the map's unit, unless another one is put. Lines of
-    // the input are straight on its map: over 1,000 km, the geodesic may run 20 km beside them.
+    // On the globe: distances are in metres, unless another unit is put. Lines of the input are straight on its map.
     virtual HRESULT GetGeodesic(VARIANT_BOOL* geodesic) = 0;
     virtual HRESULT PutGeodesic(VARIANT_BOOL geodesic) = 0;
 };

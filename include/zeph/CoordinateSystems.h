@@ -29,8 +29,8 @@ struct IGeographicCoordinateSystem2 : Interface<IGeographicCoordinateSystem2, IG
     static constexpr GUID Id = Uuid("F78B2A38-89C4-11D4-9F9F-00C04F6BC8E8");
 
     virtual HRESULT GetLeftLongitude(VARIANT_BOOL inDegrees, double* longitude) = 0;
-    // 0 shows longitudes from 0 to 360. The system counts as the same as before, but operations on two geometries do not convert
-    // between the two: project one of them first.
+    // 0 shows longitudes from 0 to 360. The system counts as the same as before, but operations on two geometries do
+    // not convert between the two: project one of them first.
     virtual HRESULT PutLeftLongitude(VARIANT_BOOL inDegrees, double longitude) = 0;
     virtual HRESULT GetRightLongitude(VARIANT_BOOL inDegrees, double* longitude) = 0;
     virtual HRESULT PutRightLongitude(VARIANT_BOOL inDegrees, double longitude) = 0;

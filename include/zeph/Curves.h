@@ -1,6 +1,7 @@
 // What every curve answers, from a single segment to a polygon's outline: its ends, its length, and points along it.
 //
-// A position is a distance from the start, or with `asRatio` a fraction of the length. Where a part ends, it is that end.
+// A position is a distance from the start, or with `asRatio` a fraction of the length. Extensions are masks of
+// CurveExtension.
 
 #pragma once
 
@@ -25,14 +26,14 @@ struct ICurve : Interface<ICurve, IGeometry> {
     // The point nearest to `query`. Outputs may be null.
     virtual HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                           double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) = 0;
-    // Along the way on. Only before a circular arc, on its extended tangent, it points away from the arc.
+    // In the direction of the curve.
     virtual HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                  ILine* tangent) = 0;
     // To the right of the curve for a positive length.
     virtual HRESULT QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                 ILine* normal) = 0;
     virtual HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) = 0;
-    virtual HRESULT ReverseOrientation() = 0;  // where joined segments differ in height, vertices show the other one
+    virtual HRESULT ReverseOrientation() = 0;
     virtual HRESULT IsClosed(VARIANT_BOOL* isClosed) = 0;
 };
 

@@ -42,8 +42,8 @@ struct IEnumVertex2 : Interface<IEnumVertex2, IEnumVertex> {
     virtual HRESULT QueryNextWKSPoint(WKSPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
 };
 
-// The points where a curve was split, along it: not in the order of the distances or points that a caller has given. After
-// splits by ratios, distances are ratios too.
+// The points where a curve was split, along it: not in the order of the distances or points that a caller has given.
+// After splits by ratios, distances are ratios too.
 struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
     static constexpr GUID Id = Uuid("7476B3AB-0E34-57C3-9A6B-83E1B0320CDD");
 
@@ -57,7 +57,8 @@ struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
     virtual HRESULT GetID(int32_t* id) = 0;
 };
 
-// The positions on a curve that are nearest to a point. A marked one tells that all up to the next position is just as near.
+// The positions on a curve that are nearest to a point. A marked one tells that all up to the next position is just as
+// near.
 struct IEnumPointAndDistance : Interface<IEnumPointAndDistance, IEnumVertex> {
     static constexpr GUID Id = Uuid("B5F38EF1-563E-5A4A-B8B1-0C3CB8310EFB");
 

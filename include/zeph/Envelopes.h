@@ -93,7 +93,8 @@ struct IEnvelope3 : Interface<IEnvelope3, IEnvelope2> {
     static constexpr GUID Id = Uuid("58BCD63B-2669-5639-90EE-87CA26AF61CE");
 
     // The envelopes that cover the projected rectangle: more than one where a seam cuts it (never on cylinders). While
-    // there are more than `maxCount`, or uniting two wastes at most `maxWaste` times the target's area, they are united.
+    // there are more than `maxCount`, or uniting two wastes at most `maxWaste` times the target's area, they are
+    // united.
     virtual HRESULT ProjectToEnvelopeBag(double maxWaste, int32_t maxCount, ISpatialReference* target,
                                          TransformDirection direction, IUnknown* transformation,
                                          IGeometryBag** envelopes) = 0;

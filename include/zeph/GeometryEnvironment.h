@@ -47,8 +47,8 @@ struct IGeometryEnvironment : Interface<IGeometryEnvironment> {
 struct IGeometryEnvironment2 : Interface<IGeometryEnvironment2, IGeometryEnvironment> {
     static constexpr GUID Id = NameUuid("IGeometryEnvironment2");
 
-    // What densifying goes by when a caller passes a negative angle or deviation. Any angle but
-    // the first one, 10 degrees, also tells how finely surfaces in space follow curves.
+    // What densifying goes by when a caller passes a negative angle or deviation. The angle, once it is put, also tells
+    // how finely surfaces in space follow curves.
     virtual HRESULT PutDensifyMaxAngle(double radians) = 0;
     virtual HRESULT GetDensifyMaxAngle(double* radians) = 0;
     virtual HRESULT PutDensifyMaxDeviation(double deviation) = 0;
@@ -70,8 +70,8 @@ struct IGeometryEnvironment3 : Interface<IGeometryEnvironment3, IGeometryEnviron
 struct IGeometryEnvironment4 : Interface<IGeometryEnvironment4, IGeometryEnvironment3> {
     static constexpr GUID Id = NameUuid("IGeometryEnvironment4");
 
-    // Lines and rings that shrink to a point of the device are drawn all the same, as the smallest ones that show; and the
-    // footprint of a multipatch is the rectangle round it.
+    // Lines and rings that shrink to a point of the device are drawn all the same, as the smallest ones that show; and
+    // the footprint of a multipatch is the rectangle round it.
     virtual HRESULT GetShapeDrawingOption(VARIANT_BOOL* option) = 0;
     virtual HRESULT PutShapeDrawingOption(VARIANT_BOOL option) = 0;
 };
@@ -85,7 +85,8 @@ struct IGeometryEnvironment5 : Interface<IGeometryEnvironment5, IGeometryEnviron
 };
 
 // Making geometries. `bytesRead` tells how far the bytes have been used. Methods that are given no size trust the
-// buffer to be whole: use CreateGeometryFromShapeEx and the VARIANT form for bytes from outside.
+// buffer to be whole: use CreateGeometryFromShapeEx and the VARIANT form for bytes from outside. Collections in WKB are
+// read by the IWkb of a new GeometryBag.
 
 struct IGeometryFactory : Interface<IGeometryFactory> {
     static constexpr GUID Id = NameUuid("IGeometryFactory");
@@ -217,7 +218,8 @@ struct ITopologicalOperatorImpl : Interface<ITopologicalOperatorImpl> {
     static constexpr GUID Id = NameUuid("ITopologicalOperatorImpl");
 
     virtual HRESULT Intersect(IGeometry* a, IGeometry* b, GeometryDimension dimension, IGeometry** result) = 0;
-    // See IConstructMultipoint. Up to 15 points of the caller's are filled, and as many ratios; all outputs may be null.
+    // See IConstructMultipoint. Up to 15 points of the caller's are filled, and as many ratios; all outputs may be
+    // null.
     virtual HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB,
                                       uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB,
                                       uint32_t* touches) = 0;
@@ -234,9 +236,8 @@ struct ITopologicalOperatorImpl2 : Interface<ITopologicalOperatorImpl2, ITopolog
     // greatest distance between them. A problem would come with the name of its source.
     virtual HRESULT DensifyEx(IGeometry* geometry, IGeometry** densified, VARIANT_BOOL* hasProblem, double* tolerance,
                               BSTR* problemSource) = 0;
-    // Two bags, of polylines and of polygons. Members that come within the tolerance of each other are changed in place,
-    // so that they meet exactly there. Without `restoreCurves`, lines take the place of all curves beforehand; with it, a
-    // curve may still stray from a neighbour's fine lines by less than the tolerance.
+    // Two bags, of polylines and of polygons. Members that come within the tolerance of each other are changed in
+    // place, so that they meet exactly there. Without `restoreCurves`, lines take the place of all curves beforehand.
     virtual HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves) = 0;
 };
 
@@ -252,8 +253,7 @@ struct IConstructMerge : Interface<IConstructMerge> {
     static constexpr GUID Id = NameUuid("IConstructMerge");
 
     // What two edits have made of a polyline or polygon, in one. All three must be known to be simple.
-    // Edits of the same region are refused. Where both change a height, measure or ID, that of the first one counts. As in
-    // overlays, a line keeps one of two passes, and loses its waits and upright pieces.
+    // Edits of the same region are refused. Where both change a height, measure or ID, that of the first one counts.
     virtual HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) = 0;
 };
 
@@ -283,7 +283,8 @@ struct IConstructAngle : Interface<IConstructAngle> {
     virtual HRESULT ConstructLine(ILine* line, double* angle) = 0;
 };
 
-// Domains for coordinates whose range is known. A precision counts the steps of the grid in a unit; 0 leaves the choice.
+// Domains for coordinates whose range is known. A precision counts the steps of the grid in a unit; 0 leaves the
+// choice.
 struct IConstructDomainExtent : Interface<IConstructDomainExtent> {
     static constexpr GUID Id = Uuid("3F419D43-5486-11D2-AAEB-00C04FA33C20");
 
@@ -311,9 +312,9 @@ struct IConstructCurveImpl : Interface<IConstructCurveImpl> {
 // How points are set along a clothoid: the step is a length, an angle, or the greatest deviation of the lines between.
 enum class ClothoidSampling : int32_t { ByLength = 0, ByAngle = 1, ByDeviation = 2 };
 
-// Clothoids start towards the direction point, and bend to the right or left of it. Their curvature changes evenly from one
-// end to the other; it is never negative, and not 0 at both. `length` and `angle`, all that the way turns by in radians,
-// are above 0.
+// Clothoids start towards the direction point, and bend to the right or left of it. Their curvature changes evenly from
+// one end to the other; it is never negative, and not 0 at both. `length` and `angle`, all that the way turns by in
+// radians, are above 0.
 struct IConstructClothoid : Interface<IConstructClothoid> {
     static constexpr GUID Id = NameUuid("IConstructClothoid");
 
@@ -323,8 +324,8 @@ struct IConstructClothoid : Interface<IConstructClothoid> {
     virtual HRESULT ConstructClothoidByAngle(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
                                              double toCurvature, double angle, ClothoidSampling sampling, double step,
                                              IPolyline** clothoid) = 0;
-    // At the position that is nearest to a point. The spiral angle counts from where the curvature is 0. The tangent has the
-    // length 1.
+    // At the position that is nearest to a point. The spiral angle counts from where the curvature is 0. The tangent
+    // has the length 1.
     virtual HRESULT QueryClothoidByLength(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
                                           double fromCurvature, double toCurvature, double length, double* curvature,
                                           double* distanceAlong, double* spiralAngle, ILine** tangent) = 0;
@@ -345,8 +346,9 @@ struct IGeometryEnvironmentImpl : Interface<IGeometryEnvironmentImpl> {
     // A test aid: takes ten milliseconds for each vertex and changes nothing. Answers 1 for what has no vertices to
     // walk along, else 0.
     virtual HRESULT SimulateWorkload(IGeometry* geometry, const char16_t* text, double value) = 0;
-    // In place. Points that the target cannot show are left out; `arrived` tells how many remain. VARIANT_TRUE brings the
-    // longitudes of a geographic target into its turn, such as -180 to 180; else they lie round the middle of the source's map.
+    // In place. Points that the target cannot show are left out; `arrived` tells how many remain. VARIANT_TRUE brings
+    // the longitudes of a geographic target into its turn, such as -180 to 180; else they lie round the middle of the
+    // source's map.
     virtual HRESULT ProjectPoints(int32_t count, WKSPoint* points, ISpatialReference* from, ISpatialReference* to,
                                   uint32_t* arrived, TransformDirection direction, IUnknown* transformation,
                                   uint32_t hint, VARIANT_BOOL keepRange) = 0;

@@ -32,10 +32,9 @@ struct IUnit;
 struct SAFEARRAY;
 struct VARIANT;
 
-// Operations. All geometries of a call are taken in the spatial reference given, whatever they carry, and mostly keep it;
-// results carry none. For coordinates without a reference, pass a new UnknownCoordinateSystem. Its tolerance is 0.001
-// units, in which a house in degrees vanishes: its ConstructFromEnvelope gives it one that suits their extent. A null unit
-// stands for that of the spatial reference.
+// Operations. All geometries of a call are taken in the spatial reference given, whatever they carry, and mostly keep
+// it; results carry none. For coordinates without a reference, pass a new UnknownCoordinateSystem. A null unit stands
+// for that of the spatial reference.
 
 enum class AreaUnitCode : int32_t {
     None,
@@ -57,12 +56,12 @@ struct IGeometryServer : Interface<IGeometryServer> {
     static constexpr GUID Id = Uuid("CB6DB57F-CA37-485D-B0A5-0931FA62AB84");
 
     // Without a transformation, the default one for the datums; `extent`, which may be null, helps to choose it.
-    // `direction` is that of a transformation that is given: mostly Reverse to an old datum.
+    // `direction` is that of a transformation that is given.
     virtual HRESULT Project(ISpatialReference* from, ISpatialReference* to, TransformDirection direction,
                             ITransformation* transformation, IEnvelope* extent, IGeometryArray* geometries,
                             IGeometryArray** projected) = 0;
-    // All polygons of the first distance, then all of the second. They are made in `bufferReference`, without one in `to`,
-    // and without either in `from`; a null unit is that one's, be it degrees.
+    // All polygons of the first distance, then all of the second. They are made in `bufferReference`, without one in
+    // `to`, and without either in `from`; a null unit is that one's.
     virtual HRESULT Buffer(ISpatialReference* from, ISpatialReference* bufferReference, ISpatialReference* to,
                            IDoubleArray* distances, IUnit* unit, VARIANT_BOOL unionResults, IGeometryArray* geometries,
                            IGeometryArray** buffers) = 0;
@@ -109,7 +108,8 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
                               IGeometryArray** results) = 0;
     virtual HRESULT Difference(ISpatialReference* reference, IGeometryArray* geometries, IGeometry* other,
                                IGeometryArray** results) = 0;
-    // For each piece, `indexes` holds the index of its target.
+    // For each piece, `indexes` holds the index of its target. Lines that cross themselves need
+    // IPolyline::SimplifyNonPlanar first, here and in TrimExtend.
     virtual HRESULT Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                         IIntegerList** indexes, IGeometryArray** pieces) = 0;
     // What lies left of the target stays. Polylines that end there, or have nothing there, are extended to it.
@@ -119,11 +119,11 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
     // Positive distances lie to the right. `offsetHow`: see OffsetHow; 1 is added to simplify the results.
     virtual HRESULT Offset(ISpatialReference* reference, IGeometryArray* geometries, double distance, ILinearUnit* unit,
                            int32_t offsetHow, double bevelRatio, IGeometryArray** results) = 0;  // without heights
-    // A deviation of 0 or less stands for 10,000 times the XY tolerance: 10 m on most maps.
+    // A deviation of 0 or less stands for 10,000 times the XY tolerance.
     virtual HRESULT Generalize(ISpatialReference* reference, IGeometryArray* geometries, double maxDeviation,
                                IUnit* unit, IGeometryArray** results) = 0;
     virtual HRESULT Reshape(ISpatialReference* reference, IGeometry* target, IPolyline* reshaper,
-                            IGeometry** result) = 0;  // empty when the line does not; heights are spread anew
+                            IGeometry** result) = 0;  // empty when the line does not reshape it
     virtual HRESULT ConvexHull(ISpatialReference* reference, IGeometryArray* geometries, IGeometry** hull) = 0;
     virtual HRESULT AutoComplete(ISpatialReference* reference, IPolygonArray* polygons, IPolylineArray* lines,
                                  IPolygonArray** completed) = 0;
@@ -133,7 +133,7 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
 struct IGeometryServer3 : Interface<IGeometryServer3, IGeometryServer2> {
     static constexpr GUID Id = Uuid("710B159C-A771-4BC7-BDD7-8779CCFE3821");
 
-    // Sides are geodesics: densify what follows a parallel first.
+    // Sides are geodesics.
     virtual HRESULT GetDistanceGeodesic(ISpatialReference* reference, IGeometry* first, IGeometry* second,
                                         ILinearUnit* unit, double* distance) = 0;
     // A deviation that is not positive leaves the choice to the library. Geographic systems need a unit.

@@ -84,7 +84,8 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
 //
 //     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
 //     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for
-//                          systems where the two differ, as are `flags`. The `coordinates` of GML 2 have x first in any case
+//                          systems where the two differ, as are `flags`. The `coordinates` of GML 2 have x first in any
+//                          case
 //     "geometryFormat"     0: GML 2; 1, the default: GML 3, which names the reference of envelopes alone; 2: GML 3 that
 //                          names it for all, with points as in GML 2
 //     "spatialRef"         an ISpatialReference (VT_UNKNOWN) for elements that name none; reading them needs it

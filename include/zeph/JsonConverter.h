@@ -7,8 +7,8 @@
 //     converter->ReadGeometry(reader.Get(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE, berlin.Receive());
 //
 // Readers, writers and objects are those of zeph/Json.h. A null name writes an item of an array or the outermost value.
-// A failure leaves the writer as it was. Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. Vertex IDs are not
-// written. One converter serves one caller at a time.
+// A failure leaves the writer as it was. Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. Vertex IDs are
+// not written. One converter serves one caller at a time.
 
 #pragma once
 
@@ -33,9 +33,9 @@ inline constexpr GeometryTypeCode kAnyGeometryType{7};
 // Reading and writing go by options, which hold until the next Init:
 //
 //     written   "SkipSpatialRef", "returnGeometryZ", "returnGeometryM", "writeCurves" (else curves are refused),
-//               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances, which measures
-//               in kilometres need),
-//               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each the step from the one before)
+//               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances, which
+//               measures in kilometres need), "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each
+//               the step from the one before)
 //     read      "readDeltaEncoded104" and "deltaTransformation2D", the inverse of the writer's
 //
 // Of multipatches, whose textures otherwise stand in the text:
@@ -124,9 +124,8 @@ struct IJSONConverterGeometry2 : Interface<IJSONConverterGeometry2, IJSONConvert
 
 // GeoJSON geometries, with the "crs" member of the older GeoJSON where they have a spatial reference. Without one,
 // coordinates are read as longitude and latitude on WGS 84, and written as they are. Features are left to the caller.
-// Curves, such as those of buffers, are refused: Densify makes lines of them (pieces that are to fit their neighbours along
-// a curve: read them back from their well-known binary). Measures are left out, and in which system heights are; so are
-// rings without three corners. The flags: 0.
+// Exterior rings come out clockwise, as everywhere in the library. Curves are refused: Densify makes lines of them.
+// Measures are left out. The flags: 0.
 struct IGeoJSONConverterGeometry : Interface<IGeoJSONConverterGeometry> {
     static constexpr GUID Id = Uuid("3A3ADEC3-6FE6-4DFA-926F-47EE8CCA0365");
 

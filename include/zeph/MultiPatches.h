@@ -1,11 +1,11 @@
 // Surfaces in space: buildings, terrain, anything that is made of triangles and rings with heights.
 //
-// A multipatch has parts: strips, fans and lists of triangles, and rings. An outer ring and the inner rings after it are
-// one face with holes; a first ring and the rings after it are one face whose rings nobody has sorted yet. A ring that
-// is added behind them joins their face, until PutRingType makes it an outer one. Parts and vertices are edited as those
-// of other geometries, through the interfaces of Collections.h; a part that was handed out and changed counts once
-// GeometriesChanged is called. With materials, parts cannot be added or removed, but SetGeometryCollection replaces them
-// all, and the materials go.
+// A multipatch has parts: strips, fans and lists of triangles, and rings. An outer ring and the inner rings after it
+// are one face with holes; a first ring and the rings after it are one face whose rings nobody has sorted yet. A ring
+// that is added behind them joins their face, until PutRingType makes it an outer one. Parts and vertices are edited as
+// those of other geometries, through the interfaces of Collections.h; a part that was handed out and changed counts
+// once GeometriesChanged is called. With materials, parts cannot be added or removed, but SetGeometryCollection
+// replaces them all, and the materials go.
 //
 // Unlike that of other geometries, ReadShape needs to know how long the buffer is: `bytesRead` begins as its length.
 
@@ -89,8 +89,9 @@ struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     virtual HRESULT GetPartTexturePixel(int32_t part, int32_t row, int32_t column, uint32_t* pixel) = 0;
 };
 
-// Walls over a polyline, polygon or envelope, and for areas floor and roof. The multipatch keeps its spatial reference. Polygons are
-// simplified first, which leaves nothing of an upright one, unless they are known to be simple (`PutIsKnownSimple`).
+// Walls over a polyline, polygon or envelope, and for areas floor and roof. The multipatch keeps its spatial reference.
+// Polygons are simplified first, which leaves nothing of an upright one, unless they are known to be simple
+// (`PutIsKnownSimple`).
 struct IConstructMultiPatch : Interface<IConstructMultiPatch> {
     static constexpr GUID Id = Uuid("51CDE393-03B4-11D4-9F56-00C04F6BDF0D");
 

@@ -36,7 +36,8 @@ struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
     // Before any figure: its vertices come with heights, or with measures.
     virtual HRESULT UseHeights() = 0;
     virtual HRESULT UseMeasures() = 0;
-    // A whole figure of lines. A closed one does not repeat its first point. Without heights or measures theirs are null.
+    // A whole figure of lines. A closed one does not repeat its first point. Without heights or measures theirs are
+    // null.
     virtual HRESULT AddFigure(const WKSPoint* points, const double* zs, const double* ms, int32_t count,
                               VARIANT_BOOL closed) = 0;
     // One with curves, step by step. A closed one comes back to its first vertex before it ends.

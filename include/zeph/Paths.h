@@ -21,7 +21,8 @@ struct IPath : Interface<IPath, ICurve> {
 struct IConstructPath : Interface<IConstructPath> {
     static constexpr GUID Id = Uuid("E5DFF901-4420-55E4-8C93-1D82F5A9C3E8");
 
-    // A copy of the source with one vertex pulled to `target`; two anchors hold the rest. They share a change of height.
+    // A copy of the source with one vertex pulled to `target`; two anchors hold the rest. They share a change of
+    // height.
     virtual HRESULT ConstructRigidStretch(IPath* source, int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2,
                                           IPoint* target) = 0;
 };

@@ -15,8 +15,8 @@ struct IPoint : Interface<IPoint, IGeometry> {
     static constexpr GUID Id = Uuid("1B077915-38C5-11D0-92D2-00805F7C28B0");
 
     virtual HRESULT QueryCoords(double* x, double* y) = 0;
-    // x is the longitude or easting, even if the registry names the other one first, and on maps that count westwards the
-    // westing. NaN in either makes the point empty.
+    // x is the longitude or easting, even if the registry names the other one first, and on maps that count westwards
+    // the westing. NaN in either makes the point empty.
     virtual HRESULT PutCoords(double x, double y) = 0;
     virtual HRESULT GetX(double* x) = 0;
     virtual HRESULT PutX(double x) = 0;
@@ -74,7 +74,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
     virtual HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
                                              VARIANT_BOOL inside) = 0;
     // From the reference point, square towards the curve; with `useSide`, a point on its right side goes away from it.
-    // One within a hundred times the XY tolerance counts as on the curve, and goes to its right.
+    // One on the curve, within a hundred times the XY tolerance, goes to its right.
     virtual HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                            VARIANT_BOOL useSide) = 0;
     virtual HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second,
@@ -98,7 +98,8 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
 };
 
 // The position in the usual grid and text notations. `round` rounds the last digit instead of cutting, `spaces` puts
-// blanks between the groups. The point needs a geographic or projected system. A square's text gives its south-west corner.
+// blanks between the groups. The point needs a geographic or projected system. A square's text gives its south-west
+// corner.
 struct IConversionMGRS : Interface<IConversionMGRS> {
     static constexpr GUID Id = Uuid("0F1DD0EE-3C25-5773-9B8B-9C46652230FF");
 
@@ -106,8 +107,7 @@ struct IConversionMGRS : Interface<IConversionMGRS> {
     virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) = 0;
 };
 
-// Degrees count from the prime meridian of the point's own system, and all grids from Greenwich. All are on its datum: for what
-// satellite receivers show, project to 4326 first.
+// Degrees count from the prime meridian of the point's own system, and all grids from Greenwich. All are on its datum.
 struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
     static constexpr GUID Id = Uuid("AEDE032E-D1DC-553A-B5DB-C1C21D1A4A34");
 

@@ -1,5 +1,5 @@
-// For spatial references of other components that project geometries themselves. They must answer ISpatialReference2 too,
-// else they are ignored. No class of this library answers it.
+// For spatial references of other components that project geometries themselves. They must answer ISpatialReference2
+// too, else they are ignored. No class of this library answers it.
 
 #pragma once
 

@@ -26,8 +26,8 @@ struct ISegmentGraphCursor : Interface<ISegmentGraphCursor> {
     virtual HRESULT GetLocation(IPoint** location) = 0;
     virtual HRESULT QueryLocation(IPoint* location) = 0;
     virtual HRESULT GetTracePolyline(IPolyline** trace) = 0;  // from where the cursor began
-    // By one edge at most, so steps want to be shorter than the shortest edge. Where three or more edges meet, the step is
-    // not complete: FinishMoveTo chooses one.
+    // By one edge at most, so steps want to be shorter than the shortest edge. Where three or more edges meet, the step
+    // is not complete: FinishMoveTo chooses one.
     virtual HRESULT MoveTo(IPoint* point, VARIANT_BOOL* isComplete) = 0;
     virtual HRESULT FinishMoveTo(IPoint* point) = 0;
     virtual HRESULT RestartAt(IPoint* point) = 0;

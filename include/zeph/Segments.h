@@ -223,9 +223,8 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
 };
 
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
-// the end tangents meet. Two lengths within the XY tolerance of each other make a line: for a flat arc, tell the radius.
-// What goes on from a segment takes over its spatial reference. A refused construction mostly leaves the arc empty: try it on a
-// new one before a line's own bend gets it.
+// the end tangents meet. Two lengths within the XY tolerance of each other make a line. What goes on from a segment
+// takes over its spatial reference. A construction that fails leaves the arc empty.
 struct IConstructCircularArc : Interface<IConstructCircularArc> {
     static constexpr GUID Id = Uuid("28F31F23-3B91-5C7D-A40B-B70737B61496");
 
@@ -245,7 +244,8 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
     virtual HRESULT ConstructFromCenterStartAndTangentLength(IPoint* center, IPoint* from,
                                                              VARIANT_BOOL counterClockwise, double tangentLength) = 0;
 
-    // Tangent to a segment, on from its to point or up to its from point. Long chords and arcs are cut to a diameter or a turn.
+    // Tangent to a segment, on from its to point or up to its from point. Long chords and arcs are cut to a diameter or
+    // a turn.
     virtual HRESULT ConstructTangentRadiusLength(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
                                                  double radius, double arcLength) = 0;
     virtual HRESULT ConstructTangentRadiusChord(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
@@ -304,7 +304,8 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
                                                                double tangentLength) = 0;
 
     virtual HRESULT ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) = 0;
-    // Tangent to two segments: to the nearer one where `point` is nearest. The hint lies near the arc wanted, or is null.
+    // Tangent to two segments: to the nearer one where `point` is nearest. The hint lies near the arc wanted, or is
+    // null.
     virtual HRESULT ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) = 0;
     virtual HRESULT ConstructFilletWithRadius(ISegment* first, ISegment* second, double radius, IPoint* hint) = 0;
     // Of lines and circular arcs. A greatest radius of -1 says that there is none.

@@ -6,8 +6,8 @@
 
 namespace ZEPH {
 
-// Set up once, for one pair of references; then it projects any number of geometries. Those without a reference have the
-// source's, and others start from their own. Results are new objects.
+// Set up once, for one pair of references; then it projects any number of geometries. Those without a reference have
+// the source's, and others start from their own. Results are new objects.
 struct IShapePreservingProject : Interface<IShapePreservingProject> {
     static constexpr GUID Id = Uuid("55A4B31E-6741-4375-8366-BFFB5FDE7952");
 
@@ -17,9 +17,8 @@ struct IShapePreservingProject : Interface<IShapePreservingProject> {
                                             TransformDirection direction, IUnknown* transformation,
                                             IGeometry* sourceExtent) = 0;
     virtual HRESULT Project(IGeometry* geometry, IGeometry** result) = 0;
-    // Stretches shorter than the angle, in degrees on the globe, are not divided. The deviation is in units of the target.
-    // What is not above 0 takes its default: 1e-5 degrees, and a hundred times the target's tolerance. Neighbours that have a
-    // curved border in different pieces may part by as much.
+    // Stretches shorter than the angle, in degrees on the globe, are not divided. The deviation is in units of the
+    // target. What is not above 0 takes its default: 1e-5 degrees, and a hundred times the target's tolerance.
     virtual HRESULT ProjectWithDeviation(IGeometry* geometry, double minSegmentAngle, double maxDeviation,
                                          IGeometry** result) = 0;
 };

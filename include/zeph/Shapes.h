@@ -6,9 +6,10 @@
 
 namespace ZEPH {
 
-// A shape buffer begins with a type word, whose low byte is a number for the kind. Kinds from 50 on have these bits above
-// it; of the others the number alone tells what they hold, such as 10 for lines with heights. Numbers are little-endian.
-// Missing values, and the points of an empty geometry, are the lowest finite double. Parts of one vertex are left out.
+// A shape buffer begins with a type word, whose low byte is a number for the kind. Kinds from 50 on have these bits
+// above it; of the others the number alone tells what they hold, such as 10 for lines with heights. Numbers are
+// little-endian. Missing values, and the points of an empty geometry, are the lowest finite double. Parts of one vertex
+// are left out.
 enum ShapeModifier : uint32_t {
     ShapeHasZs = 0x80000000,
     ShapeHasMs = 0x40000000,
@@ -18,7 +19,7 @@ enum ShapeModifier : uint32_t {
 
 enum ShapeExportFlags : uint32_t {
     ShapeExportDefaults = 0,
-    ShapeExportWithoutCurves = 0x2,      // arcs become lines of 10 degrees each, however large they are
+    ShapeExportWithoutCurves = 0x2,      // arcs become lines of 10 degrees each
     ShapeExportCurvesByDeviation = 0x4,  // curves become lines that stray by at most 100 XY tolerances
     ShapeExportKeepNaN = 0x8,
     ShapeExportWithoutZs = 0x10,
@@ -67,9 +68,9 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
     virtual HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) = 0;
 };
 
-// What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads bytes
-// that come from outside. Put the spatial reference before you compare or combine what was read: without one, vertices
-// closer than four millionths of a unit are one, and in degrees that is 42 cm.
+// What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads
+// bytes that come from outside. If the geometry may cross itself, call PutIsKnownSimple(VARIANT_FALSE) and Simplify. It
+// keeps its spatial reference: put one before you project or compare it.
 struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
@@ -91,10 +92,10 @@ struct IWkbSegment : Interface<IWkbSegment> {
 struct IWin32Shape : Interface<IWin32Shape> {
     static constexpr GUID Id = Uuid("C1F45030-5836-11D0-A8F5-00608C85EDE5");
 
-    // `size` is the room in the buffer, then the bytes written. A multipoint, polyline, polygon or multipatch that needs
-    // more room puts a new block in place of the caller's, to be freed with CoTaskMemFree; all others take up to 552 bytes
-    // without looking. Only polylines and polygons look at the clip geometry, turn the rings of areas with curves one way
-    // with `orient`, and cut large areas into trapezoids with `dice`, which tells whether they did.
+    // `size` is the room in the buffer, then the bytes written. A multipoint, polyline, polygon or multipatch that
+    // needs more room puts a new block in place of the caller's, to be freed with CoTaskMemFree; all others take up to
+    // 552 bytes without looking. Only polylines and polygons look at the clip geometry, turn the rings of areas with
+    // curves one way with `orient`, and cut large areas into trapezoids with `dice`, which tells whether they did.
     virtual HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                                     VARIANT_BOOL orient, VARIANT_BOOL* dice) = 0;
 };
@@ -121,8 +122,8 @@ struct TriangleZ {
     WKSPointZ corners[3];
 };
 
-// Hands out its triangles as IOpenGLShape its arrays. Those of extruded bodies run clockwise seen from outside, as exterior rings do:
-// 3D printers want them turned.
+// Hands out its triangles as IOpenGLShape its arrays. Seen from outside, those of extruded bodies run clockwise, as
+// exterior rings do.
 struct ITriangulatedShape : Interface<ITriangulatedShape> {
     static constexpr GUID Id = Uuid("8C5C57D0-29C7-4AFD-96EE-6A0A573252AA");
 

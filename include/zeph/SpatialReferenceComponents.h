@@ -2,8 +2,8 @@
 // parameters, and systems of heights.
 //
 // Define makes an object anew; a part that is null stays as it was. DefineEx is the same for callers that only
-// know variants: one that is null or of type VT_ERROR counts as not given. Alias, abbreviation and remarks stay with that
-// object; copies, streams and XML have the name alone.
+// know variants: one that is null or of type VT_ERROR counts as not given. Alias, abbreviation and remarks stay with
+// that object; copies, streams and XML have the name alone.
 
 #pragma once
 

@@ -11,6 +11,8 @@ namespace ZEPH {
 
 // By code. A code that names nothing of the kind gives E_INVALIDARG. The lists hold all that the registry knows, as
 // objects that answer the interfaces of their kind.
+//
+// On Krovak's map the false easting counts to the west, and Miller's is drawn on a sphere of the equator's radius.
 struct ISpatialReferenceFactory : Interface<ISpatialReferenceFactory> {
     static constexpr GUID Id = Uuid("6CD10B60-C4F6-11D1-BC92-0000F875BCCE");
 
@@ -83,7 +85,8 @@ enum CoordinateSystemKind : uint32_t {
 struct ISpatialReferenceFactory4 : Interface<ISpatialReferenceFactory4, ISpatialReferenceFactory3> {
     static constexpr GUID Id = Uuid("D383F512-5377-4DD6-8FCD-5BF05203577D");
 
-    // Those whose region or name holds the text, by name or by "region/name". Names are written as GetName does: "WGS_84".
+    // Those whose region or name holds the text, by name or by "region/name". Names are written as GetName does:
+    // "WGS_84".
     virtual HRESULT SearchPredefinedSpatialReferences(uint32_t kinds, const char16_t* text, VARIANT_BOOL fullPathKeys,
                                                       VARIANT_BOOL withObjects, IOptionSet** found) = 0;
     virtual HRESULT CreatePredefinedByName(const char16_t* name, uint32_t kinds, ISpatialReferenceInfo** reference) = 0;
@@ -92,8 +95,8 @@ struct ISpatialReferenceFactory4 : Interface<ISpatialReferenceFactory4, ISpatial
 struct ISpatialReferenceFactory5 : Interface<ISpatialReferenceFactory5, ISpatialReferenceFactory4> {
     static constexpr GUID Id = Uuid("68D7AFCE-9129-4569-ACF6-32C7A8DA077F");
 
-    // Whether projections of this thread that name no transformation take the default one. Off at first: then there is no
-    // datum shift. Each thread has an environment of its own, and needs the call too.
+    // Whether projections of this thread that name no transformation take the default one. Off at first: then there is
+    // no datum shift. Each thread has an environment of its own, and needs the call too.
     virtual HRESULT GetUseDefaultTransformations(VARIANT_BOOL* useDefaults) = 0;
     virtual HRESULT SetUseDefaultTransformations(VARIANT_BOOL useDefaults) = 0;
 

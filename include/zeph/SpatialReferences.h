@@ -189,8 +189,8 @@ struct ISpatialReferenceResolution : Interface<ISpatialReferenceResolution> {
     virtual HRESULT SetDefaultMResolution() = 0;
 };
 
-// Whether two references mean the same coordinate system, whatever their grids and tolerances. Names count: a map of one's
-// own that is made in two places needs the same one.
+// Whether two references mean the same coordinate system, whatever their grids and tolerances. Names count: a map of
+// one's own that is made in two places needs the same one.
 struct ICompareCoordinateSystems : Interface<ICompareCoordinateSystems> {
     static constexpr GUID Id = Uuid("75F37757-465C-43B1-AFE8-8A4FDCB02839");
 

@@ -57,13 +57,12 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;  // the matrix stays as it is
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
     virtual HRESULT Reset() = 0;  // to the identity
-    // The six coefficients that fit the control points best. Their numbers count: project them to one map. Points that lie nearly
-    // on one line tell little of what is beside it: there a similarity is better.
+    // The six coefficients that fit the control points best (least squares).
     virtual HRESULT FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) = 0;
-    // `outSource` may be null; it receives the part of the source that fills the target. Mirrored in Y, the source lands
-    // above the target.
+    // `outSource` may be null; it receives the part of the source that fills the target. Mirrored in Y, the source
+    // lands above the target.
     virtual HRESULT DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource,
                                           VARIANT_BOOL keepSourceOrigin, VARIANT_BOOL uniformScale,
                                           VARIANT_BOOL mirrorY) = 0;
@@ -97,7 +96,7 @@ struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTra
 struct IAffineTransformation2D3 : Interface<IAffineTransformation2D3, IAffineTransformation2D2> {
     static constexpr GUID Id = Uuid("A661C158-2F1E-565D-A1EA-0BB146724347");
 
-    // Rotation, one scale and translation only. Where y runs downwards, as in scans, negate it first: nothing is mirrored.
+    // Rotation, one scale and translation only; nothing is mirrored.
     virtual HRESULT FitSimilarityFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitSimilarityFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     // Six, a to f: x' = a x + b y + c, y' = d x + e y + f.
@@ -174,8 +173,7 @@ struct ITransformation3DGEN : Interface<ITransformation3DGEN> {
 struct IAffineTransformation3D : Interface<IAffineTransformation3D, ITransformation> {
     static constexpr GUID Id = Uuid("03A76B23-414F-5334-8006-1093819A6356");
 
-    // Spread the control points in all three directions. If they lie on a floor that is not quite even, small errors of theirs
-    // tell what becomes of all that stands on it, and it can land metres off.
+    // The matrix that fits the control points best (least squares). They must not lie in one plane.
     virtual HRESULT FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) = 0;
     virtual HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;

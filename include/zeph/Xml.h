@@ -57,8 +57,8 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     virtual HRESULT GetProperty(const char16_t* name, VARIANT_BOOL* value) = 0;  // false when nobody has put it
 };
 
-// Options, by PutProperty: a geometry becomes one child with its shape buffer, the only form that keeps all that surfaces
-// have, such as normals and textures; it leaves out its spatial reference.
+// Options, by PutProperty: a geometry becomes one child with its shape buffer, the only form that keeps all that
+// surfaces have, such as normals and textures; it leaves out its spatial reference.
 inline constexpr const char16_t* kXmlBinaryOption = u"XMLBinary";
 inline constexpr const char16_t* kXmlNoSpatialReferenceOption = u"NoSpatialReference";
 

@@ -144,8 +144,7 @@ void FillCommonHeights(std::span<PolycurveData* const> areas, double otherwise) 
     if (std::ranges::none_of(areas, lacksHeights)) return;
     CommonCorners corners(areas);
     corners.FillAlongLines();
-    // Round an island, no line leads from one height to another. There, each area takes what its neighbours have, and goes on
-    // from that.
+    // Where no line leads from one height to another, each area takes what its neighbours have, and goes on from that.
     for (const double last : {kNoValue, otherwise}) {
         for (PolycurveData* area : areas) {
             corners.GiveTo(*area);

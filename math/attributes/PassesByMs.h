@@ -1,27 +1,23 @@
-// Points with measures on a line that comes by some of them several times, as buses do.
+// Points with measures beside a line that comes by some of them several times.
 
 #pragma once
 
-#include <span>
-#include <vector>
+#include "math/search/NearestIndexed.h"
 
 namespace ZEPH {
 
 struct MeasuredPoint {
-    struct Pass {
-        double along;       // the line
-        double remoteness;  // from 0 for the nearest to 1 for one that hardly ever counts
-    };
     double m;
-    std::vector<Pass> passes;  // at least one, rising
+    std::vector<Pass> passes;  // at least one, in the order of the line
 };
 
-// Tells for each point to which of its passes the measure belongs. In the order of their measures, the points follow each
-// other along the line, or against it, with as few steps back as possible. Where that leaves a choice, the most even pace
-// decides, with near passes preferred to remote ones, and then the first pass.
+// Tells for each point which of its passes counts. In the order of their measures, the points follow each other along the line, or
+// against it where that takes fewer steps back, with as few of these as possible. Of all such choices the one with the least
+// distances holds; of equal ones that in which the fewest points share a pass, and then the first. `tolerance` is that of
+// distances.
 //
-// It is the shortest path through layers, the passes of one point after those of another (Viterbi). A point takes as many
-// steps as it has passes, times those of the point before it. Where no step need lead back, only passes count that allow it.
-std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double lineLength, double tolerance);
+// It is the shortest path through layers, the passes of one point after those of another, and takes as many steps as there are
+// passes.
+std::vector<size_t> PassesByMs(std::span<const MeasuredPoint> points, double tolerance);
 
 }  // namespace ZEPH

@@ -130,7 +130,7 @@ CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const
     if (NearlyCloses(arc, from, to)) {
         const WKSPoint center = arc.center + Midpoint(from, to) - Midpoint(arc.from, arc.to);
         const bool hardlyMoves = tolerance >= std::max(Distance(arc.from, from), Distance(arc.to, to));
-        if (hardlyMoves) return ArcKeepingCenter(center, from, to, arc.IsCounterClockwise(), false);
+        if (hardlyMoves) return ArcKeepingCenter(center, from, to, arc.IsCounterClockwise(), false, kNoLimit);
         // A chord that turns round takes the circle with it, unless it is so short that it tells nothing.
         const double leastChord = std::max(tolerance, 1e-5 * arc.radius);
         const bool isTelling = std::min(Distance(from, to), Distance(arc.from, arc.to)) > leastChord;
@@ -179,7 +179,7 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
     }
     if (closes) return arc.form == Form::Arc ? FullCircle(arc.center, fixed, arc.IsCounterClockwise()) : arc;
     const auto slid = [&](const WKSPoint& from, const WKSPoint& to) {
-        return ArcKeepingCenter(arc.center, from, to, arc.IsCounterClockwise(), false);
+        return ArcKeepingCenter(arc.center, from, to, arc.IsCounterClockwise(), false, kNoLimit);
     };
     const auto nearlyCloses = [&](const WKSPoint& from, const WKSPoint& to) { return NearlyCloses(arc, from, to); };
     // Also without a tolerance: the tangent would lead the circle away from a point that is hardly beside it.

@@ -198,6 +198,11 @@ TEST(CircularArcCore, StoredRecords) {
     put(0.6, 0.8, 0x98).WriteRecord(record, true);   // an interior point comes back as it was stored
     EXPECT_EQ(CircularArcCore::FromRecord(from, to, record, {}).interior, (WKSPoint{0.6, 0.8}));
     EXPECT_NEAR(put(0, 0, 0xFFFFF10E).sweep, pi / 2, 1e-15);  // unknown bits, and notes that were never true
+
+    // Where an end has moved past the start within the tolerance, the circle is still whole.
+    const WKSPoint start{500100, 5500000}, beside{500100, 5500000.0004};
+    FullCircle({500000, 5500000}, start, true).WriteRecord(record);
+    EXPECT_NEAR(CircularArcCore::FromRecord(start, beside, record, InForce(0.001)).sweep, 2 * pi, 1e-5);
 }
 
 }  // namespace ZEPH

@@ -106,15 +106,12 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
 }
 
 static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
-                                bool isCounterClockwise, bool isMinor, bool keepsCenter) {
+                                bool isCounterClockwise, bool isMinor, bool keepsCenter, double tolerance) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
     const double side = isCounterClockwise ? 1 : -1;
     if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
-    const double magnitude = MagnitudeOf(center, from, radius), apart = std::abs(radius - Distance(center, to));
-    // Ends that lie less beside each other than one behind the other do not tell which way round the arc is short.
-    const bool endsAreOne = 4e-15 * magnitude >= chord || (SlackOfEnds(magnitude, radius, chord) >= chord &&
-                                                           2 * apart >= chord && radius > 8 * chord);
+    const bool endsAreOne = std::max(tolerance, 4e-15 * MagnitudeOf(center, from, radius)) >= chord;
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies
                   : isMinor   ? Extent::Minor
@@ -124,12 +121,19 @@ static CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, co
 
 CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
                          bool isMinor) {
-    return ArcAbout(center, from, to, isCounterClockwise, isMinor, false);
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, false, 0);
 }
 
 CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
-                                 bool isCounterClockwise, bool isMinor) {
-    return ArcAbout(center, from, to, isCounterClockwise, isMinor, true);
+                                 bool isCounterClockwise, bool isMinor, double tolerance) {
+    return ArcAbout(center, from, to, isCounterClockwise, isMinor, true, tolerance);
+}
+
+CircularArcCore ArcAsWritten(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                             bool isMinor, const Tolerances& tolerances) {
+    const double step = kSnapping * MagnitudeOf(center, from, Distance(center, from));
+    const double tolerance = std::fmax(tolerances.XYInForceOr(0), step);
+    return ArcKeepingCenter(center, from, to, isCounterClockwise, isMinor, tolerance);
 }
 
 CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool isCounterClockwise) {
@@ -210,7 +214,7 @@ CircularArcCore ArcOfImages(const CircularArcCore& arc, const WKSPoint& from, co
     const double radius = Distance(center, interior);
     const bool isStillCenter = std::abs(Distance(center, from) - radius) <= 1e-3 * radius;
     if (!EndsMissCircle(arc) || !isStillCenter) return through;
-    CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false);
+    CircularArcCore about = ArcKeepingCenter(center, from, to, through.IsCounterClockwise(), false, kNoLimit);
     about.interior = interior;
     return about;
 }
@@ -301,7 +305,7 @@ void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const
 }
 
 CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
-                                            const Tolerances&) {
+                                            const Tolerances& tolerances) {
     WKSPoint position;
     uint32_t bits;
     std::memcpy(&position, record + 4, sizeof position);
@@ -317,7 +321,7 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
         arc.to = to;
         return arc;
     }
-    if (!(bits & kInteriorPoint)) return ArcKeepingCenter(position, from, to, isCounterClockwise, isMinor);
+    if (!(bits & kInteriorPoint)) { return ArcAsWritten(position, from, to, isCounterClockwise, isMinor, tolerances); }
     return from == to ? ArcAbout(Midpoint(from, position), from, to, isCounterClockwise, isMinor)
                       : ArcKeeping(from, position, to);
 }

@@ -176,7 +176,7 @@ struct SpaceMetric {
     size_t comparisons = 0;  // of leaves
     std::optional<NodeHeights> heightsOfA{}, heightsOfB{};
 
-    // Many segments can lie above each other, as those of ramps and boreholes do. Once that shows, their heights tell them apart.
+    // Where many segments lie above each other, boxes in the plane exclude little. Once that shows, boxes of their heights help.
     void NoteComparison() {
         const size_t leaves = (a.view.points.size() + b.view.points.size()) / SegmentTree::kFanOut;
         if (++comparisons != 4 * leaves + 100 || a.view.zs.empty() || b.view.zs.empty()) return;

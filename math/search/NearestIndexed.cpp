@@ -29,9 +29,9 @@ static uint32_t NearestInSpace(const IndexedShape& shape, const PolycurveView& v
     return nearest;
 }
 
-static NearestOnPolycurve OnSegment(const PolycurveView& view, uint32_t vertex, DistancesAlong& distances,
-                                    const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
-                                    const Tolerances& tolerances) {
+NearestOnPolycurve NearestOnSegmentIndexed(const PolycurveView& view, uint32_t vertex, DistancesAlong& distances,
+                                           const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                           const Tolerances& tolerances) {
     const DistanceIndex* const along = wantsDistanceAlong ? distances.Index(view, measure, tolerances) : nullptr;
     NearestOnPolycurve found =
         NearestPointOnSegment(view, vertex, p, measure, wantsDistanceAlong && !along, tolerances);
@@ -48,32 +48,30 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
     uint32_t nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances).element;
     if (measure == Measure::Space) nearest = NearestInSpace(shape, view, p, nearest);
-    return OnSegment(view, nearest, distances, p, measure, wantsDistanceAlong, tolerances);
+    return NearestOnSegmentIndexed(view, nearest, distances, p, measure, wantsDistanceAlong, tolerances);
 }
 
-std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                           const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
-                                           Measure measure, const Tolerances& tolerances) {
+std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
+                             double radius, Measure measure, const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
-    std::vector<NearestOnPolycurve> passes;
-    for (const uint32_t vertex : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
-        const bool isNearest = vertex == nearest.segment.vertex;
-        const NearestOnPolycurve pass =
-            isNearest ? nearest : OnSegment(view, vertex, distances, p, measure, true, tolerances);
-        if (!isNearest && !(pass.distance <= radius)) continue;
-        // Along one stretch, even a bent one, two positions are hardly farther apart than by way of the point. Where the way turns
-        // back, they lie on each other.
-        const auto isOtherPass = [&](const NearestOnPolycurve& before) {
-            constexpr double kTurnsBack = 10;
-            const double tolerance = tolerances.XYInForceOr(0), way = pass.DistanceAlong() - before.DistanceAlong();
-            return way > 2 * (pass.distance + before.distance + tolerance) ||
-                   way > kTurnsBack * (Distance(pass.point, before.point) + tolerance);
-        };
-        const bool isNew = passes.empty() || isOtherPass(passes.back());
-        if (isNew) passes.push_back(pass);
-        else if (isNearest || pass.distance < passes.back().distance) passes.back() = pass;
+    const auto nearestOn = [&](uint32_t segment, bool wantsDistanceAlong) {
+        return NearestOnSegmentIndexed(view, segment, distances, p, measure, wantsDistanceAlong, tolerances);
+    };
+    std::vector<Pass> passes;
+    uint32_t next = UINT32_MAX;  // the segment that would go on from the last one
+    bool comesNearer = false;    // beyond the end of the segment before
+    for (const uint32_t segment : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
+        const NearestOnPolycurve nearest = nearestOn(segment, false);
+        const bool goesOn = segment == next;
+        if (!(goesOn && nearest.ratio == 0)) {
+            if (goesOn && comesNearer) passes.pop_back();
+            passes.push_back({segment, 0, nearest.distance});
+        }
+        comesNearer = nearest.ratio == 1;
+        next = segment + 1;
     }
-    if (passes.empty()) passes.push_back(nearest);  // it lies on the rim, and rounding left it out
+    std::erase_if(passes, [radius](const Pass& pass) { return !(pass.distance <= radius); });
+    for (Pass& pass : passes) pass.along = nearestOn(pass.segment, true).DistanceAlong();
     return passes;
 }
 

@@ -15,11 +15,22 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
                                   const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
                                   const Tolerances& tolerances);
 
-// Where the way comes by within the radius of a point: the nearest position of each stretch, in their order. That which
-// NearestIndexed has found for the point is always among them.
-std::vector<NearestOnPolycurve> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances,
-                                           const WKSPointZ& p, const NearestOnPolycurve& nearest, double radius,
-                                           Measure measure, const Tolerances& tolerances);
+// The same where the nearest segment is known, by the vertex that it starts at.
+NearestOnPolycurve NearestOnSegmentIndexed(const PolycurveView& view, uint32_t segment, DistancesAlong& distances,
+                                           const WKSPointZ& p, Measure measure, bool wantsDistanceAlong,
+                                           const Tolerances& tolerances);
+
+// A position before and after which a way is farther from a point.
+struct Pass {
+    uint32_t segment;  // by the vertex that it starts at
+    double along;      // the way
+    double distance;   // from the point
+
+    friend bool operator==(const Pass&, const Pass&) = default;
+};
+// All within the radius, in their order.
+std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
+                             double radius, Measure measure, const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

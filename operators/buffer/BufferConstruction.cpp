@@ -5,6 +5,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "operators/buffer/BufferRun.h"
+#include "operators/relational/Operand.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "platform/foundation/Containers.h"
@@ -165,12 +166,12 @@ HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeomet
     if (busy_) return Report<IBufferConstruction>(kBusy);
     if (!HasValue(distance) || distance == 0) return Report<IBufferConstruction>(kInvalidDistance);
     return AtBoundary([&]() -> HRESULT {
-        const operators::OverlayOperand operand(geometry);
-        if (operand.IsPoints()) return RequiredInterface<ITopologicalOperator>(geometry)->Buffer(distance, buffer);
-        const operators::TopologyInput input(operand);
+        operators::Operand operand(operators::RequireNoSurface(*geometry));
+        if (operand.ArePoints()) return RequiredInterface<ITopologicalOperator>(geometry)->Buffer(distance, buffer);
+        const topology::Operand input = operand.ForOverlays();
         const auto reference = SpatialReferenceOf(*geometry);
         try {
-            PolycurveData around = operators::TopologyBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
+            PolycurveData around = operators::TopologyBuffer({&input, 1}, {&distance, 1}, reference.Get(),
                                                              {.deviation = ChordHeightFor(distance)});
             const auto made = NewPolycurve(std::move(around), reference.Get(), PolyBase::Simplicity::Known);
             operators::ClipToDomainOf(*made, ExtentOf(geometry));

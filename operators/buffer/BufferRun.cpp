@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
+#include <deque>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -210,21 +211,19 @@ topology::BufferStyle BufferRun::StyleFor(double distance) const {
 
 // At no distance, areas are their own buffers, and lines and points have none.
 PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) {
-    std::vector<operators::TopologyInput> held;
-    held.reserve(inputs.size());
+    std::deque<operators::Operand> held;
     std::vector<topology::Operand> operands;
     std::vector<double> distances;
     double farthest = 0;  // and less than 0 when that is the only one
     const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) * metresPerUnit_;
     for (const Input& input : inputs) {
-        const operators::OverlayOperand operand(input.geometry.Get());
         const double distance = (input.distance + offset) * unitRatio_;
-        const bool isArea = operand.dimension == GeometryDimension::Areas;
+        const bool isArea = input.dimension == GeometryDimension::Areas;
         if (!HasValue(distance)) throw FailedCall{GEOMETRY_E_INVALID_BUFFER_DISTANCE};
         const bool isNone = distance == 0 || tolerance >= std::fabs(distance);
         if (isNone && inputs.size() == 1 && isArea && !options_.areaOption) return CopyOf(ViewOf(*input.geometry));
         if (isNone && !isArea) continue;
-        operands.push_back(held.emplace_back(operand).Get());
+        operands.push_back(held.emplace_back(*input.geometry).ForOverlays());
         distances.push_back(isNone ? 0 : distance);
         farthest = inputs.size() == 1 ? distance : std::max(farthest, std::fabs(distance));
     }

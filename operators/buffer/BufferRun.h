@@ -3,7 +3,7 @@
 #pragma once
 
 #include "operators/buffer/BufferConstruction.h"
-#include "operators/topological/Operands.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "topology/buffer/Buffer.h"
 
 namespace ZEPH {

@@ -160,7 +160,7 @@ private:
         : from_(from),
           to_(to),
           hint_(choices.hint),
-          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target), MapOf(source), MapOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {

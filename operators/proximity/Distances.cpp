@@ -38,11 +38,10 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
     return AtBoundary([&] {
         RequireDistance(*a, *b, space);
         if (space == Space::ThreeDimensions) return Give(distance, NearestInSpace(*a, *b, kNoLimit).distance);
-        const PlanarForm formA(*a), formB(*b);
-        RequireServed(formA.Type());
-        RequireServed(formB.Type());
-        Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
+        Operand first(*a), second(*b);
+        RequireServed(first.Type());
+        RequireServed(second.Type());
+        const ToleranceScope tolerances = CommonReference(first, second).Tolerances();
         return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances, true).distance);
     });
 }
@@ -108,18 +107,17 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
             GiveIndex(*b, found.elementB, areLines, indexOnB);
             return Give(distance, found.distance);
         }
-        const PlanarForm formA(*a), formB(*b);
-        RequireServed(formA.Type());
-        RequireServed(formB.Type());
-        Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
+        Operand first(*a), second(*b);
+        RequireServed(first.Type());
+        RequireServed(second.Type());
+        const ToleranceScope tolerances = CommonReference(first, second).Tolerances();
         Approach found = NearestPointPairs(first, second, limit, tolerances);
         *distance = found.distance;
         if (!found) return S_OK;
         const bool haveSegments = !first.ArePoints() && !second.ArePoints();
-        if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(formA.Type()) &&
-            !IsSegment(formB.Type()) && !(first.IsEnvelope() && second.IsEnvelope())) {
-            const WKSPoint shared = SharedPoint(*formA, *formB, found.onA);
+        if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(first.Type()) &&
+            !IsSegment(second.Type()) && !(first.IsEnvelope() && second.IsEnvelope())) {
+            const WKSPoint shared = SharedPoint(first.InPlane(), second.InPlane(), found.onA);
             // The elements are those that meet where they were found.
             const bool isThere = Length(shared - found.onA) <= std::fmax(tolerances.XYInForceOr(0), 0);
             found = isThere ? found : Approach{};
@@ -129,8 +127,8 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         if (onA) put(*onA, found.onA);
         if (onB) put(*onB, found.onB);
         const bool overAllParts = haveSegments && !first.IsEnvelope() && !second.IsEnvelope();
-        GiveIndex(*formA, found.elementA, overAllParts, indexOnA);
-        GiveIndex(*formB, found.elementB, overAllParts, indexOnB);
+        GiveIndex(first.InPlane(), found.elementA, overAllParts, indexOnA);
+        GiveIndex(second.InPlane(), found.elementB, overAllParts, indexOnB);
         return S_OK;
     });
 }

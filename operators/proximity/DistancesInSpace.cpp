@@ -91,7 +91,7 @@ private:
 // A geometry with the heights of its vertices.
 class OperandInSpace {
 public:
-    explicit OperandInSpace(IGeometry& geometry) : form_(geometry), planar_(form_), view_(planar_.View()) {
+    explicit OperandInSpace(IGeometry& geometry) : planar_(geometry), view_(planar_.View()) {
         if (planar_.ArePoints()) {
             const auto points = Query<IPointCollection4>(&geometry);
             positions_.resize(view_.points.size());
@@ -118,7 +118,6 @@ public:
     }
 
 private:
-    const PlanarForm form_;
     Operand planar_;
     PolycurveView view_;
     std::vector<WKSPointZ> positions_;
@@ -142,8 +141,7 @@ static std::optional<double> LevelOf(IGeometry& geometry) {
 // thousands that reach all across them.
 static ApproachZ FindBetweenLevels(IGeometry& a, double heightOfA, IGeometry& b, double heightOfB,
                                    const ApproachGoal& goal, const Tolerances& tolerances) {
-    const PlanarForm formOfA(a), formOfB(b);
-    Operand first(formOfA), second(formOfB);
+    Operand first(a), second(b);
     const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
     const double slack = goal.firstWithin ? std::max(orNone(tolerances.xy), orNone(tolerances.z)) : 0;
     const Approach flat = ClosestApproach(first.Shape(tolerances), second.Shape(tolerances),
@@ -177,7 +175,7 @@ static ApproachZ FindBetweenLines(IGeometry& a, IGeometry& b, const ApproachGoal
         throw FailedCall{refuse.withoutHeights()};
     }
     const size_t fewer = std::min(first.View().points.size(), second.View().points.size());
-    if (first.ArePoints() && second.ArePoints() && fewer < 8) {  // an index costs more than it saves
+    if (first.ArePoints() && second.ArePoints() && fewer < kFewPoints) {
         return ClosestPointsInSpace(first.View(), second.View(), goal, tolerances);
     }
     return ClosestApproachInSpace(first.Shape(tolerances), second.Shape(tolerances), goal, tolerances);

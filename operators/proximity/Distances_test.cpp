@@ -105,6 +105,8 @@ TEST(Distances, InSpace) {
          FromText("LINESTRING Z (0 4 3, 4 0 3)"), 3},
         {"half a circle over a face", FromText("POLYGON Z ((0 0 0, 0 9 0, 9 9 0, 9 0 0, 0 0 0))"),
          Query<IGeometry>(halfCircle), 2},
+        {"a point over a ring on one line, with an area far away", FromText("POINT Z (1 0 2)"),
+         FromText("MULTIPOLYGON Z (((0 0 0, 2 0 0, 1 0 0, 0 0 0)), ((50 0 0, 50 5 1, 55 0 0, 50 0 0)))"), 2},
         {"a point over a box", FromText("POINT Z (5 5 6)"), box, 4},
         {"a point in a box", box, FromText("POINT Z (5 5 1)"), 0},
         {"a line past the edge of a box", FromText("LINESTRING Z (12 -5 6, 12 20 6)"), box, 5},

@@ -26,7 +26,7 @@ using Type = GeometryTypeCode;
 
 static bool IsServed(Type type) { return (type >= Type::Point && type <= Type::Polygon) || type == Type::Line; }
 
-static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, projection::CurveType type) {
+static GeodesicTree TreeOf(const GeodeticFrame& frame, Operand& operand, projection::CurveType type) {
     std::vector<GeodeticSegment> segments;
     if (operand.ArePoints()) {
         for (const WKSPoint& p : operand.Points()) {
@@ -120,7 +120,7 @@ private:
 
 }  // namespace
 
-// Geometries with many vertices keep their form: many ships may ask how far off the same coast they are.
+// Geometries with many vertices keep their form for the questions to come.
 static const GlobeForm& FormOf(IGeometry& geometry, Type type, ISpatialReference& asked, ISpatialReference& globe,
                                projection::CurveType segments, std::unique_ptr<const GlobeForm>& held) {
     constexpr size_t kMany = 256;
@@ -269,9 +269,8 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const GlobeForm& formA = FormOf(*a, typeA, *reference, *globe, segments, heldA);
         const GlobeForm& formB = FormOf(*b, typeB, *reference, *globe, segments, heldB);
         IGeometry &onGlobeA = formA.Image() ? *formA.Image() : *a, &onGlobeB = formB.Image() ? *formB.Image() : *b;
-        const PlanarForm planarA(onGlobeA), planarB(onGlobeB);
-        Operand first(planarA), second(planarB);
-        const ToleranceScope tolerances = CommonReference(planarA, planarB).Tolerances();
+        Operand first(onGlobeA), second(onGlobeB);
+        const ToleranceScope tolerances = CommonReference(first, second).Tolerances();
         // In the coordinates of the geometry that it lies on.
         const auto putPosition = [&](IPoint* point, WKSPoint position, IGeometry& geometry, IGeometry& onGlobe) {
             if (!point || IsEmpty(position)) return;
@@ -300,7 +299,7 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         }
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
         if (hasAreas && limit == 0) return give(kNoLimit, kEmptyPoint, kEmptyPoint);
-        const auto treeOf = [&](const Operand& operand, const GlobeForm& form) -> const GeodesicTree& {
+        const auto treeOf = [&](Operand& operand, const GlobeForm& form) -> const GeodesicTree& {
             return Settle(form.tree,
                           [&] { return std::make_unique<const GeodesicTree>(TreeOf(frame, operand, segments)); });
         };

@@ -62,8 +62,7 @@ Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerance
         const Approach found = BetweenBoxes(a.Extent(), b.Extent());
         return found.distance <= limit ? found : Approach();
     }
-    constexpr size_t kFew = 8;
-    if (a.ArePoints() && b.ArePoints() && std::min(a.Points().size(), b.Points().size()) < kFew) {
+    if (a.ArePoints() && b.ArePoints() && std::min(a.Points().size(), b.Points().size()) < kFewPoints) {
         return BetweenPoints(a.Points(), b.Points(), limit);
     }
     if (a.ArePoints()) return FromPoints(a, b, limit, tolerances, anyNearest);

@@ -15,8 +15,7 @@ using Piece = SolidPieces::Piece;
 
 // Of points or lines.
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
-    const PlanarForm form(geometry);
-    const Operand operand(form);
+    Operand operand(geometry);
     std::vector<Piece> pieces;
     if (operand.ArePoints()) {
         std::vector<WKSPointZ> positions(operand.Points().size());

@@ -35,13 +35,11 @@ static bool IsPoints(Type type) { return type == Type::Point || type == Type::Mu
 static bool IsExtended(Type type) { return IsPolycurve(type) || type == Type::Envelope; }
 static bool IsSegment(Type type) { return type >= Type::Line && type <= Type::EllipticArc; }
 
-static double ReachOf(const Tolerances& tolerances) { return tolerances.XYInForceOr(0); }
-
 static bool AreApart(Operand& a, Operand& b, const Tolerances& tolerances) {
     return ZEPH::Disjoint(Expanded(a.Extent(), ReachOf(tolerances)), b.Extent());
 }
 
-// Sides of tiles mostly differ in the last digit: those within the tolerance of each other count as one.
+// Sides within the tolerance of each other count as one.
 static WKSEnvelope AlignedTo(const WKSEnvelope& other, WKSEnvelope box, double reach) {
     const auto align = [reach](double& side, double low, double high) {
         if (std::abs(side - low) <= reach) side = low;
@@ -57,14 +55,13 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const PlanarForm formA(*a), formB(*b);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
-        const Type typeA = formA.Type(), typeB = formB.Type();
+        const Type typeA = first.Type(), typeB = second.Type();
         if (!(IsPoints(typeA) && IsExtended(typeB)) && !(IsExtended(typeA) && (IsPoints(typeB) || IsExtended(typeB)))) {
             return RefuseUnlessLenient(kWrongKinds);
         }
-        Operand first(formA), second(formB);
         const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_OK;  // which still says no
         if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
@@ -90,33 +87,32 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         Check(a->Dimension(&dimensionA));
         Check(b->Dimension(&dimensionB));
         if (dimensionB > dimensionA) return RefuseUnlessLenient(kDimensionTooHigh);
-        const PlanarForm formA(*a), formB(*b);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+        if (const auto location = LocationOfPoint(first, second, reference)) {
             const bool isOnBoundary = *location == Location::Boundary;
             return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
         }
-        const Type typeA = formA.Type(), typeB = formB.Type();
+        const Type typeA = first.Type(), typeB = second.Type();
 
         // Bags ask their members.
         const auto canAskBag = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
         if (typeB == Type::GeometryBag && canAskBag(typeA)) {
             const ToleranceScope tolerances(a, b);
-            return RequiredInterface<IRelationalOperator>(formB.Get())->Within(formA.Get(), result);
+            return RequiredInterface<IRelationalOperator>(&second.InPlane())->Within(&first.InPlane(), result);
         }
         if (typeA == Type::GeometryBag && canAskBag(typeB)) {
             const ToleranceScope tolerances(a, b);
-            return RequiredInterface<IRelationalOperator>(formA.Get())->Contains(formB.Get(), result);
+            return RequiredInterface<IRelationalOperator>(&first.InPlane())->Contains(&second.InPlane(), result);
         }
         const bool isServed = (IsPoints(typeB) && (IsPoints(typeA) || IsExtended(typeA))) ||
                               (typeA == Type::Ring && typeB == Type::Point) ||
                               (typeA == Type::Polyline && typeB == Type::Polyline) ||
                               ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
         if (!isServed) return Refuse(kWrongKinds);
-        Operand first(formA), second(formB);
         const ToleranceScope tolerances = reference.Tolerances();
         if (const auto contains = ContainsAtSight(first, second, mode, tolerances)) return Answer(result, *contains);
         const auto inverse = mode == ContainsMode::Closed ? Relation::Within : Relation::In;
@@ -144,15 +140,14 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
             if (!SpatialReferencesMatch(a, b) || !HeightsMatch(a, b)) return Refuse(kDifferentSpatialReferences);
             return IsEmptyGeometry(*a) || IsEmptyGeometry(*b) ? S_OK : AnswerDisjointInSpace(*a, *b, result);
         }
-        const PlanarForm formA(*a), formB(*b);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
-        if (const auto location = LocationOfPoint(formA, formB, reference)) {
+        if (const auto location = LocationOfPoint(first, second, reference)) {
             return Answer(result, *location == Location::Exterior);
         }
-        if (!IsDisjointServed(formA.Type(), formB.Type())) return Refuse(kWrongKinds);
-        Operand first(formA), second(formB);
+        if (!IsDisjointServed(first.Type(), second.Type())) return Refuse(kWrongKinds);
         const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return Answer(result, true);
         return Answer(result, !ComeWithin(first, second, ReachOf(tolerances), tolerances));
@@ -165,15 +160,14 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        const PlanarForm formA(*a), formB(*b);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const Type typeA = formA.Type(), typeB = formB.Type();
+        const Type typeA = first.Type(), typeB = second.Type();
         const bool isServed =
             IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
-        Operand first(formA), second(formB);
         const ToleranceScope tolerances = reference.Tolerances();
         if (AreApart(first, second, tolerances)) return S_FALSE;
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
@@ -185,16 +179,15 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        const PlanarForm formA(*a), formB(*b);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const Type typeA = formA.Type(), typeB = formB.Type();
+        const Type typeA = first.Type(), typeB = second.Type();
         const auto isArea = [](Type type) { return type == Type::Polygon || type == Type::Envelope; };
         const bool isServed = (typeA == Type::Multipoint && typeB == Type::Multipoint) ||
                               (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
-        Operand first(formA), second(formB);
         const ToleranceScope tolerances = reference.Tolerances();
         if (first.ArePoints()) {
             return Answer(result, ComeWithin(first, second, ReachOf(tolerances), tolerances) &&
@@ -213,7 +206,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 // Relations given as text
 
 // Seen from above, a line that rises over one point has neither an interior nor ends of its own there.
-static bool RisesOverOnePoint(const Operand& operand) {
+static bool RisesOverOnePoint(Operand& operand) {
     const PolycurveView& view = operand.View();
     if (operand.Type() != Type::Polyline || view.zs.empty()) return false;
     return std::ranges::any_of(Segments(view), [&](const PolySegment& segment) {
@@ -225,7 +218,7 @@ static bool RisesOverOnePoint(const Operand& operand) {
 
 static bool HasMatrix(Type type) { return IsPoints(type) || IsExtended(type); }
 
-static void RequireMatrix(const Operand& operand) {
+static void RequireMatrix(Operand& operand) {
     if (!RisesOverOnePoint(operand)) return;
     throw FailedCall{PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506})};
 }
@@ -242,12 +235,11 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         const std::string pattern = PatternOf(relation);
-        const PlanarForm formA(*a), formB(*b);
-        if (!HasMatrix(formA.Type()) || !HasMatrix(formB.Type())) return Refuse(kWrongFirstKind);
-        const CommonReference reference(formA, formB);
+        Operand first(*a), second(*b);
+        if (!HasMatrix(first.Type()) || !HasMatrix(second.Type())) return Refuse(kWrongFirstKind);
+        const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
-        if (IsEmptyGeometry(*formA) || IsEmptyGeometry(*formB)) return S_FALSE;
-        Operand first(formA), second(formB);
+        if (IsEmptyGeometry(first.InPlane()) || IsEmptyGeometry(second.InPlane())) return S_FALSE;
         RequireMatrix(first);
         RequireMatrix(second);
         return Answer(result, TopologyMatrix(first, second, reference.Get()).Matches(pattern));
@@ -261,14 +253,14 @@ std::vector<RelationPair> RelatedPairs(const std::vector<ComPtr<IGeometry>>& fir
     std::vector<RelationPair> pairs;
     const MemberList a(first), b(second);
     for (const MemberList* list : {&a, &b}) {
-        for (const auto& operand : list->operands) {
+        for (Operand* operand : list->operands) {
             if (!HasMatrix(operand->Type())) throw FailedCall{Refuse(kWrongFirstKind)};
             RequireMatrix(*operand);
         }
     }
     if (a.operands.empty() || b.operands.empty()) return pairs;
     const CommonReference reference = ReferenceOf(a, b);
-    const std::vector<topology::RelatedPair> related = TopologyMatrices(a.All(), b.All(), reference.Get());
+    const std::vector<topology::RelatedPair> related = TopologyMatrices(a.operands, b.operands, reference.Get());
     const auto add = [&](uint32_t i, uint32_t k) { pairs.push_back({a.indexes[i], b.indexes[k]}); };
     const auto isEmptyIn = [&](size_t i) { return pattern[i] == 'F' || pattern[i] == '*'; };
     if (!(isEmptyIn(0) && isEmptyIn(1) && isEmptyIn(3) && isEmptyIn(4))) {
@@ -332,12 +324,11 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
             if (givenA == Type::Envelope || givenB == Type::Envelope) return Refuse(kWrongKinds);
             return AnswerWithinInSpace(*a, *b, distance, result);
         }
-        const PlanarForm formA(*a), formB(*b);
+        Operand first(*a), second(*b);
         const auto isServed = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
-        if (!isServed(formA.Type()) || !isServed(formB.Type())) return Refuse(kWrongKinds);
+        if (!isServed(first.Type()) || !isServed(second.Type())) return Refuse(kWrongKinds);
         if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside
-        Operand first(formA), second(formB);
-        const ToleranceScope tolerances = CommonReference(formA, formB).Tolerances();
+        const ToleranceScope tolerances = CommonReference(first, second).Tolerances();
         const double reach = distance + ReachOf(tolerances);
         if (ZEPH::Disjoint(Expanded(first.Extent(), reach), second.Extent())) return S_FALSE;
         return Answer(result, ComeWithin(first, second, reach, tolerances));

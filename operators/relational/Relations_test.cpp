@@ -109,6 +109,8 @@ TEST(Relations, OfAllKinds) {
         {"envelope that reaches out of them", lots, "ENVELOPE (4 4, 6 10)", "O", 0},
         {"track with a first position in a polygon", "LINESTRING (4 4)", square, "W", 0},
         {"track with a first position outside", "LINESTRING (13 4)", square, "D", 3},
+        {"positions of two tracks in a polygon", "MULTILINESTRING ((1 1, 1 1), (2 2, 2 2))", square, "W", 0},
+        {"one of them, and a track outside", "MULTILINESTRING ((2 2, 2 2), (17 7, 18 7))", square, "R", 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include <memory>
+#include <deque>
 
 #include "operators/relational/Operand.h"
 #include "topology/operations/Relate.h"
@@ -27,10 +27,11 @@ topology::Matrix TopologyMatrix(Operand& a, Operand& b, ISpatialReference* refer
 struct MemberList {
     explicit MemberList(const std::vector<ComPtr<IGeometry>>& members);
 
-    std::vector<PlanarForm> planar;
-    std::vector<std::unique_ptr<Operand>> operands;
-    std::vector<Operand*> All() const;
+    std::vector<Operand*> operands;
     std::vector<int32_t> indexes;
+
+private:
+    std::deque<Operand> held_;
 };
 
 // Throws FailedCall unless there is one for all.

@@ -6,7 +6,6 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/LooseSegments.h"
-#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "math/polycurves/RouteJoints.h"
@@ -28,8 +27,7 @@ const ClassRow kSegmentGraphClass = RowOf<SegmentGraph>();
 SegmentGraph::SegmentGraph() = default;
 SegmentGraph::~SegmentGraph() = default;
 
-// In halves, curves that end where they begin. A cursor that passes the one node of such a curve could not tell the way over
-// it from the way round.
+// Splits curves that end where they begin, so that each edge has two nodes: a cursor goes by these.
 static PolycurveData WithoutLoops(PolycurveData lines, const Tolerances& tolerances) {
     std::vector<SplitRequest> middles;
     for (const PolySegment& segment : Segments(lines.View())) {
@@ -99,11 +97,10 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
         }
         if (segments == 0) return Report<ISegmentGraph>(kNotPolycurves);
         // Where heights or measures jump, a node on one line would have the values of one side alone.
-        const ToleranceScope tolerances(members.front().Get(), attributes);
         std::vector<topology::Operand> operands;
         std::vector<std::vector<int32_t>> partStarts;
         for (const GeometryView& view : views) {
-            partStarts.push_back(PartStartsWithJumps(view, attributes, tolerances));
+            partStarts.push_back(operators::PartStartsAtJumps(view, attributes, reference.Get()));
             operands.emplace_back(view, topology::Kind::Lines);
             operands.back().view.partStarts = partStarts.back();
         }

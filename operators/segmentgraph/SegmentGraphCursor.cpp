@@ -177,7 +177,7 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
                         way.StartPart();
                         way.Add(start.point, first);
                     } else if (JumpsBetween(way.View().AttributesAt(way.points.size() - 1), first, tolerances)) {
-                        way.Add(way.points.back(), first);  // down a shaft, or on a new chainage
+                        way.Add(way.points.back(), first);
                     }
                     way.AddCurve(core.Stretch(start, positionAt(to)), valuesAt(to));
                 },

@@ -7,11 +7,12 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "operators/environment/EnvironmentBodies.h"
-#include "operators/topological/Operands.h"
+#include "operators/relational/Operand.h"
+#include "operators/topological/PointSets.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topologybridge/TopologyTolerances.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -40,13 +41,13 @@ HRESULT DensifyForOverlays(IGeometry* geometry, IGeometry** densified, VARIANT_B
         const auto reference = ReferenceFor(*geometry);
         const TopologyTolerances deviations = TopologyTolerancesOf(*reference.Get());
         *tolerance = deviations.fine;
-        const OverlayOperand operand(geometry);
-        if (operand.IsPoints()) {
+        const GeometryTypeCode type = GeometryTypeOf(*geometry);
+        const bool isPoint = type == GeometryTypeCode::Point;
+        if (isPoint || type == GeometryTypeCode::Multipoint) {
             PointSet points(*geometry);
             PointSet plain(points.awareness & kVertexID);
             plain.vertices.positions = std::move(points.vertices.positions);
             if (plain.awareness) plain.vertices.ids = std::move(points.vertices.ids);
-            const bool isPoint = operand.Is(GeometryTypeCode::Point);
             return isPoint ? plain.ToPoint(reference.Get()) : plain.ToMultipoint(reference.Get());
         }
         PolycurveData lines = CurvesAsLines(ViewOf(*geometry), {.maxDeviation = deviations.fine}, {});
@@ -112,16 +113,14 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const topology:
 
 // The vertices at which the parts of a line or area start, or its heights or measures jump. Nothing where these don't.
 static std::vector<int32_t> DivisionAtJumps(const PolycurveView& view, ISpatialReference* reference) {
-    constexpr uint32_t kJumping = kVertexZ | kVertexM;
-    if (!(view.Attributes() & kJumping) || (view.areas && !AllPartsClosed(view, 0))) return {};
-    const double size = MaxDimension(EnvelopeOf(view));
-    auto starts = PartStartsWithJumps(view, kJumping, ToleranceScope(reference, size, kJumping));
+    if (view.areas && !AllPartsClosed(view, 0)) return {};
+    auto starts = PartStartsAtJumps(view, kVertexZ | kVertexM, reference);
     if (starts.size() == view.PartCount()) starts.clear();
     return starts;
 }
 
-// A line or area that was divided at its jumps, in one again: there, two vertices lie at one place. `numbers` tells which piece each part
-// is. Those that are missing have no length, and become one more vertex at their place.
+// Joins the pieces of a line or area that was divided at its jumps: there it has two vertices at one position. `numbers` has the
+// piece that each part is. Missing ones have no length, and become one more vertex.
 static PolycurveData Rejoined(const PolycurveData& pieces, std::span<const uint32_t> numbers,
                               const PolycurveView& divided, std::span<const int32_t> partStarts) {
     PolycurveData line{.attributes = pieces.attributes, .areas = divided.areas};

@@ -1,17 +1,19 @@
-// Two edits of one geometry in one.
+// Two edits of one geometry in one: a three-way merge of their vertices. Where that is contradictory, overlays merge their areas or
+// lines.
 
 #include <algorithm>
-#include <functional>
+#include <optional>
+#include <tuple>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
-#include "spatialref/precision/ToleranceScopes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/polycurves/StrayVertices.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
-#include "operators/topological/Operands.h"
+#include "operators/relational/Operand.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologyStatus.h"
 #include "runtime/ErrorReporter.h"
@@ -45,162 +47,126 @@ ComPtr<IGeometry> MergedAreas(const ComPtr<IGeometry>& before, const ComPtr<IGeo
 }
 
 ComPtr<IGeometry> MergedPolylines(const ComPtr<IGeometry>& before, const ComPtr<IGeometry>& one,
-                                  const ComPtr<IGeometry>& other) {
-    const ToleranceScope tolerances(one.Get(), other.Get(), AttributeAwareness(one.Get(), other.Get()));
-    ComPtr<ISpatialReference> reference;
-    std::vector<TopologyInput> inputs;
-    for (const ComPtr<IGeometry>* geometry : {&before, &one, &other}) {
-        inputs.emplace_back(OverlayOperand(geometry->Get())).DivideAtJumps(AttributeAwareness(one.Get()), tolerances);
-        if (!reference) reference = SpatialReferenceOf(**geometry);
-    }
-    PolycurveData merged = InTopology<IConstructMerge>(
-        [&] { return MergedLines(reference.Get(), inputs[0].Get(), inputs[1].Get(), inputs[2].Get()); });
-    return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference.Get())->This());
+                                  const ComPtr<IGeometry>& other, ISpatialReference* reference) {
+    Operand operands[] = {Operand(*before), Operand(*one), Operand(*other)};
+    std::vector<topology::Operand> lines;
+    for (Operand& operand : operands) lines.push_back(operand.ForOverlays(operands[1].Awareness(), reference));
+    PolycurveData merged =
+        InTopology<IConstructMerge>([&] { return MergedLines(reference, lines[0], lines[1], lines[2]); });
+    return ComPtr<IGeometry>(NewPolycurve(std::move(merged), reference)->This());
 }
 
-bool HasSameValues(const VertexAttributeRecord& a, const VertexAttributeRecord& b) {
-    return IsSameValue(a.z, b.z) && IsSameValue(a.m, b.m) && a.id == b.id;
-}
+// Merging vertices
 
-// The vertices of the base or of an edit, by position. `reach` is as far as overlays move them.
-class Vertices {
-public:
-    Vertices(IGeometry& geometry, double reach) : view_(ViewOf(geometry)), index_(view_.points), reach_(reach) {}
+// A stretch of a part, by its first and last vertex.
+struct Stretch {
+    const PolycurveView& view;
+    size_t first, last;
 
-    uint32_t Attributes() const { return view_.Attributes(); }
-
-    // The different values of the vertices at the nearest position, and of those beside these on the way: a riser may lean. None
-    // without a vertex there.
-    std::vector<VertexAttributeRecord> ValuesAt(const WKSPoint& p) const {
-        const std::vector<uint32_t> near = index_.Within(reach_, p);
-        const auto distance = [&](uint32_t vertex) { return Distance(p, view_.points[vertex]); };
-        const double least = near.empty() ? 0 : distance(*std::ranges::min_element(near, {}, distance));
-        std::vector<VertexAttributeRecord> found;
-        const auto isNext = [&](uint32_t a, uint32_t b) {  // of the same part
-            return a + 1 == b && view_.PartOfVertex(a) == view_.PartOfVertex(b);
-        };
-        for (auto row = near.begin(), end = row; row != near.end(); row = end) {
-            end = std::adjacent_find(row, near.end(), std::not_fn(isNext));
-            if (end != near.end()) ++end;
-            if (std::none_of(row, end, [&](uint32_t vertex) { return distance(vertex) == least; })) continue;
-            for (const uint32_t vertex : std::span(row, end)) {
-                const VertexAttributeRecord values = view_.AttributesAt(vertex);
-                const auto isSame = [&](const VertexAttributeRecord& other) { return HasSameValues(values, other); };
-                if (std::ranges::none_of(found, isSame)) found.push_back(values);
-            }
-        }
-        return found;
-    }
-
-    // The segment between two neighbouring vertices that has a whole stretch on it, turned the same way.
-    std::optional<AnySegment> SegmentAlong(const PolycurveView& stretch, const Tolerances& tolerances) const {
-        const auto isAlong = [&](const AnySegment& segment) {
-            const auto isOn = [&](const WKSPoint& p) {
-                return topology::kFarthestMove * reach_ >=
-                       std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; },
-                                  segment);
-            };
-            return std::ranges::all_of(stretch.points, isOn) &&
-                   std::ranges::all_of(Segments(stretch), [&](const PolySegment& piece) {
-                       return isOn(VisitCore(piece, tolerances, [](const auto& core) { return core.PointAt(0.5); }));
-                   });
-        };
-        const WKSPoint &first = stretch.points.front(), &last = stretch.points.back();
-        for (const uint32_t vertex : index_.Within(reach_, first)) {
-            const size_t part = view_.PartOfVertex(vertex);
-            for (const bool isForward : {true, false}) {
-                if (isForward ? vertex + size_t{1} == view_.PartEnd(part) : vertex == view_.PartStart(part)) continue;
-                if (!(reach_ >= Distance(view_.points[isForward ? vertex + 1 : vertex - 1], last))) continue;
-                AnySegment segment = CoreOf(SegmentFrom(view_, isForward ? vertex : vertex - 1), tolerances);
-                if (!isForward) std::visit([](auto& core) { core.Reverse(); }, segment);
-                if (isAlong(segment)) return segment;
-            }
-        }
-        return std::nullopt;
-    }
-
-private:
-    const GeometryView view_;
-    const PointIndex index_;
-    const double reach_;
+    PolycurveData Copy() const { return RunOf(view, first, last + 1); }
 };
 
+bool AreEqual(const Stretch& a, const Stretch& b, double tolerance) {
+    if (a.last - a.first != b.last - b.first) return false;
+    for (size_t i = a.first, k = b.first; i <= a.last; ++i, ++k) {
+        if (!(tolerance >= Distance(a.view.points[i], b.view.points[k]))) return false;
+        if (i == a.last) break;
+        const CurveRecord *const one = a.view.CurveAt(i), *const other = b.view.CurveAt(k);
+        if (one && other ? one->content != other->content : one != other) return false;
+    }
+    return true;
+}
+
 // Where only the second edit has changed a value, that one counts, else that of the first.
-void PutValues(PolycurveData& data, size_t vertex, uint32_t types, const VertexAttributeRecord& before,
+void PutValues(PolycurveData& data, size_t vertex, const VertexAttributeRecord& before,
                const VertexAttributeRecord& first, const VertexAttributeRecord& second) {
-    const auto put = [&](VertexAttributeType type, auto& column, auto value) {
-        if (!(types & type)) return;
+    const auto put = [&](auto& column, auto value) {
+        if (column.empty()) return;
         const double was = before.*value, one = first.*value, other = second.*value;
         const bool isSecond = IsSameValue(one, was) && !IsSameValue(other, was);
         column[vertex] = isSecond ? second.*value : first.*value;
     };
-    put(kVertexZ, data.zs, &VertexAttributeRecord::z);
-    put(kVertexM, data.ms, &VertexAttributeRecord::m);
-    put(kVertexID, data.ids, &VertexAttributeRecord::id);
+    put(data.zs, &VertexAttributeRecord::z);
+    put(data.ms, &VertexAttributeRecord::m);
+    put(data.ids, &VertexAttributeRecord::id);
 }
 
-// Where the pieces of a line end at a vertex that nobody has drawn, their values may differ by what lies between the edits there.
-// With the same ones they become one line again.
-void JoinValuesAtBreaks(PolycurveData& data, const std::vector<bool>& isBreak) {
-    const PolycurveView view = data.View();
-    std::vector<uint32_t> ends;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        for (const size_t end : {view.PartStart(part), view.PartEnd(part) - 1}) {
-            if (isBreak[end]) ends.push_back(static_cast<uint32_t>(end));
-        }
+// For each vertex of the base, the one of an edit at its place, if there is any. They are in order along both.
+std::vector<std::optional<size_t>> FindVertices(const PolycurveView& base, const PolycurveView& edit,
+                                                double tolerance) {
+    const PointIndex index(edit.points);
+    std::vector<std::optional<size_t>> found(base.points.size());
+    for (size_t i = 0, next = 0; i < found.size(); ++i) {
+        const std::vector<uint32_t> near = index.Within(tolerance, base.points[i]);
+        const auto vertex = std::ranges::lower_bound(near, next);
+        if (vertex == near.end()) continue;
+        found[i] = *vertex;
+        next = *found[i] + 1;
     }
-    const auto positionOf = [&](uint32_t end) { return std::pair(view.points[end].x, view.points[end].y); };
-    std::ranges::sort(ends, {}, positionOf);
-    for (size_t first = 0, last; first < ends.size(); first = last) {
-        last = first + 1;
-        while (last < ends.size() && positionOf(ends[last]) == positionOf(ends[first])) ++last;
-        if (last != first + 2) continue;
-        for (std::vector<double>* column : {&data.zs, &data.ms}) {
-            if (!column->empty()) (*column)[ends[first + 1]] = (*column)[ends[first]];
-        }
-        if (!data.ids.empty()) data.ids[ends[first + 1]] = data.ids[ends[first]];
-    }
+    return found;
 }
 
-// Overlays see positions alone. They leave vertices where an edit begins and ends, and take values from the operand that
-// comes first, though it may be the other one that has changed them. Here the merge gets the vertices of the edits.
-void TakeVertices(PolyBase& merged, IGeometry& base, IGeometry& edit1, IGeometry& edit2) {
-    const ToleranceScope tolerances(merged.This());
-    // By the tolerance, and then to their grid. What has moved farther is another vertex.
-    const topology::Frame frame = TopologyFrame(PrecisionOf(SpatialReferenceOf(*merged.This()).Get()), merged.Extent());
-    const double reach = frame.tolerance + 1 / frame.units;
-    const Vertices before(base, reach), one(edit1, reach), other(edit2, reach);
-    PolycurveData data = CopyOf(merged.View());
-    const uint32_t types = data.attributes & before.Attributes() & one.Attributes() & other.Attributes();
-    std::vector<bool> isStray(data.points.size()), isUndrawn(data.points.size());
-    for (size_t i = 0; i < data.points.size(); ++i) {
-        const WKSPoint& p = data.points[i];
-        const auto old = before.ValuesAt(p), first = one.ValuesAt(p), second = other.ValuesAt(p);
-        if (!first.empty() && !second.empty()) {
-            if (first.size() == 1 && second.size() == 1 && old.size() <= 1) {
-                PutValues(data, i, types, old.empty() ? second[0] : old[0], first[0], second[0]);
-            }
-            continue;
-        }
-        // A vertex that one edit has taken away stays only where the other one has changed its values.
-        const auto& own = first.empty() ? second : first;
-        isUndrawn[i] = own.empty();
-        isStray[i] = own.empty() || std::ranges::is_permutation(own, old, HasSameValues);
-        if (own.size() == 1) PutValues(data, i, types, own[0], own[0], own[0]);
+// Between two vertices that all three have, the edit counts that differs from the base. Nothing where both do.
+std::optional<PolycurveData> MergedPart(const PolycurveView& base, const PolycurveView& edit1,
+                                        const PolycurveView& edit2, double tolerance) {
+    const auto inEdit1 = FindVertices(base, edit1, tolerance), inEdit2 = FindVertices(base, edit2, tolerance);
+    PolycurveData merged;
+    size_t start = 0, start1 = 0, start2 = 0;
+    const auto mergeUpTo = [&](size_t end, size_t end1, size_t end2) {
+        const Stretch before{base, start, end}, one{edit1, start1, end1}, other{edit2, start2, end2};
+        const bool isSecond = AreEqual(before, one, tolerance);
+        if (!isSecond && !AreEqual(before, other, tolerance)) return false;
+        const PolycurveData stretch = (isSecond ? other : one).Copy();
+        if (merged.points.empty()) merged = stretch;
+        else ContinueWith(merged, stretch.View());
+        std::tie(start, start1, start2) = std::tie(end, end1, end2);
+        return true;
+    };
+    for (size_t i = 0; i < base.points.size(); ++i) {
+        if (!inEdit1[i] || !inEdit2[i]) continue;
+        const size_t i1 = *inEdit1[i], i2 = *inEdit2[i];
+        if (!mergeUpTo(i, i1, i2)) return std::nullopt;
+        merged.points.back() = base.points[i];
+        PutValues(merged, merged.points.size() - 1, base.AttributesAt(i), edit1.AttributesAt(i1),
+                  edit2.AttributesAt(i2));
     }
-    if (!data.areas) JoinValuesAtBreaks(data, isUndrawn);
-    const bool isPlanar = data.areas || !(data.attributes & kVertexM);
-    if (std::ranges::find(isStray, true) != isStray.end()) {
-        const auto segmentAlong = [&](const PolycurveView& stretch) {
-            std::optional<AnySegment> segment;
-            for (const Vertices* source : {&one, &other, &before}) {
-                if (!segment) segment = source->SegmentAlong(stretch, tolerances);
-            }
-            return segment;
-        };
-        data = WithoutStrays(data.View(), isStray, isPlanar, tolerances, segmentAlong);
+    if (!mergeUpTo(base.points.size() - 1, edit1.points.size() - 1, edit2.points.size() - 1)) return std::nullopt;
+    return merged;
+}
+
+PolycurveData TurnedTo(const PolycurveView& ring, size_t start) {
+    PolycurveData turned = RunOf(ring, start, ring.points.size());
+    ContinueWith(turned, RunOf(ring, 0, start + 1).View());
+    return turned;
+}
+
+// From a vertex that all three have.
+std::optional<PolycurveData> MergedRing(const PolycurveView& base, const PolycurveView& edit1,
+                                        const PolycurveView& edit2, double tolerance) {
+    const PointIndex inEdit1(edit1.points), inEdit2(edit2.points);
+    for (size_t i = 0; i < base.points.size(); ++i) {
+        const auto one = inEdit1.Within(tolerance, base.points[i]), other = inEdit2.Within(tolerance, base.points[i]);
+        if (one.empty() || other.empty()) continue;
+        return MergedPart(TurnedTo(base, i).View(), TurnedTo(edit1, one[0]).View(), TurnedTo(edit2, other[0]).View(),
+                          tolerance);
     }
-    merged.Become(std::move(data), merged.Parts().GetSimplicity());
+    return std::nullopt;
+}
+
+// Both edits come from one base: nearly all vertices are the same in all three. Nothing where parts don't correspond.
+std::optional<PolycurveData> MergedVertices(const PolycurveView& base, const PolycurveView& edit1,
+                                            const PolycurveView& edit2, double tolerance) {
+    PolycurveData merged{.attributes = edit1.Attributes(), .areas = base.areas};
+    for (const PolycurveView* other : {&base, &edit2}) {
+        if (other->PartCount() != edit1.PartCount() || other->Attributes() != edit1.Attributes()) return std::nullopt;
+    }
+    for (size_t part = 0; part < base.PartCount(); ++part) {
+        const auto own = (base.areas ? MergedRing : MergedPart)(base.PartView(part), edit1.PartView(part),
+                                                                edit2.PartView(part), tolerance);
+        if (!own) return std::nullopt;
+        merged.Append(own->View());
+    }
+    return merged;
 }
 
 }  // namespace
@@ -227,15 +193,21 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
             RequireApart(removed1, removed2, kRegionsOverlap);
             RequireApart(added1, added2, kEditsOverlap);
         }
-        auto result = areAreas ? MergedAreas(before, one, other) : MergedPolylines(before, one, other);
-        PolyBase* const own = OwnPolycurve(result.Get());
-        if (own) TakeVertices(*own, *base, *edit1, *edit2);
-        if (!areAreas) {
-            // The overlays have broken the line where the edits begin and end. It is joined where both ends have the same
-            // values, and only then its vertices there lie between others.
-            Check(RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
-            if (own) TakeVertices(*own, *base, *edit1, *edit2);
+        ComPtr<ISpatialReference> reference;
+        for (IGeometry* const geometry : {base, edit1, edit2}) {
+            if (!reference) reference = SpatialReferenceOf(*geometry);
         }
+        const GeometryView was = ViewOf(*base), first = ViewOf(*edit1), second = ViewOf(*edit2);
+        std::optional<PolycurveData> vertices = InTopology<IConstructMerge>([&] {
+            const double tolerance = TopologyFrame(PrecisionOf(reference.Get()), EnvelopeOf(was)).tolerance;
+            return MergedVertices(was, first, second, tolerance);
+        });
+        ComPtr<IGeometry> result;
+        if (vertices) result = ComPtr<IGeometry>(NewPolycurve(std::move(*vertices), reference.Get())->This());
+        else if (areAreas) result = MergedAreas(before, one, other);
+        else result = MergedPolylines(before, one, other, reference.Get());
+        Check(areAreas ? RequiredInterface<ITopologicalOperator>(result)->Simplify()
+                       : RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
         return result;
     });
 }

@@ -2,14 +2,12 @@
 
 #include <cmath>
 
-#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveRelations.h"
 #include "operators/topologybridge/TopologyBuffers.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
-#include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH::operators {
 
@@ -40,11 +38,8 @@ static PolycurveData Completed(const PolycurveView& view) {
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& given, ISpatialReference* reference) {
     PolycurveView view = given;
     std::vector<int32_t> partStarts;
-    constexpr uint32_t kJumping = kVertexZ | kVertexM;
-    if (!view.areas && view.Attributes() & kJumping) {  // a place on a part of the simple form has one of each
-        const WKSEnvelope extent = EnvelopeOf(view);
-        const double size = std::hypot(Width(extent), Height(extent));
-        partStarts = PartStartsWithJumps(view, kJumping, ToleranceScope(reference, size, kJumping));
+    if (!view.areas) {
+        partStarts = PartStartsAtJumps(view, kVertexZ | kVertexM, reference);
         view.partStarts = partStarts;
     }
     const auto simplify = [&](const PolycurveView& shape) {
@@ -91,23 +86,12 @@ static bool HaveEqualSegments(PolycurveView a, PolycurveView b) {
 }
 
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
-    // An overlay of two copies of a track that stays at one place for long takes the square of its vertices.
+    // An overlay of two copies takes the square of the vertices where a line crosses itself all the time.
     if (HaveEqualSegments(a, b)) return true;
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
     return InTopology<IRelationalOperator>([&] {
         const TopologyOverlay rest{topology::Operation::SymmetricDifference, dimension};
         return OverlayOf(rest, reference, topology::Operand(a), topology::Operand(b)).IsEmpty();
-    });
-}
-
-PolycurveData IntersectionOf(const PolycurveView& polygon, const PolycurveView& other, ISpatialReference* reference) {
-    const uint32_t attributes = polygon.Attributes();
-    return InTopology<ITopologicalOperator>([&] {
-        const TopologyOverlay common{.operation = topology::Operation::Intersection,
-                                     .dimension = GeometryDimension::Areas,
-                                     .attributes = attributes,
-                                     .kept = attributes};
-        return OverlayOf(common, reference, topology::Operand(polygon), topology::Operand(other));
     });
 }
 

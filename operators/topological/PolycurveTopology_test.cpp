@@ -394,6 +394,15 @@ TEST(PolycurveTopology, CutsWithoutHeightsTakeThoseOfThePolygon) {
     for (const auto& side : {left, right}) {
         for (const double z : ViewOf(*side).zs) EXPECT_EQ(z, 7);
     }
+    // Another line of the cutter lies lower.
+    const auto loop = FromText("MULTILINESTRING Z ((1 -1 3, 1 11 3), (4 4 nan, 4 6 nan, 6 6 nan, 4 4 nan))");
+    ComPtr<IGeometryCollection> pieces;
+    ComPtr<IGeometry> smallest;
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator4>(polygon)->CutIntoPieces(RequiredInterface<IPolyline>(loop).Get(),
+                                                                               pieces.Receive()),
+              S_OK);
+    ASSERT_EQ(pieces->GetGeometry(0, smallest.Receive()), S_OK);
+    EXPECT_EQ(ToText(smallest), "POLYGON Z ((4 4 7, 4 6 7, 6 6 7, 4 4 7))");
 }
 
 }  // namespace ZEPH

@@ -4,9 +4,11 @@
 #include <unordered_map>
 
 #include "math/attributes/CommonHeights.h"
+#include "math/polycurves/PartsAtJumps.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "topology/base/Grid.h"
 
 namespace ZEPH::operators {
@@ -17,8 +19,9 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     // A single vertex of "no data", such as -3.4e38, would make one point of all others. Who asks for a tolerance of 0 means
     // the finest there is.
     constexpr double kMostCoarser = 1e6;
-    const double sensible = std::fmax(tolerance, given.MinimumTolerance(Ordinate::XY));
-    if (sensible > 0 && LeastToleranceFor(extent) > kMostCoarser * sensible) throw topology::kOutOfBounds;
+    double sensible = std::fmax(tolerance, given.MinimumTolerance(Ordinate::XY));
+    if (!(sensible > 0)) sensible = DefaultXYTolerance(extent);
+    if (LeastToleranceFor(extent) > kMostCoarser * sensible) throw topology::kOutOfBounds;
     if (!HasValue(tolerance)) tolerance = fits ? given.MinimumTolerance(Ordinate::XY) : DefaultXYTolerance(extent);
     tolerance = std::max(tolerance, LeastToleranceFor(extent));
     if (!fits) return topology::FrameFor(extent, tolerance);
@@ -28,6 +31,14 @@ topology::Frame TopologyFrame(const Precision& given, const WKSEnvelope& extent)
     const double size = Width(extent) + Height(extent);
     while (size * units > topology::kFarthest / 2) units /= 2;
     return {given.grid.x, given.grid.y, units, std::max(tolerance, given.MinimumTolerance(Ordinate::XY))};
+}
+
+std::vector<int32_t> PartStartsAtJumps(const PolycurveView& line, uint32_t types, ISpatialReference* reference) {
+    types &= line.Awareness() & (kVertexZ | kVertexM);
+    if (types == 0) return {line.partStarts.begin(), line.partStarts.end()};
+    const WKSEnvelope extent = EnvelopeOf(line);
+    const ToleranceScope tolerances(reference, std::hypot(Width(extent), Height(extent)), types);
+    return PartStartsWithJumps(line, types, tolerances);
 }
 
 topology::Progress TopologyProgress() {

@@ -20,6 +20,10 @@ inline double LeastToleranceFor(const WKSEnvelope& extent) {
 // serves.
 topology::Frame TopologyFrame(const Precision& precision, const WKSEnvelope& extent);
 
+// Where the parts of a line begin if another one does wherever its heights or measures jump: in a planar result, a place on a part
+// has one of each. `types` tells which count.
+std::vector<int32_t> PartStartsAtJumps(const PolycurveView& line, uint32_t types, ISpatialReference* reference);
+
 // Stops the work when its time is up.
 topology::Progress TopologyProgress();
 

@@ -11,6 +11,7 @@
 #include "platform/com/DepthLimit.h"
 #include "platform/com/ErrorWords.h"
 #include "platform/base/Text.h"
+#include "platform/xml/XmlData.h"
 #include "platform/xml/XmlNames.h"
 #include "platform/xml/XmlTypes.h"
 #include "platform/xml/XmlValues.h"
@@ -281,15 +282,14 @@ HRESULT ReadXml(const char16_t* text, IUnknown** object) {
             PostWords(u"The text is no well-formed XML, or nested too deeply.");
             return E_INVALIDARG;
         }
-        // GML and KML have points and polygons, too, which would be read as empty ones.
-        if (root.Namespace().find("opengis.net") != std::string_view::npos) {
-            PostWords(u"The text is GML or KML. IGMLGeometry reads GML.");
-            return E_INVALIDARG;
-        }
         const std::u16string name = ToUtf16(root.LocalName());
+        // It stands in for a type that the element does not name, unless it is a word of another vocabulary.
+        const std::u16string vocabulary = ToUtf16(root.Namespace());
+        const bool isOwn =
+            vocabulary.empty() || NamespaceOfVersion(VersionOfNamespace(vocabulary.c_str())) == vocabulary;
         const auto data = ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(root, u""));
         const HRESULT result = AtBoundary([&] {
-            *object = data->ReadObject(name.c_str()).Detach();
+            *object = data->ReadObject(isOwn ? name.c_str() : u"").Detach();
             return S_OK;
         });
         PostWhyUnread(result, data->UnreadableElement().empty() ? name : ToUtf16(data->UnreadableElement()));

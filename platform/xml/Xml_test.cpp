@@ -180,6 +180,7 @@ TEST(Xml, MakesOnlyWhatTheLibraryKnows) {
         {"another prefix for the same namespace",
          u"<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' i:type='Envelope'/>", S_OK},
         {"a class without an XML form", u"<Vector3D/>", REGDB_E_CLASSNOTREG},
+        {"a word of another vocabulary", u"<Point xmlns='http://www.opengis.net/gml'/>", REGDB_E_CLASSNOTREG},
         {"no XML", u"<PointN>", E_INVALIDARG},
     };
     for (const auto& c : cases) {

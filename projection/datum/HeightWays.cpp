@@ -9,6 +9,10 @@
 
 namespace ZEPH::projection {
 
+bool SameSurface(const VertCS& a, const VertCS& b) {
+    return a.datum == b.datum || (a.datum && b.datum && Equal(*a.datum, *b.datum));
+}
+
 namespace {
 
 // The registry's steps between surfaces of heights. All ellipsoids are one surface here, since geographic transformations
@@ -160,6 +164,30 @@ std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to) {
     std::vector<HeightWay> ways;
     for (Ranked& ranked : found) ways.push_back(std::move(ranked.way));
     return ways;
+}
+
+static bool IsAbove(const VertCS& heights, const GeogCS& system) {
+    return IsAboveSpheroid(heights) && Equal(*heights.datum, ValueOf(system.datum));
+}
+
+bool ChainFits(const HeightSystem& from, const HeightSystem& to, const Chain& chain) {
+    if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return false;
+    const GeogCS* geographic = from.geographic.get();
+    std::shared_ptr<const VertCS> vertical = from.vertical;
+    for (const Step& step : chain) {
+        const bool forward = step.direction == Direction::Forward;
+        if (const auto t = As<GeogTran>(step.transformation)) {
+            if (!Equal(forward ? *t->from : *t->to, *geographic)) return false;
+            const GeogCS& next = forward ? *t->to : *t->from;
+            if (IsAbove(*vertical, *geographic)) vertical = Find(Of<VertCS>{}, EllipsoidalHeightCode(next.code));
+            geographic = &next;
+        } else if (const auto v = As<VertTran>(step.transformation)) {
+            if (!SameSurface(forward ? *v->from : *v->to, *vertical)) return false;
+            vertical = forward ? v->to : v->from;
+        }
+        if (!vertical) return false;
+    }
+    return Equal(*geographic, *to.geographic) && SameSurface(*vertical, *to.vertical);
 }
 
 }  // namespace ZEPH::projection

@@ -40,12 +40,6 @@ struct Entry {
     std::shared_ptr<const GeogTran> Get() const { return custom ? custom : Find(Of<GeogTran>{}, code); }
 };
 
-Region AreaByCode(int code) {
-    const Row row = Table::Of(TableFile::Areas).Find(code);
-    if (row.Text(2).empty()) return {};  // some areas have a name only
-    return {row.Number(2), row.Number(3), row.Number(4), row.Number(5)};
-}
-
 Region AreaOfSystem(int code) {
     return AreaByCode(Table::Of(TableFile::GeographicSystems).Find(code).Integer(kSystemArea));
 }
@@ -110,6 +104,12 @@ struct Ranked {
 
 }  // namespace
 
+Region AreaByCode(int code) {
+    const Row row = Table::Of(TableFile::Areas).Find(code);
+    if (row.Text(2).empty()) return {};  // some areas have a name only
+    return {row.Number(2), row.Number(3), row.Number(4), row.Number(5)};
+}
+
 Step Reversed(const Step& step) {
     return {step.transformation, step.direction == Direction::Forward ? Direction::Reverse : Direction::Forward};
 }
@@ -123,17 +123,12 @@ Region RegionOf(const GeogCS& system, const WKSEnvelope& box) {
     return {west, box.yMin * degrees, west + width > 180 ? west + width - 360 : west + width, box.yMax * degrees};
 }
 
-constexpr size_t kMapArea = 7;
-
-static Row RowOf(const ProjCS& map) {
-    return Table::Of(TableFile::ProjectedSystems).Find(map.code ? map.code : ValueOf(MapOfSamePlace(map)).code);
-}
-
 Region AreaOfUse(const CoordSys& system) {
     if (system.kinds & kGeographicSystem) {
         return AreaOfSystem(ValueOf(RegisteredSystem(static_cast<const GeogCS&>(system))).code);
     }
-    const Row row = RowOf(static_cast<const ProjCS&>(system));
+    constexpr size_t kMapArea = 7;
+    const Row row = Table::Of(TableFile::ProjectedSystems).Find(system.code);
     return row ? AreaByCode(row.Integer(kMapArea)) : AreaOfUse(*static_cast<const ProjCS&>(system).geographic);
 }
 
@@ -250,28 +245,6 @@ std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS& system) {
         if (const int code = known ? other(known->code) : 0) known = Find(Of<GeogCS>{}, code);
     }
     return known;
-}
-
-static std::shared_ptr<const ProjCS> FindOnRightDatum(const ProjCS& map) {
-    if (map.code && SupersessionsOf(map.code).empty()) return nullptr;
-    const auto registered = map.code ? Find(Of<ProjCS>{}, map.code) : MapOfSamePlace(map);
-    auto next = registered;
-    for (int code = registered ? registered->code : 0; next && RowOf(*next).IsDeprecated(); code = next->code) {
-        const auto successors = SupersessionsOf(code);
-        auto successor = successors.size() == 1 ? Find(Of<ProjCS>{}, successors[0].latest) : nullptr;
-        if (!successor) break;
-        next = std::move(successor);
-    }
-    if (!next || next == registered || next->projection != registered->projection) return nullptr;
-    const Datum &datum = ValueOf(registered->geographic->datum), &other = ValueOf(next->geographic->datum);
-    const auto isSame = [](double a, double b) { return a == b || !(HasValue(a) || HasValue(b)); };
-    const bool isSameMap = Equal(ValueOf(datum.spheroid), ValueOf(other.spheroid)) &&
-                           std::ranges::equal(next->values, registered->values, isSame);
-    return isSameMap && !Equal(datum, other) ? next : nullptr;
-}
-
-const std::shared_ptr<const ProjCS>& MapOnRightDatum(const ProjCS& map) {
-    return map.onRightDatum.Get([&] { return FindOnRightDatum(map); });
 }
 
 bool OnSameDatum(const GeogCS& a, const GeogCS& b) {

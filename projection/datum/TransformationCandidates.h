@@ -22,6 +22,7 @@ struct Region {
     double west = -180, south = -90, east = 180, north = 90;
 };
 Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
+Region AreaByCode(int code);                         // of the registry's table of areas
 Region AreaOfUse(const CoordSys&);                   // the whole globe where the registry names none
 Region AreaOfUse(const VertCS&);
 Region AreaOfUse(const Transformation&);
@@ -47,10 +48,6 @@ struct CandidateQuery {
 // The registry's system from and to which transformations lead for one on its datum: from Greenwich, and else with the
 // same unit if there is one. Null when the registry does not know the datum.
 std::shared_ptr<const GeogCS> RegisteredSystem(const GeogCS&);
-
-// The registry has withdrawn some maps as they named the wrong datum, and has the same ones on another. That is where their
-// points lie. Null for all other maps.
-const std::shared_ptr<const ProjCS>& MapOnRightDatum(const ProjCS&);
 
 // Whether a transformation for the one serves the other too, but for units and meridians.
 bool OnSameDatum(const GeogCS&, const GeogCS&);
@@ -82,9 +79,6 @@ struct HeightEnd {
 // their end, then the wider coverage, then what no other step has superseded, then the better accuracy. The way back has
 // the same order.
 std::vector<HeightWay> HeightWays(const HeightEnd& from, const HeightEnd& to);
-
-// Heights go through the ellipsoid where the geographic systems differ.
-std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});
 
 // Whether each step starts where the one before it ends, and the last one at the target.
 bool ChainFits(const HeightSystem& from, const HeightSystem& to, const Chain&);

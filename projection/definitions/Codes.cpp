@@ -5,7 +5,7 @@
 #include <tuple>
 
 #include "projection/maps/Methods.h"
-#include "projection/definitions/Registry.h"
+#include "projection/definitions/ProjectedSystems.h"
 #include "projection/datum/TransformationCatalogue.h"
 
 namespace ZEPH::projection {
@@ -156,6 +156,7 @@ std::optional<CodeChange> FindCodeChange(Kind kind, int code) {
         return changes;
     }());
     for (const Supersession& change : std::ranges::equal_range(replaced, code, {}, &Supersession::latest)) {
+        if (IsCorrected(change.earlier)) continue;  // others go on to take this code for the wrong map
         const auto found = ChangeFrom(change.earlier, kind);
         if (found && found->latest == code) return found;
     }

@@ -101,7 +101,8 @@ const NameIndex& NamesOf(Of<Spheroid>) {
 const NameIndex& NamesOf(Of<Datum>) {
     static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::Datums);
-        // The tables have the abbreviations of companies instead of their names. These are known by their keys.
+        // The tables have the abbreviations of companies instead of their names. Texts have the full ones, of which these are
+        // the NameKeys.
         index.Add(0x9AD61B80D3E5E53F, 6246);
         index.Add(0xA46027425257882B, 1081);
         index.Finish();

@@ -151,9 +151,8 @@ struct ProjCS : CoordSys {
     ProjCS() { values.fill(kNoValue); }
     void Write(TextWriter&) const override;
 
-    Lazy<std::shared_ptr<const Projector>> projector;  // reach them through ProjectorOf, ShapeOf and MapOnRightDatum
+    Lazy<std::shared_ptr<const Projector>> projector;  // reach them through ProjectorOf and ShapeOf
     Lazy<std::shared_ptr<const MapShape>> shape;
-    Lazy<std::shared_ptr<const ProjCS>> onRightDatum;
 };
 
 struct VertCS : Definition {

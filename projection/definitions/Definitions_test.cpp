@@ -63,6 +63,9 @@ TEST(Definitions, TextsOfOtherOrigin) {
             UNIT["grad",0.0157079632679489]],PROJECTION["Lambert_Conformal_Conic"],PARAMETER["latitude_of_origin",52],
             PARAMETER["standard_parallel_1",52],PARAMETER["central_meridian",0],PARAMETER["scale_factor",0.99987742],
             PARAMETER["false_easting",600000],PARAMETER["false_northing",2200000],UNIT["metre",1]])~"},
+        {"a known datum under a name that says nothing", 4258,
+         R"~(GEOGCS["GCS_unknown",DATUM["D_ETRS_1989",SPHEROID["GRS_1980",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],
+            UNIT["Degree",0.0174532925199433]])~"},
         {"names that say nothing, but a code that fits", 4171,
          R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
@@ -147,7 +150,7 @@ TEST(Definitions, TextsOfOtherOrigin) {
             298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Behrmann"],
             PARAMETER["False_Easting",0.0],PARAMETER["False_Northing",0.0],PARAMETER["Central_Meridian",0.0],
             PARAMETER["Standard_Parallel_1",30.0],UNIT["Meter",1.0]])~"},
-        {"another datum under the system's name", 0,
+        {"another datum under the system's name", 4314,
          R"~(GEOGCS["Tokyo",DATUM["Deutsches_Hauptdreiecksnetz",SPHEROID["Bessel 1841",6377397.155,299.1528128]],
             PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4301"]])~"},
         {"a code that does not fit", 0,
@@ -231,12 +234,22 @@ TEST(Definitions, MethodsOfOtherOrigin) {
         {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
         {3001, "Mercator", {{"Central_Meridian", 110}, {"Standard_Parallel_1", 4.45405154589751},
                             {"False_Easting", 3.9e6}, {"False_Northing", 9e5}}},
-        {3752, "Mercator_Variant_A", {{"Central_Meridian", 100}, {"Scale_Factor", 1}}},
+        {3994, "Mercator_1SP", {{"latitude_of_origin", -41}, {"central_meridian", 100}, {"scale_factor", 1}}},
+        {3994, "Mercator_Variant_C", {{"Standard_Parallel_1", -41}, {"Central_Meridian", 100},
+                                      {"Latitude_Of_Origin", -41}, {"False_Northing", -3767132.06}}},
+        {3577, "Albers_Conical_Equal_Area", {{"longitude_of_center", 132}, {"Standard_Parallel_1", -18},
+                                             {"Standard_Parallel_2", -36}}},
+        {32633, "Transverse_Mercator_Complex",
+         {{"central_meridian", 15}, {"scale_factor", 0.9996}, {"false_easting", 500000}}},
+        {5041, "Stereographic",
+         {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
         {32633, "Transverse_Mercator",
          {{"semi_major", 6378137}, {"semi_minor", 6356752.314245}, {"central_meridian", 15}, {"scale_factor", 0.9996},
           {"false_easting", 500000}}},
         {5041, "Polar_Stereographic",
          {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
+        {4087, "Equirectangular", {}},
+        {4087, "Equidistant_Cylindrical", {{"Standard_Parallel_1", 0}}},
         {8065, "Hotine_Oblique_Mercator_Azimuth_Center",
          {{"latitude_of_center", 32.25}, {"longitude_of_center", -111.4}, {"azimuth", 45}, {"rectified_grid_angle", 45},
           {"scale_factor", 1.00011}, {"false_easting", 160000}, {"false_northing", 800000}}},
@@ -258,20 +271,6 @@ TEST(Definitions, MethodsOfOtherOrigin) {
         Forward(*system, {&ours, 1});
         Forward(*registered, {&theirs, 1});
         EXPECT_NEAR(std::hypot(ours.x - theirs.x, ours.y - theirs.y), 0, 1e-6) << c.code;
-    }
-}
-
-// Others draw it on a sphere, under whatever code. The registry's map reaches 12 km less far here.
-TEST(Definitions, EquirectangularMapsOfOtherOriginAreSpherical) {
-    const std::string globe = ToText(*ByCode<GeogCS>(4326));
-    for (const std::string method : {"Equirectangular", "Equidistant_Cylindrical"}) {
-        const auto map =
-            FromText<ProjCS>("PROJCS[\"WGS 84 / World Equidistant Cylindrical\"," + globe + ",PROJECTION[\"" + method +
-                             "\"],UNIT[\"metre\",1],AUTHORITY[\"EPSG\",\"4087\"]]");
-        ASSERT_TRUE(map);
-        WKSPoint place{10, 50};
-        Forward(*map, {&place, 1});
-        EXPECT_NEAR(place.y, 6378137 * 50 * std::numbers::pi / 180, 1e-6) << method;
     }
 }
 
@@ -332,7 +331,8 @@ TEST(Definitions, ChangedOnesLoseTheirCode) {
     EXPECT_EQ(MakeSpheroid("Our own", 6378137, 1 / 298.257223563)->code, 0);
 
     const auto tokyo = ByCode<GeogCS>(4301);
-    EXPECT_EQ(MakeGeogCS(tokyo->name, ByCode<Datum>(6314), tokyo->primeMeridian, tokyo->unit)->code, 0);
+    EXPECT_EQ(MakeGeogCS(tokyo->name, ByCode<Datum>(6314), tokyo->primeMeridian, tokyo->unit)->code, 4314)
+        << "the datum decides";
 
     const Authority surveyors{"Surveyors", 12, "b"};
     const auto named = WithAuthority(*feet, surveyors);
@@ -497,6 +497,8 @@ TEST(Definitions, ListsAndSuccessors) {
         EXPECT_TRUE(change && change->earlier == 31297 && change->latest == 31287) << code;
     }
     EXPECT_FALSE(FindCodeChange(kProjectedSystem, 32633));
+    EXPECT_EQ(ByCode<ProjCS>(2063), ByCode<ProjCS>(3461)) << "withdrawn for its datum";
+    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 3461)) << "elsewhere the earlier code still means that datum";
 }
 
 TEST(Definitions, AMapIsWhatItsNumbersSay) {
@@ -519,6 +521,8 @@ TEST(Definitions, AMapIsWhatItsNumbersSay) {
         std::string text = ToText(*ByCode<ProjCS>(code));
         EXPECT_EQ(FromText<ProjCS>(text.replace(8, text.find('"', 8) - 8, name))->code, code) << name;
     }
+    const auto ours = WithParameter(*ByCode<ProjCS>(32616), kFalseEasting, 1);
+    EXPECT_TRUE(Equal(*ours, *WithParameter(*ours, kCentralMeridian, -87.0000000002777938))) << "a millimetre";
     const auto turned = WithParameter(*ByCode<ProjCS>(5513), kPlaneRotation, -89);
     EXPECT_TRUE(Equal(*turned, *FromText<ProjCS>(ToText(*turned)))) << "Krovak's method has two codes";
 }

@@ -178,14 +178,9 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
         if (other) made = settleOn(Find(Of<Datum>{}, other));
     }
     if (made->code || !made->datum->code) return made;
-    // By the system's own name, shortened as the datum's may be.
+    // Datum, meridian and unit decide, whatever the system is called.
     const auto entry = SystemOn(*made);
-    const std::vector<std::string> words = WordsOf(made->name);
-    const auto isNameOf = [&](const KnownName& known) {
-        const auto fits = [&](auto isAlike) { return isAlike(words, known.words); };
-        return known.code == made->datum->code && std::ranges::any_of(kLikenesses, fits);
-    };
-    if (!entry || std::ranges::none_of(KnownDatums(), isNameOf)) return made;
+    if (!entry) return made;
     GeogCS known = *made;
     known.code = entry->code;
     Adopt(known, *entry);

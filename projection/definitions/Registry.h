@@ -45,10 +45,6 @@ std::shared_ptr<const GeogCS> SystemOn(const Datum&);  // in whatever unit and f
 // What the name of a withdrawn system means elsewhere: one in use, or null.
 std::shared_ptr<const GeogCS> NamesakeInUse(const GeogCS&);
 
-// The registry's system that shows the same place in the same way, in whatever units and from whatever false origin. Of
-// several, such as zones of both hemispheres, the one whose false origin is nearest; null when there is none.
-std::shared_ptr<const ProjCS> MapOfSamePlace(const ProjCS&);
-
 // From one part of a text; null when it describes nothing of the kind.
 std::shared_ptr<const Unit> Read(Of<Unit>, const TextNode&);
 std::shared_ptr<const AreaUnit> Read(Of<AreaUnit>, const TextNode&);

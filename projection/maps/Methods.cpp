@@ -140,7 +140,8 @@ constexpr Method kMethods[] = {
     {kModifiedAzimuthal, "Modified_Azimuthal_Equidistant", kPlainOrigin, MakeModifiedAzimuthal, Country},
     {kHyperbolicCassini, "Hyperbolic_Cassini_Soldner", kPlainOrigin, MakeHyperbolicCassini, Country},
     {kEqualAreaCylinder, "Cylindrical_Equal_Area", kOneParallel, MakeEqualAreaCylinder, Cylinder},
-    {kSphericalEquirectangular, "Equidistant_Cylindrical", kOneParallel, MakeSphericalEquirectangular, Cylinder},
+    {kSphericalEquirectangular, "Equidistant_Cylindrical_Spherical", kOneParallel, MakeSphericalEquirectangular,
+     Cylinder},
     {kPlateCarree, "Plate_Carree", kPlainOrigin, MakePlateCarree, Cylinder},
     {kSphericalEqualAreaCylinder, "Cylindrical_Equal_Area_Spherical", kOneParallel, MakeSphericalEqualAreaCylinder,
      Cylinder},
@@ -162,7 +163,9 @@ constexpr MethodAlias kAliases[] = {
     {"Gauss_Kruger", kTransverseMercator},
     {"Lambert_Conformal_Conic_2SP", kLambertTwoParallels},
     {"Lambert_Conformal_Conic_1SP", kLambertOneParallel},
+    {"Transverse_Mercator_Complex", kTransverseMercator},
     {"Albers_Conic_Equal_Area", kAlbers},
+    {"Albers_Conical_Equal_Area", kAlbers},
     {"Cassini_Soldner", kCassini},
     {"IGAC_Plano_Cartesiano", kColombiaUrban},
     {"Lambert_Conic_Conformal_West_Orientated", kLambertWest},
@@ -170,6 +173,7 @@ constexpr MethodAlias kAliases[] = {
     {"Krovak_Modified_North_Orientated", kModifiedKrovakNorth},
     {"Stereographic_North_Pole", kPolarByParallel},
     {"Stereographic_South_Pole", kPolarByParallel},
+    {"Stereographic", kPolarByScale},  // about a pole
     {"Polar_Stereographic", kPolarByParallel, kLatitudeOfOrigin, kStandardParallel1},
     {"Hotine_Oblique_Mercator_Azimuth_Natural_Origin", kHotineFromEquator, kAzimuth, kPlaneRotation},
     {"Hotine_Oblique_Mercator", kHotineFromEquator, kAzimuth, kPlaneRotation},
@@ -179,9 +183,10 @@ constexpr MethodAlias kAliases[] = {
     {"Mercator_1SP", kMercatorByScale},
     {"Mercator_Variant_A", kMercatorByScale},
     {"Mercator_2SP", kMercatorByParallel},
+    {"Mercator_Variant_C", kMercatorByParallel},
     {"Popular_Visualisation_Pseudo_Mercator", kPseudoMercator},
-    {"Equirectangular", kSphericalEquirectangular},
-    {"Equidistant_Cylindrical_Spherical", kSphericalEquirectangular},
+    {"Equirectangular", kEquirectangular},
+    {"Equidistant_Cylindrical", kEquirectangular},
 };
 
 }  // namespace

@@ -57,7 +57,8 @@ Outline WorldWithLines(const ParameterValues&, const Ellipsoid&) {
 Outline WorldWithPoints(const ParameterValues&, const Ellipsoid&) {
     return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
 }
-Outline Zones(const ParameterValues&, const Ellipsoid&) { return Around(0, kHalfPi, kPi - kSlack); }
+// On the antimeridian itself the first zone begins. The last one ends half a millimetre before.
+Outline Zones(const ParameterValues&, const Ellipsoid&) { return Around(0, kHalfPi, kPi - 1e-10); }
 
 Outline Transverse(const ParameterValues&, const Ellipsoid&) { return Around(0, kHalfPi, 45 * kDegree); }
 Outline Polyconic(const ParameterValues&, const Ellipsoid&) {

@@ -134,7 +134,7 @@ TEST(Projector, ExamplesInPrint) {
     EXPECT_GE(examples, 25);
 }
 
-// From Snyder's manual, but for Winkel's map, which was computed from its definition, and Robinson's, of whose table this
+// From Snyder's manual, but for Winkel's and Cassini's maps, which were computed from their definitions, and Robinson's, of whose table this
 // is a row.
 TEST(Projector, ExamplesOfWorldMaps) {
     using namespace methods;
@@ -153,6 +153,7 @@ TEST(Projector, ExamplesOfWorldMaps) {
         {kBonne, kClarke, 40, 0, 0, -75, -85, 30, -962915.1, -1056065.0},
         {kRobinson, kUnit, 0, 0, 0, 0, 90, 45, 0.8487 * 0.8962 * std::numbers::pi / 2, 1.3523 * 0.5571},
         {kWinkelTripel, kUnit, 50.459776, 0, 0, 0, 90, 45, 1.1045998, 0.8202157},
+        {kCassini, kUnit, 0, 0, 20, 0, 60, 50, 0.590372367, 0.824485226},
         {kDoubleStereographic, kUnit, 0, 0, 90, 0, 0, 80, 0,
          -0.1749773},  // about a pole, where logarithms are infinite
     };

@@ -31,6 +31,34 @@ struct Soldner {
     }
 };
 
+// On a sphere the closed formulas serve.
+struct SphericalSoldner {
+    static constexpr FarSide kFarSide = FarSide::Periodic;
+
+    double radius, origin;  // the latitude of the origin in radians
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c, sine, cosine;
+        SinCosOfLatitude(y, s, c);
+        SinCos(x, sine, cosine);
+        const V east = c * sine, north = c * cosine;
+        x = radius * Atan2<V>(east, Sqrt<V>(s * s + north * north));
+        y = radius * (Atan2(s, north) - origin);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V across = x / radius, along = y / radius + origin;
+        const Mask<V> exists = (Abs(across) <= kHalfPi) & (Abs(along) <= kPi);
+        V s, c, sine, cosine;
+        SinCos(across, sine, cosine);
+        SinCos(along, s, c);
+        x = exists ? Atan2<V>(sine, cosine * c) : NAN + V{};
+        y = Atan2<V>(cosine * s, Sqrt<V>(sine * sine + cosine * cosine * c * c));
+    }
+};
+
 MadeProjector MakeSoldner(const Ellipsoid& ellipsoid, const ParameterValues& parameters, double cube) {
     const Meridian meridian(ellipsoid);
     const Soldner formula{meridian, ellipsoid.semiMajor, EccentricitySquared(ellipsoid),
@@ -41,7 +69,8 @@ MadeProjector MakeSoldner(const Ellipsoid& ellipsoid, const ParameterValues& par
 }  // namespace
 
 MadeProjector MakeCassini(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
-    return MakeSoldner(ellipsoid, parameters, 0);
+    if (ellipsoid.flattening != 0) return MakeSoldner(ellipsoid, parameters, 0);
+    return Projected(SphericalSoldner{ellipsoid.semiMajor, parameters[kLatitudeOfOrigin]}, FrameOf(parameters));
 }
 
 MadeProjector MakeHyperbolicCassini(const Ellipsoid& ellipsoid, const ParameterValues& parameters) {

@@ -170,7 +170,7 @@ private:
         const bool isSound = AreFinite(start, end, center);
         if (source_.Peek() == JsonToken::EndOfArray) {
             const auto arc =
-                isSound ? ArcKeepingCenter(center, start, end, isCounterClockwise, isMinor) : CircularArcCore();
+                isSound ? ArcAsWritten(center, start, end, isCounterClockwise, isMinor) : CircularArcCore();
             return Add(arc, end, numbers, count);
         }
         const double rotation = source_.ReadDouble(), semiMajor = source_.ReadDouble(), ratio = source_.ReadDouble();

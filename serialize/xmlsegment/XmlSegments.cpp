@@ -109,8 +109,8 @@ struct CircularArcXml {
             } else {
                 // Callers' centres move to where they are equally far from both ends. This one was written with the arc.
                 PutSegment(segment,
-                           ArcKeepingCenter(PositionOf(center.Get()), PositionOf(from), PositionOf(to),
-                                            isCounterClockwise, isMinor),
+                           ArcAsWritten(PositionOf(center.Get()), PositionOf(from), PositionOf(to), isCounterClockwise,
+                                        isMinor),
                            {});
             }
             return;

@@ -75,7 +75,8 @@ void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
     if (own != parameters.end()) MakeLinesOfCurves(own->reference->Get());
 }
 
-// Lines that stray no further than the tolerance of the reference: a thousandth is little of a metre, and much of a degree.
+// Lines that stray no further than the tolerance of the reference: a thousandth is little of a metre, and much of a
+// degree.
 void RestRequest::MakeLinesOfCurves(ISpatialReference* reference) {
     if (curves_.empty()) return;
     double tolerance = 0;

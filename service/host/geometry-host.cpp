@@ -81,8 +81,8 @@ static tcp::acceptor Listen(net::io_context& context, const net::ip::address& ad
     }
 }
 
-// On both of this machine's own addresses, so that "localhost" means this server whichever a client tries first. A port that
-// the system chooses is free on one of them only: on the IPv4 address, which is printed.
+// On both of this machine's own addresses, so that "localhost" means this server whichever a client tries first. A port
+// that the system chooses is free on one of them only: on the IPv4 address, which is printed.
 static std::vector<tcp::acceptor> ListenToThisMachine(net::io_context& context, uint16_t port) {
     std::vector<tcp::acceptor> acceptors;
     acceptors.push_back(Listen(context, net::ip::address_v4::loopback(), port));

@@ -193,8 +193,8 @@ static ComPtr<IGeometry> AreaOf(IGeometry& ring, ISpatialReference* reference) {
     return area;
 }
 
-// The first ring changes that the path reshapes. The polygon loses what the ring's area loses, and gets what it gains; with a
-// hole it is the other way round. False when the path reshapes none.
+// The first ring changes that the path reshapes. The polygon loses what the ring's area loses, and gets what it gains;
+// with a hole it is the other way round. False when the path reshapes none.
 static bool ReshapePolygon(ComPtr<IGeometry>& polygon, IPath* path, ISpatialReference* reference) {
     const auto combine = [](const auto& a, auto overlay, const auto& b) {
         ComPtr<IGeometry> result;

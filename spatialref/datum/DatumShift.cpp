@@ -14,22 +14,9 @@ namespace ZEPH {
 
 DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
-    const DatumEnds ends{GeographicOf(source), GeographicOf(target), MapOf(source), MapOf(target)};
+    const DatumEnds ends{GeographicOf(source), GeographicOf(target)};
     const auto isDefined = [](const GeogCSHandle& system) { return system && system->unit; };
     return isDefined(ends.from) && isDefined(ends.to) ? ends : DatumEnds{};
-}
-
-DatumEnds OnRightDatums(DatumEnds systems) {
-    if (!(systems.fromMap && systems.toMap) && Equal(*systems.from, *systems.to)) return systems;
-    const auto correct = [](DatumEnds::Map& map, GeogCSHandle& geographic) {
-        const DatumEnds::Map right = map ? MapOnRightDatum(*map) : nullptr;
-        if (!right) return;
-        geographic = right->geographic;
-        map = right;
-    };
-    correct(systems.fromMap, systems.from);
-    correct(systems.toMap, systems.to);
-    return systems;
 }
 
 DatumEnds DatumEndsOf(IGeoTransformation& transformation) {

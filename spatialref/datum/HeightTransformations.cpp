@@ -151,7 +151,7 @@ std::vector<DefaultHeights::Way> KnownWays(const projection::SystemPair& from, c
     if (SameSurface(*from.vertical, *to.vertical)) return {};
     const projection::Region place = region.value_or(PlaceOf(from)), newPlace = region.value_or(PlaceOf(to));
     const auto start = GeographicOf(from), end = GeographicOf(to);
-    const Chain over = DefaultTransformation({start, end, MapOf(from), MapOf(to)});
+    const Chain over = DefaultTransformation(*start, *end);
     std::vector<DefaultHeights::Way> ways;
     const projection::HeightSystem heights{start, from.vertical}, newHeights{end, to.vertical};
     std::vector<projection::HeightWay> found;
@@ -210,17 +210,11 @@ std::shared_ptr<const projection::VertCS> HeightsThatNeedGeoid(ISpatialReference
 }
 
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
-                                                      const projection::CandidateQuery& query) {
-    std::vector<Chain> chains;
-    for (DefaultHeights::Way& way : KnownWays(SystemsOf(from), SystemsOf(to), query.region)) {
-        chains.push_back(std::move(way.steps));
-    }
-    // These go other ways between the geographic systems.
-    for (Chain& chain : Candidates(HeightSystemOf(from), HeightSystemOf(to), query)) chains.push_back(std::move(chain));
+                                                      const std::optional<projection::Region>& region) {
     std::vector<ComPtr<ITransformation>> candidates;
     std::set<std::u16string> names;  // some of the registry's steps are repeated under another code
-    for (const Chain& steps : chains) {
-        HeightChain chain = ChainOf(steps, from, to);
+    for (const DefaultHeights::Way& way : KnownWays(SystemsOf(from), SystemsOf(to), region)) {
+        HeightChain chain = ChainOf(way.steps, from, to);
         if (names.insert(chain.Name()).second) {
             candidates.push_back(Create<HVCompositeDatumTransformation>(std::move(chain)));
         }

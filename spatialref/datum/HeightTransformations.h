@@ -22,8 +22,8 @@ HeightsInUse HeightTransformationInUse(ISpatialReference* from, ISpatialReferenc
 // other, units alone must not change. Answers the others, or null where no geoid is needed or the registry doesn't know them.
 std::shared_ptr<const projection::VertCS> HeightsThatNeedGeoid(ISpatialReference* from, ISpatialReference* to);
 
-// All that could lead from the one to the other, best first.
+// All that could lead from the one to the other, best first: through the region, if there is one.
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
-                                                      const projection::CandidateQuery& query);
+                                                      const std::optional<projection::Region>& region);
 
 }  // namespace ZEPH

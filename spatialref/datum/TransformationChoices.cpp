@@ -21,9 +21,7 @@ DirectedTransformation TransformationChoices::FindChosen(const DatumEnds& system
     if (chosen_) chosen_->Count(&count);
     if (count == 0) return {};
     if (auto found = chosen_->Find(systems); found.transformation) return found;
-    DirectedTransformation found = chosen_->FindBetweenDatums(systems);
-    if (!found.transformation) found = chosen_->FindBetweenDatums(OnRightDatums(systems));
-    return Between(systems, std::move(found));
+    return Between(systems, chosen_->FindBetweenDatums(systems));
 }
 
 static constexpr size_t kMost = 8;
@@ -54,7 +52,7 @@ std::shared_ptr<const DefaultHeights> TransformationChoices::FindDefault(
 }
 
 DirectedTransformation NewDefault(const DatumEnds& systems) {
-    return Between(systems, ObjectOf(DefaultTransformation(systems)));
+    return Between(systems, ObjectOf(DefaultTransformation(*systems.from, *systems.to)));
 }
 
 static ComPtr<IGeoTransformation> ChainOf(std::span<const DirectedTransformation> steps) {

@@ -89,7 +89,7 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
 static DatumEnds KnownSystemsBelow(ISpatialReference* from, ISpatialReference* to) {
     DatumEnds systems = SystemsBelow(from, to);
     if (!systems.from) throw FailedCall{E_INVALIDARG};
-    return OnRightDatums(systems);
+    return systems;
 }
 
 // Empty when the user has none.
@@ -162,7 +162,8 @@ HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL ve
 
         const auto limit = static_cast<size_t>(std::max(maxCount, 0));
         const projection::CandidateQuery query{RegionOf(extent), limit, CustomFolder(*this)};
-        Transformations all = carriesHeights ? HeightCandidates(from, to, query) : CandidatesBetween(systems, query);
+        Transformations all =
+            carriesHeights ? HeightCandidates(from, to, query.region) : CandidatesBetween(systems, query);
         if (first) PutFirst(first, all);
         if (limit > 0 && all.size() > limit) all.resize(limit);
         return Listed(all);

@@ -26,10 +26,7 @@ static DatumStep FindStep(const DatumEnds& systems, const ProjectionChoices& cho
     if (takesGivenOnly && choices.transformation) {
         return {choices.direction, Query<ITransformation>(choices.transformation)};
     }
-    if (Equal(*systems.from, *systems.to)) {
-        const DatumEnds right = OnRightDatums(systems);
-        if (Equal(*right.from, *right.to)) return {};
-    }
+    if (Equal(*systems.from, *systems.to)) return {};
     if (auto given = StepGiven(choices.transformation, choices.direction, systems)) return *std::move(given);
     const bool looksUp = !takesGivenOnly && choices.hint & ProjectionHintDefaultTransformation;
     return looksUp ? StepBetween(systems) : UnitAndMeridianChange(systems);
@@ -73,7 +70,7 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
     source_ = MapToDraw(source);
     target_ = MapToDraw(target);
-    const DatumEnds systems{GeographicOf(source), GeographicOf(target), source_, target_};
+    const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
     step_ = StepOf(systems, choices);
 
     if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);

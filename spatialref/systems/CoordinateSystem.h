@@ -250,6 +250,7 @@ public:
     bool IsFixed() const { return false; }
     bool HasLongitudesOf(const Class&) const { return true; }
     LongitudeRange Longitudes() const { return {}; }
+    HRESULT PutLongitudes(const LongitudeRange&) { return S_OK; }
     void CopyRestOf(const Class&) {}     // what the class holds besides, into a new copy
     void TakeRestOf(Class&) noexcept {}  // the same, from an object that is done with
 
@@ -370,7 +371,7 @@ private:
         auto made = Create<Class>();
         made->Put(record.systems);
         made->labels_ = std::move(record.labels);
-        made->longitudes_ = record.longitudes;
+        if (made->definition_ && HasValue(record.longitudes.left)) Check(made->PutLongitudes(record.longitudes));
         made->precision_ = record.precision;
         return made;
     }

@@ -49,6 +49,7 @@ public:
     bool HasLongitudesOf(const GeographicCoordinateSystem& other) const;
     uint64_t OwnMemory() const { return 400; }
     LongitudeRange Longitudes() const;
+    HRESULT PutLongitudes(const LongitudeRange& range);
 
     HRESULT GetZToXYUnitRatio(double* ratio) override;
 
@@ -93,7 +94,6 @@ private:
     double SemiMajorAxis() const;
     double HalfCircle() const;
     double HalfCircleOfCaller(VARIANT_BOOL inDegrees) const { return inDegrees ? 180 : HalfCircle(); }
-    HRESULT PutLongitudes(const LongitudeRange& range);
 
     std::atomic<bool> isFixed_ = false;  // threads that share the projected system may hold this one longer
 };

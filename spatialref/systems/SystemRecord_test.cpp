@@ -122,6 +122,15 @@ TEST(SystemRecord, RefusalsTellTheirReasonAndChangeNothing) {
         {"newer projected", [&] { return load(*pcs, 8, TextOf(3857)); }, E_FAIL, 452, IPersistStream::Id},
         {"a map for a globe", [&] { return load(*gcs, 1, TextOf(3857)); }, E_FAIL, 459, IPersistStream::Id},
         {"a globe for a map", [&] { return load(*pcs, 1, TextOf(4258)); }, E_FAIL, 0, {}},
+        {"longitudes without an end",
+         [&] {
+             const std::string endless = Bytes(double{INFINITY}, double{INFINITY});
+             return gcs->Load(
+                 DocumentOf(Bytes(int16_t{3}) + Counted(TextOf(4258)) + kNoLabels + kNoZUnit + endless).Get());
+         },
+         E_INVALIDARG,
+         0,
+         {}},
         {"too long", [&] { return gcs->ImportText(tooLong.c_str(), &bytes); }, E_INVALIDARG, 299,
          IZEPHSpatialReference::Id},
         {"no heights", [&] { return heights->ImportText(u"UNIT[\"Meter\",1.0]", &bytes); }, E_INVALIDARG, 430,

@@ -83,8 +83,8 @@ double ShapeBuilder::Interpolate(uint32_t node, uint32_t lineBefore, uint32_t li
 }
 
 // The values are those of the line that the result follows here, and where that has none, of whatever else is here:
-// a route that crosses itself, or an area with other measures, keeps its own. But the height of a bridge says nothing of
-// the road below, so a line takes none from those that only cross it.
+// a line that crosses itself keeps its own. Lines may cross at different heights, so none takes values from those that only
+// cross it.
 void ShapeBuilder::AddPoint(uint32_t node, uint32_t lineBefore, uint32_t lineAfter) {
     const uint32_t vertex = net_.vertices[node];
     graph_.Work().Spend(1);

@@ -43,8 +43,8 @@ public:
     Stretch SourceOf(uint32_t side) const;
     double PositionOn(const Inputs::LineEnds&, uint32_t node) const;  // 0 at the line's start, 1 at its end
 
-    // Whether two sides that follow each other have one Z and one M where they meet, each on its own line. A road that
-    // ends where it starts has two.
+    // Whether two sides that follow each other have one Z and one M where they meet, each on its own line. A closed
+    // line can have two where it ends.
     bool ShareValues(uint32_t side, uint32_t next) const;
 
 private:

@@ -2,7 +2,8 @@
 // shrink.
 //
 // A buffer is the union of pieces: a strip along each line, a sector, mitre or bevel at each outer corner, and round
-// ends. So what lies beside one line belongs to it, even beyond the flat end of another. On one side alone, the pieces
+// ends. So what lies beside one line belongs to it, even beyond the flat end of another. With flat ends, and on one side alone, inner
+// corners have a sector too: so a narrow bend has the buffer of an arc, however short its lines are. On one side alone, the pieces
 // of a line do not count where it cuts them off from that side.
 //
 // Points of a line within the tolerance of each other are one. A hole of a growing area, or a shell of a shrinking one,
@@ -32,10 +33,6 @@ struct BufferStyle {
     double deviation = 0;      // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
     bool arcs = false;         // results tell which of their lines are arcs
     bool outsideOnly = false;  // of an area, just the band that it gains or loses
-
-    // Which way a single line leads at its start and at its end, where it stands for a curve there: flat ends are square to
-    // the curve. Without a length, they are square to the first and the last segment.
-    WKSPoint startsAlong{0, 0}, endsAlong{0, 0};
 };
 
 struct Circle {

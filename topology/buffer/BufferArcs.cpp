@@ -119,64 +119,6 @@ void Buffers::Work::DivideArcs() {
     }
 }
 
-// Strips of curves that go on in each other join in the very ends of these. So no other point may take the place of an end, as one
-// could that the outline cannot tell from it.
-void Buffers::Work::KeepEndsOfCurves(const Path& path) {
-    auto& [points, arcs] = line_;
-    const auto leaveOutNear = [&, limit = Clearance() * Clearance()](bool isAtEnd) {
-        while (points.size() > 2) {
-            const size_t end = isAtEnd ? points.size() - 1 : 0, next = isAtEnd ? end - 1 : 1;
-            if (SquaredDistance(points[end], points[next]) > limit) return;
-            points.erase(points.begin() + static_cast<ptrdiff_t>(next));
-            if (!arcs.empty()) arcs.erase(arcs.begin() + static_cast<ptrdiff_t>(next));
-        }
-    };
-    if (points.size() > 1 && style_.endsAlong != Direction{}) {
-        points.back() = path.points.back();
-        leaveOutNear(true);
-    }
-    if (style_.startsAlong != Direction{}) leaveOutNear(false);
-}
-
-// On the inner side of a bend, the second strip reaches over the end of the first one where that is short. So the stop between them
-// is left out, as long as the hub strays no farther without it than elsewhere beside curves.
-void Buffers::Work::LeaveOutBeside(bool isAtEnd, size_t firstStop, const SourceLine& line) {
-    const double farthest = std::max(deviation_ / 10, Tolerance());
-    const auto isOnArc = [&](size_t point) { return !line.arcs.empty() && line.arcs[point] != Stop::kNoArc; };
-    while (stops_.size() > firstStop + 2) {
-        const size_t i = isAtEnd ? stops_.size() - 2 : firstStop + 1;
-        const Stop& stop = stops_[i];
-        Stop &before = stops_[i - 1], &after = stops_[i + 1];
-        const bool isInTheWay =
-            Dot(stop.in, stop.out) > 0 && radius_ * Cross(stop.in, stop.out) > std::min(stop.before, stop.after);
-        if (!isInTheWay || isOnArc(stop.point) || isOnArc(stop.point + 1)) return;
-        const Direction normal = LeftNormal(Unit(after.at - before.at));
-        const auto isAside = [&](WKSPoint p) { return std::fabs(Dot(normal, p - before.at)) > farthest; };
-        if (std::ranges::any_of(line.points.subspan(before.point, after.point - before.point), isAside)) return;
-        before.out = after.in = normal;
-        before.after = after.before = Distance(before.at, after.at);
-        stops_.erase(stops_.begin() + static_cast<ptrdiff_t>(i));
-    }
-}
-
-// The first line and the last one of a side turn away from the curves that they stand for: there the flat ends get the curve's own
-// normals. Beside a bend that is too narrow for it, they stay square to the lines.
-void Buffers::Work::SquareEndsOnCurves(const SourceLine& line, size_t firstStop, bool isWayBack) {
-    const Direction atStart = isWayBack ? RightNormal(style_.endsAlong) : LeftNormal(style_.startsAlong),
-                    atEnd = isWayBack ? RightNormal(style_.startsAlong) : LeftNormal(style_.endsAlong);
-    const auto hasRoom = [&](double turn, double length) { return radius_ * turn <= length; };
-    if (atStart != Direction{}) {
-        LeaveOutBeside(false, firstStop, line);
-        Stop& start = stops_[firstStop];
-        if (hasRoom(Cross(atStart, start.out), start.after)) start.out = atStart;
-    }
-    if (atEnd != Direction{}) {
-        LeaveOutBeside(true, firstStop, line);
-        Stop& end = stops_.back();
-        if (hasRoom(Cross(end.in, atEnd), end.before)) end.in = atEnd;
-    }
-}
-
 // Where an arc and what it meets are nearly in line, one point is enough, which lies on both well enough: how far it is from
 // the stop, in radii.
 std::optional<Direction> Buffers::Work::PointInLine(std::span<const Stop> cycle, size_t i) const {

@@ -329,6 +329,26 @@ public:
         for (const Stop& stop : stops.subspan(1)) Turn(stop);
     }
 
+    // On the inner side of a bend, short strips lead past each other, and leave a gap farther out. Beside the ends of a line nothing else
+    // may cover it.
+    bool LeavesGap(const Stop& stop) const {
+        return stop.corner == Corner::Inner && RoomAt(stop) > 0 && !HasShortCut(stop) &&
+               std::atan2(Cross(stop.in, stop.out), Dot(stop.in, stop.out)) >
+                   TurnWithin(stop.before) + TurnWithin(stop.after);
+    }
+    // The gap as a ring, which overlaps both strips: by other lines than that of the next corner does, so that these do not coincide.
+    void FillGap(const Stop& stop) {
+        constexpr double kOfStrips = 1. / 3, kNearer = 0.8;
+        const double crossing = (stop.before + stop.after) / Distance(stop.in, stop.out),  // of the strips, at least
+            start = kNearer * crossing / radius_;
+        const Direction from = Rotate(stop.out, (kOfStrips - 1) * TurnWithin(stop.after)),
+                        to = Rotate(stop.in, (1 - kOfStrips) * TurnWithin(stop.before));
+        Add(stop.at, start * from);
+        Arc(stop.at, from, to);
+        Add(stop.at, start * to);
+        Close();
+    }
+
     // Of the two strips at an inner corner.
     bool FarSidesCross(const Stop& stop) const {
         return radius_ * Cross(stop.in, stop.out) <= RoomAt(stop) * (1 + Dot(stop.in, stop.out));
@@ -359,6 +379,9 @@ private:
         };
         return divides(a, b, c, d) && divides(c, d, a, b);
     }
+
+    // How far a spoke from the corner can turn before it leaves a strip of that length.
+    double TurnWithin(double length) const { return std::asin(std::min(length / radius_, 1.0)); }
 
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 

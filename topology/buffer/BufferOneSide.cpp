@@ -106,7 +106,7 @@ void Buffers::Work::DrawOneSide() {
         curves_.CloseRing();
     } else {
         stops_.clear();
-        RollAlong(line, BufferStyle::End::Flat, style_.side == Side::Right, isWhole);
+        RollAlong(line, BufferStyle::End::Flat, isWhole);
         Stop &start = stops_.front(), &end = stops_.back();
         const bool isRound = style_.ends == BufferStyle::End::Round;
         start.in = isRound ? LeftNormal(start.out) : start.out;

@@ -126,7 +126,10 @@ void BufferSketch::DrawCorner(size_t i) {
     const Stop& stop = stops_[i];
     if (stop.corner != Corner::Inner || pen_.HasShortCut(stop) || IsFirst(i)) return pen_.Turn(stop);
     const double widthOfWedge = pen_.Radius() * Cross(stop.in, stop.out);
-    if (Dot(stop.in, stop.out) <= 0 || widthOfWedge > stop.before + stop.after) return pen_.Turn(stop);
+    if (Dot(stop.in, stop.out) <= 0 || widthOfWedge > stop.before + stop.after) {
+        Miss(2 * i, 2 * i, false);  // the gap, if there is one
+        return pen_.Turn(stop);
+    }
     pen_.Skirt(stop);
     Miss(2 * i - 1, 2 * i + 1, true);
 }

@@ -64,8 +64,13 @@ private:
 
     bool IsFirst(size_t stop) const { return stops_[stop].point == 0; }
     bool IsLast(size_t stop) const { return stop + 1 == stops_.size() || IsFirst(stop + 1); }
+    bool HasGap(size_t stop) const {
+        const BufferStyle& style = pen_.Style();
+        const bool hasFlatEnds = style.ends == BufferStyle::End::Flat || style.side != BufferStyle::Side::Both;
+        return hasFlatEnds && pen_.LeavesGap(stops_[stop]);
+    }
     bool HasPiece(size_t stop) const {
-        return stops_[stop].corner == Corner::Outer || stops_[stop].corner == Corner::RoundEnd;
+        return stops_[stop].corner == Corner::Outer || stops_[stop].corner == Corner::RoundEnd || HasGap(stop);
     }
     bool IsRound() const { return pen_.Style().joins == BufferStyle::Join::Round; }
 

@@ -26,6 +26,8 @@ void BufferSketch::ForgetHidden(const Shape& result, bool shrinks, double tolera
             pen.Add(from.at, from.out);
             pen.Add(to.at, to.in);
             pen.Pass(to.at);
+        } else if (from.corner == Corner::Inner) {
+            pen.FillGap(from);
         } else {
             pen.Piece(from);
         }
@@ -49,6 +51,9 @@ void BufferSketch::DrawLines(size_t first, size_t last) {
     }
     for (size_t i = last; i > first; --i) pen_.Pass(stops_[i].at);
     pen_.Close();
+    for (size_t i = first + 1; i < last; ++i) {
+        if (HasGap(i)) pen_.FillGap(stops_[i]);
+    }
 }
 
 void BufferSketch::DrawMissing(bool sampleWillDo) {

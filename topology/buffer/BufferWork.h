@@ -73,11 +73,10 @@ private:
     void DrawRoundLine(const SourceLine&);
     void DrawRoundRing(const SourceLine&, bool isWhole = false);
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
-    template <class Visit>
-    void ForEachStretch(std::span<WKSPoint>, Visit&&) const;
     void SketchEnds();
     void SketchOneSide(std::span<const WKSPoint> line, bool areGroups);
-    void RollAlong(const SourceLine&, BufferStyle::End, bool isWayBack, bool isWhole = false);
+    void RollAlong(const SourceLine&, BufferStyle::End, bool isWhole = false);
+    void FillGaps(const SourceLine&, std::span<const Stop> side);
     void DrawClosedLine();
     void DrawFlatLine();
     void DrawLine(const Path&);
@@ -96,9 +95,6 @@ private:
     void FollowArcs(std::span<Stop>, const SourceLine&, bool isClosed);
     void ShortenLinesAtEnds();
     void DivideArcs();
-    void KeepEndsOfCurves(const Path&);
-    void LeaveOutBeside(bool isAtEnd, size_t firstStop, const SourceLine&);
-    void SquareEndsOnCurves(const SourceLine&, size_t firstStop, bool isWayBack);
     std::optional<Direction> PointInLine(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> CrossingAt(std::span<const Stop> cycle, size_t) const;
     std::optional<Direction> PointBetween(std::span<const Stop> cycle, size_t i) const {

@@ -62,8 +62,6 @@ TEST(Buffer, AreasWorkedByHand) {
         {"nor one closed within the tolerance", "LINESTRING(0 0,0 10,10 10,10 0,5e-7 0)", 1, {.ends = End::Flat},
          76 + pi, 2},
         {"a step within the tolerance turns no end", "LINESTRING(0 0,10 0,10 5e-7)", 1, {.ends = End::Flat}, 20, 1},
-        {"no disc lies round the end of a curve that begins with a tiny kink", "LINESTRING(0 0,1e-5 -8e-7,2e-5 -4e-7,10 0)", 1,
-         {.side = Side::Left, .ends = End::Flat, .startsAlong = {1, 0}}, 10, 1},
         {"a line that runs back", "LINESTRING(0 0,10 0,4 0)", 1, {}, 20 + pi, 1},
         {"a line without length", "LINESTRING(3 3,3 3)", 1, {}, pi, 1},
         {"and with flat ends", "LINESTRING(3 3,3 3)", 1, {.ends = End::Flat}, 0, 0},
@@ -196,6 +194,9 @@ bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, const BufferStyl
 
         const WKSPoint in = Unit(line[i] - line[(i ? i : last) - 1]), middle = Unit(in - out);
         const bool isOuter = Cross(in, out) < (Dot(in, out) < 0 ? 1e-12 : -1e-12);  // where it runs back, too
+        const bool hasFlatEnds = style.ends == End::Flat || style.side != Side::Both;
+        const bool isBend = !isOuter && hasFlatEnds;
+        if (isBend && Dot(q, in) <= hair && along >= -hair && Length(q) <= radius + more) return true;
         if (!isOuter || Dot(q, in) < -hair || along > hair || Dot(q, middle) < -hair) continue;
         const double reach = style.joins == Join::Round   ? Length(q)
                              : style.joins == Join::Bevel ? Dot(q, middle) + radius * (1 - Cross(out, middle))

@@ -63,10 +63,10 @@ bool OutlineWalk::KeepSideOfDivider(const RawCurves& raw) {
 
 // Of a closed line whose inner side is narrower everywhere than the buffer. Its curve has turned inside out.
 static bool HasLeftInside(const RawCurves& raw) {
-    if (raw.divider == SIZE_MAX || raw.rings.size() < 2) return false;
+    if (raw.divider == SIZE_MAX) return false;
     const auto curve = std::span(raw.points).first(raw.divider), line = std::span(raw.points).subspan(raw.divider);
-    const bool isInside = RingArea(line) > 0;  // the side is on the right
-    return isInside && !Contains(EnvelopeOf(line), EnvelopeOf(curve));
+    const bool isClosed = line.front() == line.back(), isInside = RingArea(line) > 0;  // the side is on the right
+    return isClosed && isInside && !Contains(EnvelopeOf(line), EnvelopeOf(curve));
 }
 
 bool OutlineWalk::FindOutline(const RawCurves& raw) {

@@ -6,6 +6,24 @@
 
 namespace ZEPH::topology {
 
+DividedFeatures::DividedFeatures(const Frame& frame, std::span<const Feature> given) {
+    const double tolerance = Grid(frame).Tolerance() / frame.units;
+    const auto isPoint = [&](const Path& path) {
+        const auto isNear = [&](WKSPoint p) { return Distance(p, path.points[0]) <= tolerance; };
+        return !path.points.empty() && std::ranges::all_of(path.points, isNear);
+    };
+    for (const Feature& feature : given) {
+        if (feature.kind == Kind::Points || std::ranges::none_of(feature.paths, isPoint)) {
+            features_.push_back(feature);
+            continue;
+        }
+        std::vector<Path>&longer = paths_.emplace_back(), &points = paths_.emplace_back();
+        for (const Path& path : feature.paths) (isPoint(path) ? points : longer).push_back(path);
+        if (!longer.empty()) features_.push_back({feature.kind, longer, feature.simple});
+        features_.push_back({Kind::Points, points});
+    }
+}
+
 Box ExtentOf(std::span<const Feature> features) {
     Box extent = Box::Empty();
     for (const Feature& feature : features) {

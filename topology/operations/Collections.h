@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <deque>
+
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
 #include "topology/operations/Overlay.h"
@@ -25,6 +27,19 @@ bool LowerVanished(std::span<Feature> features, HasVanished&& hasVanished) {
     }
     return any;
 }
+
+// Features by their parts: one that is no longer than the tolerance is a point, also beside longer ones.
+class DividedFeatures {
+public:
+    DividedFeatures(const Frame&, std::span<const Feature>);
+    DividedFeatures(const DividedFeatures&) = delete;
+
+    std::span<const Feature> All() const { return features_; }
+
+private:
+    std::vector<Feature> features_;
+    std::deque<std::vector<Path>> paths_;  // of features that have been divided
+};
 
 Box ExtentOf(std::span<const Feature> features);
 

@@ -1,7 +1,7 @@
 // Two small simple rings that meet plainly: no corner and no crossing comes near to anything else, but for corners
 // that both have. Nothing is to be clustered then. How they lie to each other is plain to see, and without such corners
 // their intersection or difference is a walk from crossing to crossing, which takes a fraction of the time of an
-// arrangement. Most pairs of parcels are like that.
+// arrangement. Most pairs of neighbouring areas are like that.
 
 #pragma once
 

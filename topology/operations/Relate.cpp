@@ -241,9 +241,15 @@ std::optional<Matrix> RelateInWindow(Collections& pair, const Frame& frame, std:
 
 Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
               const Progress& progress) {
+    // Of one alone, only the dimensions are asked.
+    const bool isPlainRing = first.size() == 1 && second.empty() && PlainPair().Relate(frame, first[0], first[0]);
+    if (isPlainRing) return {{-1, -1, 2, -1, -1, 1, -1, -1, 2}};
     if (first.size() == 1 && second.size() == 1) {
         if (const std::optional<Matrix> matrix = PlainPair().Relate(frame, first[0], second[0])) return *matrix;
     }
+    const DividedFeatures a(frame, first), b(frame, second);
+    first = a.All();
+    second = b.All();
     std::vector<Feature> features(first.begin(), first.end());
     features.insert(features.end(), second.begin(), second.end());
     Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree

@@ -41,11 +41,21 @@ TEST(Relate, MatchesTheOracle) {
 
 TEST(Relate, WhatIsSmallerThanTheToleranceIsAPoint) {
     const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}}, speck{{5, 5}, {5, 5.0004}, {5.0004, 5}};
-    const Path paths[] = {{speck}, {square}};
-    for (Kind kind : {Kind::Lines, Kind::Area}) {
-        const Feature first{kind, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
-        EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), "0FFFFF212");
-        EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), "0FFFFF212");
+    const samples::Points beyond{{20, 0}, {20, 5}, {25, 0}, {20, 0}};
+    const Path paths[] = {{speck}, {beyond}}, around[] = {{square}};
+    const Feature second{Kind::Area, around};
+    const struct {
+        Kind kind;
+        size_t paths;
+        const char* matrix;
+    } cases[] = {{Kind::Lines, 1, "0FFFFF212"},
+                 {Kind::Area, 1, "0FFFFF212"},
+                 {Kind::Lines, 2, "0F1FFF212"},
+                 {Kind::Area, 2, "0F2FF1212"}};
+    for (const auto& [kind, count, matrix] : cases) {
+        const Feature first{kind, {paths, count}};
+        EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), matrix);
+        EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), matrix);
     }
 }
 

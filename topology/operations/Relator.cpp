@@ -352,7 +352,10 @@ std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement& arra
     std::vector<Feature> features(given.begin(), given.end());
     for (;; watch = watch.Part(1, 1)) {
         arrangement.Reset(frame, Sources::All);
-        for (uint32_t f = 0; f < features.size(); ++f) arrangement.Add(f >= split, features[f], f);
+        for (uint32_t f = 0; f < features.size(); ++f) {
+            const DividedFeatures divided(frame, {&features[f], 1});
+            for (const Feature& part : divided.All()) arrangement.Add(f >= split, part, f);
+        }
         arrangement.Inner().Build(watch);
         const Relator relator(arrangement.Inner(), given, features, split, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return relator.HasVanished(f); })) return relator.Pairs();

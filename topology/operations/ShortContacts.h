@@ -51,7 +51,7 @@ private:
         return ShortContact{std::move(nodes_), std::min(start->node, end->node)};
     }
 
-    // Lines can pass there several times, as through a gate and back. Whatever they have in common is one place if it is short.
+    // Lines can pass there several times. Whatever they have in common is one place if it is short.
     std::optional<ShortContact> FindAmongPasses(uint32_t edge) {
         length_ = 0;
         nodes_ = {graph_.Origin(2 * edge)};

@@ -133,10 +133,11 @@ Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
     return groups;
 }
 
-// Whether areas lie deep on each other somewhere, as the places of a crane do. Side by side, the boxes that have their middles
-// in one cell fill it only a few times, if it is as large as the largest box.
+// Whether areas lie deep on each other somewhere. Cut all at once, n of them have up to n * n crossings, and by levels only those
+// of their outlines. Side by side, the boxes that have their middles in one cell fill it only a few times, if it is as large as
+// the largest box.
 bool AreHeaped(std::span<const Feature> first, std::span<const Feature> second) {
-    constexpr double kMostLayers = 20;
+    constexpr double kMostLayers = 20;  // far more than neighbours have, and few enough to be cut at once
     std::vector<WKSEnvelope> boxes;
     double width = 0, height = 0;
     for (const std::span<const Feature> areas : {first, second}) {
