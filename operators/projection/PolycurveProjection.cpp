@@ -204,11 +204,11 @@ private:
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (!target_) return;
-        if (IsRectangle(
-                target_->Shape().geographic)) {  // beyond it, lines need no vertices, and some maps lead to infinity
+        // Beyond what the map shows, lines need no vertices, and some maps lead to infinity.
+        if (IsRectangle(target_->Shape().geographic)) {
             const double gap = targetAngles_.gap, turn = 2 * targetAngles_.half;
             const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), gap + target_->SeamGap(), gap);
-            const double centre = Center(shown).x, reach = Width(shown) / 2;
+            const double centre = Center(shown).x, reach = Width(shown) < turn ? Width(shown) / 2 : kAnywhere;
             const auto isAside = [&](double x) {
                 return std::abs(x - centre) > reach && std::abs(std::remainder(x - centre, turn)) > reach;
             };
