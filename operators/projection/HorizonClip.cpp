@@ -41,7 +41,7 @@ public:
             // A leg in degrees takes the shorter way, over the pole if need be. Sides of areas are lines of their map.
             const double widest = clip_.areLegs ? half_ - gap_ : kWidestLine * half_;
             DensifyWideLines(shape_.data, shape_.Extent(), widest, half_ / 180);
-            if (map_.ShowsNearlyAllRound()) FollowMapNearRim();
+            if (map_.ShowsNearlyAllRound() && !clip_.areRefined) FollowMapNearRim();
         }
         if (IsRectangle(map_.Shape().geographic)) ClipToRectangle();
         else ClipToRing();

@@ -38,6 +38,7 @@ struct HorizonClip {
     const MapSheet& map;
     MeridianCrossing crossing;  // on sides that are not straight in longitude and latitude
     bool areLegs;               // lines take the shorter way round the globe, over a pole if need be
+    bool areRefined;            // they have vertices wherever the map bends them
     double mostShift;           // by which a datum may have moved what filled a turn
     double deviation;           // on the map, of new sides along its edge
 };

@@ -204,10 +204,16 @@ private:
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (!target_) return;
-        if (IsRectangle(target_->Shape().geographic)) {  // beyond it, some maps lead to infinity
-            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
+        // Beyond what the map shows, lines need no vertices, and some maps lead to infinity.
+        if (IsRectangle(target_->Shape().geographic)) {
+            const double gap = targetAngles_.gap, turn = 2 * targetAngles_.half;
+            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), gap + target_->SeamGap(), gap);
+            const double centre = Center(shown).x, reach = Width(shown) < turn ? Width(shown) / 2 : kAnywhere;
+            const auto isAside = [&](double x) {
+                return std::abs(x - centre) > reach && std::abs(std::remainder(x - centre, turn)) > reach;
+            };
             for (WKSPoint& p : points) {
-                if (p.y < shown.yMin || p.y > shown.yMax) p = kEmptyPoint;
+                if (p.y < shown.yMin || p.y > shown.yMax || isAside(p.x)) p = kEmptyPoint;
             }
         }
         Forward(target_->System(), points);
@@ -358,6 +364,7 @@ private:
         return {.map = *target_,
                 .crossing = CrossingOnSource(targetAngles_, meridianShift_),
                 .areLegs = !source_,
+                .areRefined = HasValue(maxDeviation_),
                 .mostShift = ChangesDatum() ? targetAngles_.half / 180 : 0,
                 .deviation = HasValue(maxDeviation_) ? maxDeviation_ : usual};
     }
