@@ -24,6 +24,8 @@ TEST(PolycurveTopology, SimpleForms) {
          "MULTILINESTRING ((0 0, 1 1, 2 2), (0 2, 1 1, 2 0))", NonSimpleReason::Crossing},
         {"a part of one vertex", "MULTILINESTRING ((0 0, 2 2), (5 5))", "LINESTRING (0 0, 2 2)",
          NonSimpleReason::EmptyPart},
+        {"a height that jumps between vertices that become one", "LINESTRING Z (0 0 0, 10 0 0, 10.000001 0 5, 20 0 5)",
+         "MULTILINESTRING Z ((0 0 0, 10 0 0), (10 0 5, 20 0 5))", NonSimpleReason::NoLength},
     };
     for (const auto& [name, given, simple, reason] : cases) {
         const auto geometry = FromText(given);

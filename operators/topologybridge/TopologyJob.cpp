@@ -37,7 +37,11 @@ std::vector<int32_t> PartStartsAtJumps(const PolycurveView& line, uint32_t types
     types &= line.Awareness() & (kVertexZ | kVertexM);
     if (types == 0) return {line.partStarts.begin(), line.partStarts.end()};
     const WKSEnvelope extent = EnvelopeOf(line);
-    const ToleranceScope tolerances(reference, std::hypot(Width(extent), Height(extent)), types);
+    const ToleranceScope scope(reference, std::hypot(Width(extent), Height(extent)), types);
+    Tolerances tolerances = scope;
+    // Without a tolerance, vertices become one within that of TopologyFrame.
+    const bool hasOwn = HasValue(PrecisionOf(reference).Tolerance(Ordinate::XY));
+    if (!hasOwn) tolerances.xy = std::fmax(tolerances.xy, DefaultXYTolerance(extent));
     return PartStartsWithJumps(line, types, tolerances);
 }
 
