@@ -35,7 +35,7 @@ void LeaveOthersFor(IGeometry& thing, ISpatialReference* target) {
     if (PathBase* const path = OwnPath(&thing)) path->LeaveOthersFor(target);
     else if (Point* const point = Own<Point>(&thing)) point->LeaveOthersFor(target);
     else if (SharedPatch* const patch = PatchBehind(&thing)) patch->LeaveOthersFor(target);
-    else if (const auto segment = Query<ISegment>(&thing)) SegmentStore::LeaveOthersFor(*segment, target);
+    else if (const auto segment = Query<ISegment>(&thing)) HeldSegments::LeaveOthersFor(*segment, target);
 }
 
 // A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does,

@@ -8,7 +8,7 @@ namespace ZEPH {
 // IGeometry
 
 HRESULT BezierCurve::Project(ISpatialReference* target) {
-    // The tolerance is in the unit of the old reference: in degrees, a millimetre would swallow a whole street.
+    // The tolerance is in the unit of the old reference: a thousandth is a millimetre or a hundred metres.
     const ToleranceScope exact(0.0, Enclosing::Replace);
     return SegmentObject::Project(target);
 }

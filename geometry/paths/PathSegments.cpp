@@ -108,8 +108,8 @@ static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* 
 void PathBase::ReplaceAllBy(std::vector<ComPtr<ISegment>> segments, Owner owner) {
     const AdoptedReference adopted(reference_, true, segments);
     BringIn(segments, reference_.Get());
-    store_.Clear();  // first: they may be the path's own, and say what it would take for an edit
-    store_.ReplaceSegments(0, 0, std::move(segments), owner);
+    if (segments.empty()) store_.Clear();
+    else store_.ReplaceSegments(0, store_.SegmentCount(), std::move(segments), owner);
 }
 
 // A single vertex stays as the start of the path, and a line leads from it to the first segment.
@@ -178,7 +178,7 @@ HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
 // The two segments around a gap meet in its middle.
 void PathBase::CloseGap(size_t segment) {
     if (segment == 0 || segment >= store_.SegmentCount()) return;
-    const VertexRecord a = store_.EndOf(segment - 1), b = store_.StartOf(segment);
+    const VertexRecord a = store_.EndOf(segment - 1), b = store_.VertexAt(segment);
     const SegmentAttributeBlock both{{.z = a.z, .m = a.m, .id = a.id}, {.z = b.z, .m = b.m, .id = b.id}};
     const VertexAttributeRecord values = Interpolate(both, 0.5, kAllVertexAttributes);
     store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});

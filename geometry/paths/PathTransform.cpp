@@ -137,7 +137,7 @@ SegmentStore::Draft PathBase::DraftOfTransform(TransformDirection direction, ITr
 HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : Change<ITransform2D>(PathChange::Anything, [&] {
         if (store_.PointCount() == 0) return;
-        if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one road, arcs included
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole path goes one way, arcs included
             return UpdateInReference([&](PolycurveData& data) {
                 ComPtr<ISpatialReference> globe(reference_);
                 if (Query<IProjectedCoordinateSystem>(reference_)) {

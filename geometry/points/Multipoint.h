@@ -13,6 +13,7 @@
 #include <memory>
 
 #include "geometry/base/OperatorLayers.h"
+#include "geometry/base/Simplicity.h"
 #include "geometry/points/PointGrid.h"
 #include "geometry/points/PointListTransforms.h"
 #include "geometry/formats/ShapeLayer.h"
@@ -44,9 +45,6 @@ public:
     // The points, for the library's own classes.
     PointStore& Points() { return store_; }
 
-    // Operations that need a simple multipoint take everything but Unknown. To be asked whether it is simple, and to make it
-    // so, only Known will do: somebody has looked at it, or a caller has said so.
-    enum class Simplicity : uint8_t { Unknown, Assumed, Known };
     void PutSimplicity(Simplicity simplicity) { simplicity_ = simplicity; }
 
     // What the layers ask for

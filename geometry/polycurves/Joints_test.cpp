@@ -335,12 +335,16 @@ TEST(Joints, ARingThatIsTwoPartsChangesInBoth) {
     for (const bool asksBefore : {false, true}) {
         const auto ring = NewPart(CopyOf(ViewOf(*FromText("POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))"))), nullptr, 0);
         const auto polygon = Create<Polygon>();
+        const auto side = ring->SegmentObject(0, 0);
         for (int i = 0; i < 2; ++i) Check(polygon->AddGeometry(ring->AsGeometry(), nullptr, nullptr));
         double length = 0;
         if (asksBefore) Check(polygon->Length(&length));
         Check(polygon->UpdatePoint(6, Create<Point>(WKSPoint{0, 12}).Get()));
         Check(polygon->Length(&length));
         EXPECT_NEAR(length, 2 * (30 + std::hypot(9, 3)), 1e-9);
+        Check(side->PutFromPoint(Create<Point>(WKSPoint{0, -3}).Get()));
+        Check(polygon->Length(&length));
+        EXPECT_NEAR(length, 2 * (33 + std::hypot(9, 3)), 1e-9);
     }
 }
 

@@ -1,5 +1,6 @@
-// The parts of a polyline or polygon, as plain arrays. A path or ring that a caller has brought or asked for is the part
-// as long as anybody else holds it, or one of its segments: whoever changes it changes the polycurve.
+// The parts of a polyline or polygon, as plain arrays, beside the paths or rings that callers hold (HeldPaths.h). A path that a
+// caller has brought or asked for is the part as long as anybody else holds it, or one of its segments: whoever changes it
+// changes the polycurve.
 //
 // Whoever asks for anything is told how things are now. That costs as much as has changed, and leaves the arrays where they
 // are when nothing has. The only part has no second copy of its arrays: they are with the object, as long as there is one.
@@ -12,36 +13,19 @@
 #include <functional>
 #include <optional>
 
-#include "geometry/base/Membership.h"
-#include "geometry/base/SparseList.h"
+#include "geometry/base/Simplicity.h"
 #include "geometry/base/VertexArrays.h"
 #include "geometry/enumerators/CurveSource.h"
 #include "geometry/paths/SegmentStore.h"
-#include "math/polycurves/DistanceIndex.h"
-#include "math/polycurves/PolycurveMeasures.h"
-#include "math/polycurves/RingGroups.h"
-#include "math/search/TreeSlot.h"
+#include "geometry/polycurves/HeldPaths.h"
+#include "geometry/polycurves/PartAnswers.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
-class MeasureIndex;
 class PathBase;
 enum class NonSimpleReason : uint32_t;
-
-// What a change leaves as it was decides which answers stay.
-enum class PolycurveChange : uint8_t { Move, Shape, Attributes, Anything };
-
-// Operations that need a simple polycurve take everything but Unknown. To be asked whether it is simple, and to make it so,
-// the library relies on what somebody has looked at.
-enum class Simplicity : uint8_t {
-    Unknown,
-    Assumed,   // files and well-known binary are taken to hold nothing else
-    OfChains,  // each part alone is a chain of segments, but parts may cross
-    Seen,  // nothing crosses, as somebody has asked. To be made simple, it still is what it was: parts may be one chain
-    Known,  // nothing crosses, and nothing is left to be made simple: the library has done it, or a caller has said so
-};
 
 class PartStore {
 public:
@@ -70,8 +54,9 @@ public:
     uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
     void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
     void DropAttributes();                             // values and awareness
-    void LeaveFor(ISpatialReference* target);          // comes before the owner goes there, as it takes memory
-    void ShareReference();                             // after the owner has got another one
+    // Comes before the owner goes there, as it takes memory, and as what callers have done until now lies here.
+    void LeaveFor(ISpatialReference* target);
+    void ShareReference();  // after the owner has got another one
     // The parts leave other polycurves that hold them, for changes that these are not to follow.
     void Leave();
     // For an owner without one: callers may have filled a new part of theirs with points.
@@ -127,11 +112,22 @@ public:
 
     bool HasObjects() const { return !parts_.IsEmpty(); }
     // Where the object stands among the parts, if it does.
-    std::optional<size_t> Find(PathBase& part);
+    std::optional<size_t> Find(PathBase& part) { return parts_.PlaceOf(part); }
     // The object that is this part.
     ComPtr<PathBase> PartAt(size_t part);
-    // The object that is this segment, which opens its part to callers.
-    ComPtr<ISegment> OpenSegment(const Position& segment);
+    // Around changes of parts that PartAt and its like answer in the meantime. Where nothing is known afterwards, what callers
+    // have done to single segments may wait for the next look, so that a line grows in linear time while they hold all of them.
+    template <class Work>
+    HRESULT Edit(PolycurveChange change, Work&& work) {
+        const HRESULT result = AtBoundary([&] {
+            TakeNotice(change == PolycurveChange::Anything ? Look::AtPaths : Look::AtSegments);
+            edit_ = change;
+            return work();
+        });
+        const HRESULT noticed = AtBoundary([&] { return TakeNotice(Look::AtPaths), S_OK; });
+        edit_ = PolycurveChange::Anything;
+        return Succeeded(result) && Failed(noticed) ? noticed : result;
+    }
     // For points and segments to come: calls edit(part) with the last part, or with the only one that is to stay. Where there
     // is none, that is a new one, which takes its place when the edit has gone well.
     template <class Edit>
@@ -149,32 +145,26 @@ public:
     void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
     void ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances);
 
-    // Around changes of parts that PartAt and its like answer in the meantime.
-    void BeginEdit(PolycurveChange change = PolycurveChange::Attributes);
-    void BeginEditOfParts();               // without a look at the segments that callers hold
-    void EndEdit(PolycurveChange change);  // forgets nothing when no part has changed
     void Changed(PolycurveChange change);
 
     // Kept until the parts change
-    const WKSEnvelope& Extent();
-    const AttributeSummary& Summary();
-    double Length(Measure measure);
-    const AreaAndCentroid& MeasuredArea();
-    DistancesAlong& Distances() { return distances_; }  // over View()
-    TreeSlot& Index() { return index_; }                // the same
-    const RingGroups& Rings();
-    const MeasureIndex& Measures();  // the same
+    const WKSEnvelope& Extent() { return answers_.Extent(View()); }
+    const AttributeSummary& Summary() { return answers_.Summary(View()); }
+    double Length(Measure measure) { return answers_.Length(View(), measure); }
+    const AreaAndCentroid& MeasuredArea() { return answers_.Area(View()); }
+    const RingGroups& Rings() { return answers_.Rings(View()); }
+    const MeasureIndex& Measures() { return answers_.Measures(View()); }
+    DistancesAlong& Distances() { return answers_.distances; }  // over View()
+    TreeSlot& Index() { return answers_.index; }                // the same
     // Whether every ring ends where it begins, or the rings have gaps: callers may have left out the last vertex.
     bool AreRingsClosed();
-    struct Companion {
-        virtual ~Companion() = default;
-    };
+    using Companion = PartAnswers::Companion;
     // What questions in space have made of the parts: triangles of a polygon without curves, lines in the place of curves.
-    std::unique_ptr<const Companion>& InSpace() { return GetCompanions().inSpace; }
+    std::unique_ptr<const Companion>& InSpace() { return answers_.GetCompanions().inSpace; }
     // What stands as an area for a polygon whose rings are not closed.
-    std::unique_ptr<const Companion>& Closed() { return GetCompanions().closed; }
+    std::unique_ptr<const Companion>& Closed() { return answers_.GetCompanions().closed; }
     // The simple form of what is not simple.
-    std::unique_ptr<const Companion>& Simple() { return GetCompanions().simple; }
+    std::unique_ptr<const Companion>& Simple() { return answers_.GetCompanions().simple; }
 
     // Without vertices it is always simple; with segments that do not meet, never.
     bool IsMarkedSimple();
@@ -189,28 +179,16 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    struct HeldPart {
-        size_t index;
-        ComPtr<PathBase> object;
-        uint64_t revision;  // when the polycurve last took notice of it
-        uint32_t points;    // the same
-        bool isRead;        // the arrays say what it says
-        ComPtr<Stay<PathBase>> stay;
-    };
-
-    enum class Look : uint8_t { AtParts, AtSegments };
-    std::span<const HeldPart> PartsWithNews() const noexcept;
-    bool HasNews() const;
-    static bool HasLeft(const HeldPart& part);
-    void BringBack(std::span<const HeldPart> parts) noexcept;
-    const HeldPart* FindHere(size_t part);
-    bool TakeNotice(Look look = Look::AtSegments);
-    void Accept(HeldPart& part);
-    void AdoptReferenceOf(const HeldPart& part);
+    // Of what callers have done to the parts that they hold, or to single segments of these.
+    using Look = HeldPaths::Look;
+    void TakeNotice(Look look = Look::AtSegments);
+    void TakeNoticeOfParts() noexcept;      // for those who count: what fails now is tried again at the next question
+    const HeldPath* FindHere(size_t part);  // the object of the part, if it has one
+    void Accept(HeldPath& part);
+    void AdoptReferenceOf(const HeldPath& part);
     void Read();
-    bool ReadInPlace(HeldPart& part);
+    bool ReadInPlace(HeldPath& part);
     void ReadAnew();
-    static bool IsHeldByOthers(const HeldPart& part);
     void DropLetGo();
     ComPtr<PathBase> MakeObject(size_t part);
     HRESULT EditNewPart(const std::function<HRESULT(PathBase&)>& edit);
@@ -229,18 +207,7 @@ private:
     void CopyBorrowed();
     void Show();  // the arrays, through the view
     void CountAll();
-    struct Companions {
-        std::unique_ptr<const Companion> inSpace, closed, simple;
-    };
-    Companions& GetCompanions() {
-        if (!companions_) companions_ = std::make_unique<Companions>();
-        return *companions_;
-    }
-    void ForgetCompanions() {
-        companions_.reset();
-        areRingsClosed_.reset();
-    }
-
+    static uint32_t SegmentsBetween(uint32_t points) { return points > 0 ? points - 1 : 0; }
     // Where a part begins in the view. Mostly that is the same part of it.
     size_t RunOf(size_t part) const { return firstRuns_ ? static_cast<size_t>((*firstRuns_)[part]) : part; }
     size_t FirstVertexOf(size_t part) const;  // as callers count them, when the parts were last read
@@ -250,31 +217,18 @@ private:
     bool isBorrowed_ = false;
     // What the arrays say of parts that are objects.
     enum class Arrays : uint8_t { Current, OldValues, OldCounts } arrays_ = Arrays::Current;
-    bool hasOpenParts_ = false;  // callers hold segments of some part, and can change it without its knowing
-    bool hasTwins_ = false;      // some object is more than one part
     Simplicity simplicity_ = Simplicity::Known;
     std::optional<bool> areRingsClosed_;
+    PolycurveChange edit_ = PolycurveChange::Anything;  // what an edit does to the parts, while there is one
     uint32_t awareness_ = 0;
-    uint32_t editsToLook_ = 0;  // before the next look at all segments that callers hold
-    PolycurveData data_;        // of borrowed arrays, part starts and curves
+    PolycurveData data_;  // of borrowed arrays, part starts and curves
     PolycurveView view_;
     // Only when segments do not meet: the first run of each part, and the number of all.
     std::unique_ptr<const std::vector<int32_t>> firstRuns_;
     uint32_t pointCount_ = 0, segmentCount_ = 0;  // as callers count them, when the polycurve last took notice
 
-    SparseList<HeldPart> parts_;
-    uint64_t seenChanges_ = 0;  // PathBase::Changes() when the polycurve last took notice
-    uint32_t firstEdited_ = 0, endEdited_ = 0;
-
-    // What few are asked for stands apart, so that polygons stay small.
-    std::optional<WKSEnvelope> extent_;
-    DistancesAlong distances_;
-    std::optional<AreaAndCentroid> area_;
-    TreeSlot index_;
-    std::unique_ptr<const AttributeSummary> summary_;
-    std::unique_ptr<const RingGroups> rings_;
-    std::unique_ptr<const MeasureIndex> measures_;
-    std::unique_ptr<Companions> companions_;
+    HeldPaths parts_;
+    PartAnswers answers_;
 };
 
 }  // namespace ZEPH

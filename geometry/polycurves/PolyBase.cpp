@@ -51,7 +51,6 @@ HRESULT PolyBase::PutSpatialReference(ISpatialReference* reference) {
     const auto toleranceOf = [](ISpatialReference* any) { return PrecisionOf(any).Tolerance(Ordinate::XY); };
     const bool isWider = Reference() && reference && toleranceOf(reference) > toleranceOf(Reference());
     return Done([&] {
-        store_.BeginEdit();  // what callers have done to their parts lies in the reference until now
         store_.LeaveFor(reference);
         reference_ = Query<ISpatialReference2>(reference);
         if (isWider && store_.GetSimplicity() >= Simplicity::Seen) store_.PutSimplicity(Simplicity::Assumed);

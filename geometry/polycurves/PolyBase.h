@@ -790,8 +790,6 @@ private:
     HRESULT SetFromParts(IGeometryCollection* source, const std::function<bool(size_t)>& isWanted);
     bool IsElsewhere(IGeometryCollection& collection) const;
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* geometries);
-    template <class Edit>
-    HRESULT BringSegments(Edit&& edit);
 
     // PolycurveAttributes.cpp
     template <class I>
@@ -887,12 +885,7 @@ HRESULT PolyBase::Explain(HRESULT result) const {
 template <class I, class Work>
 HRESULT PolyBase::EditParts(Work&& work, PolycurveChange change) {
     isEditForm_ = true;
-    const HRESULT result = AtBoundary([&] {
-        store_.BeginEdit(change);
-        return work();
-    });
-    store_.EndEdit(change);
-    return Explain<I>(result);
+    return Explain<I>(store_.Edit(change, work));
 }
 
 template <class CountIn, class Remove>

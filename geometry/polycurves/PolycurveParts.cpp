@@ -135,10 +135,10 @@ HRESULT PolyBase::SetGeometryCollection(IGeometryCollection* geometries) {
     }));
 }
 
-// The polycurve has taken notice already, but a caller who says so may have changed what it cannot see. It looks at once: where
-// one of two neighbours changes after the other, each change counts in turn.
+// Callers need not say so: the polycurve looks at what they hold whenever it is asked.
 HRESULT PolyBase::GeometriesChanged() {
-    return EditParts<IGeometryCollection>([this] { return store_.View(), S_OK; });
+    isEditForm_ = true;
+    return Done([&] { View(); });
 }
 
 // IGeometryCollectionImpl: parts of others as arrays. It is for polycurves whose parts nobody is editing.

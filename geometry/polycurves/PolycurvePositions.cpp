@@ -69,10 +69,11 @@ VertexLocation PolyBase::LocateVertex(int32_t i) {
     return {static_cast<int32_t>(part), static_cast<int32_t>(index)};
 }
 void PolyBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
-    store_.BeginEdit();
-    const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
-    store_.PartAt(part)->PutValueOfVertex(static_cast<int32_t>(index), value);
-    store_.EndEdit(PolycurveChange::Anything);
+    Check(store_.Edit(PolycurveChange::Anything, [&] {
+        const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
+        store_.PartAt(part)->PutValueOfVertex(static_cast<int32_t>(index), value);
+        return S_OK;
+    }));
 }
 
 // Ends

@@ -21,7 +21,8 @@ HRESULT PolyBase::GetSegment(int32_t index, ISegment** segment) {
     *segment = nullptr;
     isEditForm_ = true;
     return Explain<ISegmentCollection>(AtBoundary([&] {
-        *segment = store_.OpenSegment(store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()))).Detach();
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()));
+        *segment = store_.PartAt(part)->SegmentObject(0, static_cast<int32_t>(inner)).Detach();
         return S_OK;
     }));
 }
@@ -66,21 +67,9 @@ HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
         return store_.EditLastPart([&](PathBase& part) { return part.AddSegments(count, segments); });
     });
 }
-// For segments that come. They may be the polycurve's own, changed for their new places: what that would do to their neighbours
-// now does not count, so nobody looks at them before.
-template <class Edit>
-HRESULT PolyBase::BringSegments(Edit&& edit) {
-    isEditForm_ = true;
-    const HRESULT result = AtBoundary([&] {
-        store_.BeginEditOfParts();
-        return edit();
-    });
-    store_.EndEdit(PolycurveChange::Anything);
-    return Explain<ISegmentCollection>(result);
-}
 HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
     if (count == 0) return SetVertices({});
-    return !segments ? E_POINTER : BringSegments([&] {
+    return !segments ? E_POINTER : EditParts<ISegmentCollection>([&] {
         return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegments(count, segments); });
     });
 }
@@ -89,7 +78,7 @@ HRESULT PolyBase::InsertSegments(int32_t index, int32_t count, ISegment* const* 
     return ReplaceSegments(index, count, 0, segments);
 }
 HRESULT PolyBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
-    return BringSegments([&] {
+    return EditParts<ISegmentCollection>([&] {
         const auto replace = [&](PathBase& part, int32_t inner) {
             return part.ReplaceSegments(inner, count, removeCount, segments);
         };

@@ -31,9 +31,6 @@ void ClipToDomainOf(PolyBase& buffer, const WKSEnvelope& source);
 // Whether two polygons, or two polylines, cover the same points.
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference);
 
-// With the attributes of the first polygon. Neither has to be simple: inside is what an odd number of rings encloses.
-PolycurveData IntersectionOf(const PolycurveView& polygon, const PolycurveView& other, ISpatialReference* reference);
-
 PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
                           ISpatialReference* reference);
 

@@ -178,7 +178,7 @@ static bool Shrinks(IAffineTransformation2D& transformation, TransformDirection 
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
-        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one way, arcs included
             if (&WithoutGaps(*this) != this) {            // on the way to the globe, rings may be cut
                 return EditWholeCopy(*this,
                                      [&](PolyBase& whole) { return whole.Transform(direction, transformation); });
@@ -238,86 +238,41 @@ void PolyBase::StraightenCurves() {
     store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
 }
 
-// On a map, and in geocentric coordinates away from the Earth's centre. Northings in Scotland or Sydney are as long as the
-// Earth's radius, so that a place can be taken for both.
-static std::array<std::optional<WKSPointZ>, 2> DirectionsUp(const WKSPointZ& p) {
-    constexpr double kHighestOnMap = 12e3, kLeastRadius = 6.33e6, kMostRadius = 6.4e6;
-    std::array<std::optional<WKSPointZ>, 2> up;
-    const double radius = Length(p);
-    if (std::abs(p.z) < kHighestOnMap) up[0] = WKSPointZ{0, 0, 1};
-    if (radius > kLeastRadius && radius < kMostRadius) up[1] = Unit(p);
-    return up;
-}
-
-// As seen from above, and that is from outside the Earth. What stands upright has none, but for rounding.
+// As seen from above. What stands upright has none, but for rounding.
 static double AreaFromAbove(PolyBase& polycurve) {
     if (!polycurve.IsPolygon()) return 0;
     const ToleranceScope tolerances(polycurve.This());
     double area = 0;
     Check(polycurve.GetArea(&area));
     const double length = polycurve.Parts().Length(Measure::Plane);
-    if (!(std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length))) return 0;
-    const PolycurveView view = polycurve.View();
-    if (view.zs.empty()) return area;
-    const auto [onMap, onGlobe] = DirectionsUp({view.points[0].x, view.points[0].y, view.zs[0]});
-    return !onMap && onGlobe && onGlobe->z < 0 ? -area : area;
+    return std::abs(area) > length * std::max(tolerances.XYInForceOr(0), 1e-9 * length) ? area : 0;
 }
 
 static void ReverseRings(PolyBase& polygon) {
     polygon.Parts().ReverseParts([](size_t) { return true; }, {});
 }
 
-// For a change in space that sets a polygon from a site onto the globe, takes it back, or moves it along the globe. Up stays
-// up then. So floors, roofs and walls are all seen from the same side as before, or all in a mirror: the answer tells which.
-// There is none for other changes.
-template <class Map>
-static std::optional<bool> MirrorsOnGlobe(PolyBase& polycurve, Map&& map) {
-    constexpr double kLeastCosine = 0.999;
-    const PolycurveView view = polycurve.View();
-    if (!polycurve.IsPolygon() || view.IsEmpty()) return std::nullopt;
-    const WKSPointZ corner{view.points[0].x, view.points[0].y, view.zs[0]}, image = map(corner);
-    const auto before = DirectionsUp(corner), after = DirectionsUp(image);
-    if (!before[1] && !after[1]) return std::nullopt;
-
-    const auto imageOf = [&](const WKSPointZ& axis) { return map(corner + axis) - image; };
-    const WKSPointZ x = imageOf({1, 0, 0}), y = imageOf({0, 1, 0}), z = imageOf({0, 0, 1});
-    const auto staysUp = [&](const std::optional<WKSPointZ>& up, const std::optional<WKSPointZ>& upAfter) {
-        if (!up || !upAfter) return false;
-        const WKSPointZ raised = up->x * x + up->y * y + up->z * z;
-        return Dot(raised, *upAfter) > kLeastCosine * Length(raised);
-    };
-    if (staysUp(before[0], after[0])) return std::nullopt;  // from map to map
-    if (!staysUp(before[0], after[1]) && !staysUp(before[1], after[0]) && !staysUp(before[1], after[1]))
-        return std::nullopt;
-    return Dot(Cross(x, y), z) < 0;
+// A polygon keeps the sign of its area: seen from below after a change in space, or in a mirror, its exterior rings would run
+// like holes. Those that stood upright become exterior ones.
+template <class Change>
+static void KeepOrientation(PolyBase& polycurve, Change&& change) {
+    const double before = AreaFromAbove(polycurve);
+    change();
+    const double after = AreaFromAbove(polycurve);
+    if (after < 0 ? before >= 0 : after > 0 && before < 0) ReverseRings(polycurve);
 }
 
-// Seen from below, or in a mirror, rings run the other way. Those that ran clockwise go on to do so, and those that stood
-// upright begin to.
-static void KeepClockwise(PolyBase& polycurve, double areaBefore, std::optional<bool> mirrorsOnGlobe) {
-    if (mirrorsOnGlobe.value_or(areaBefore >= 0 && AreaFromAbove(polycurve) < 0)) ReverseRings(polycurve);
-}
-
-// Of a geometry without curves.
-static HRESULT TransformInSpace(PolyBase& polycurve, TransformDirection direction, ITransformation* transformation) {
+// In geocentric coordinates, southern areas are seen from below. So they keep the sign on the way there, and on the way back.
+static void TurnIfSeenFromBelow(PolyBase& polycurve) {
     const double area = AreaFromAbove(polycurve);
-    bool looksMirrored = false;
-    std::optional<bool> mirrorsOnGlobe;
-    if (polycurve.IsPolygon() && !EndsOf(*transformation, direction).source) {
-        looksMirrored =
-            ReversesOrientation(transformation, direction, polycurve.Parts().Extent(), polycurve.View().points);
-        const auto map = [&](WKSPointZ p) {
-            Check(TransformInPlace(*transformation, direction, std::span(&p, 1)));
-            return p;
-        };
-        if (DimensionOf(*transformation) == 3) mirrorsOnGlobe = MirrorsOnGlobe(polycurve, map);
+    if (area == 0) return;
+    const PolycurveView view = polycurve.View();
+    const WKSPointZ start = view.PointZ(0);
+    WKSPointZ normal{};  // seen from outside, clockwise rings have one that leads towards the centre
+    for (const PolySegment& side : Segments(view)) {
+        normal = normal + Cross(view.PointZ(side.vertex) - start, view.PointZ(side.vertex + 1) - start);
     }
-    const HRESULT result = polycurve.Transform(direction, transformation);
-    if (Failed(result)) return result;
-    // Transform has turned round what looks mirrored from above. Here it may only be seen from another side.
-    if (looksMirrored) ReverseRings(polycurve);
-    KeepClockwise(polycurve, area, mirrorsOnGlobe);
-    return result;
+    if (area * Dot(normal, start) > 0) ReverseRings(polycurve);
 }
 
 // Maps every vertex in space, where curves have no image of their own.
@@ -326,16 +281,15 @@ HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
         StraightenCurves();
-        const double area = AreaFromAbove(*this);
-        const auto mirrorsOnGlobe = MirrorsOnGlobe(*this, map);
-        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-            for (size_t i = 0; i < data.points.size(); ++i) {
-                const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
-                data.points[i] = {mapped.x, mapped.y};
-                data.zs[i] = mapped.z;
-            }
+        KeepOrientation(*this, [&] {
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                for (size_t i = 0; i < data.points.size(); ++i) {
+                    const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
+                    data.points[i] = {mapped.x, mapped.y};
+                    data.zs[i] = mapped.z;
+                }
+            });
         });
-        KeepClockwise(*this, area, mirrorsOnGlobe);
         return S_OK;
     });
 }
@@ -389,9 +343,12 @@ HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
 HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         RequireHeights();
+        const auto transform = [&](PolyBase& polycurve) {
+            KeepOrientation(polycurve, [&] { Check(polycurve.Transform(direction, transformation)); });
+        };
         const auto lines = LinesOnly();
-        if (!lines) return TransformInSpace(*this, direction, transformation);
-        Check(TransformInSpace(*lines, direction, transformation));
+        if (!lines) return transform(*this), S_OK;
+        transform(*lines);
         isEditForm_ = true;
         store_.PutData(CopyOf(lines->store_.ViewOfAll()), PolycurveChange::Anything);
         return PutSpatialReference(lines->Reference());
@@ -416,6 +373,7 @@ HRESULT PolyBase::ConvertToGeocentric() {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
                 reference_ = Query<ISpatialReference2>(geocentric);  // where sides go without other lines
             });
+            TurnIfSeenFromBelow(*this);
         }
         return PutSpatialReference(geocentric.Get());
     });
@@ -430,6 +388,7 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
         if (store_.PointCount() > 0) {
             store_.Leave();
             StraightenCurves();
+            TurnIfSeenFromBelow(*this);
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });
                 reference_ = Query<ISpatialReference2>(geographic);

@@ -156,7 +156,7 @@ HRESULT PolyBase::QueryConnectedComponents(int32_t count, IPolygon** polygons) {
     });
 }
 
-// Here, an island joins the polygon in whose lake it lies. The largest come first.
+// Here, an exterior ring within a hole belongs to the polygon of that hole. The largest come first.
 HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, IPolygon** polygons,
                                              VARIANT_BOOL* more) {
     if (!returned || !polygons) return E_POINTER;
@@ -188,7 +188,7 @@ HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, I
         };
         std::vector<PolycurveData> found;
         std::vector<Outermost> outermost;
-        const bool hasHoles = exteriors.size() < rings.areas.size();  // only there can an island lie
+        const bool hasHoles = exteriors.size() < rings.areas.size();  // only within these can exterior rings lie
         for (const size_t exterior : exteriors) {
             // Rings may touch, so that a vertex of one tells nothing.
             const WKSPoint inside = hasHoles ? InnerPoint(lines.PartView(exterior)) : kEmptyPoint;

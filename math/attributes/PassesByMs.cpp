@@ -10,6 +10,7 @@ namespace {
 // From pass to pass of the points so far.
 struct Way {
     size_t stepsBack = 0;
+    size_t shared = 0;     // with the point before
     double distances = 0;  // of the points from the line
 };
 
@@ -20,19 +21,17 @@ struct Assignment {
 
 class Search {
 public:
-    Search(std::span<const MeasuredPoint> points, double tolerance) : points_(points), tolerance_(tolerance) {
-        // Points at a halt may share a pass. Where all are at one position, they are the start and the finish of a tour.
-        const auto isAtFirst = [&](const MeasuredPoint& point) { return point.passes == points[0].passes; };
-        leastStep_ = std::ranges::all_of(points, isAtFirst) ? tolerance : -tolerance;
-    }
+    Search(std::span<const MeasuredPoint> points, double tolerance) : points_(points), tolerance_(tolerance) {}
 
     // For points that follow each other in this order.
     Assignment Best(std::span<const size_t> order) const {
         std::vector<Way> ways;  // to each pass of the point at hand
-        for (const Pass& pass : points_[order[0]].passes) ways.push_back({0, pass.distance});
+        for (const Pass& pass : points_[order[0]].passes) ways.push_back({0, 0, pass.distance});
         std::vector<std::vector<uint32_t>> before(order.size());  // by pass, that of the point before
         for (size_t i = 1; i < order.size(); ++i)
             ways = GoOn(ways, points_[order[i - 1]], points_[order[i]], before[i]);
+        // All points at one pass would say nothing of the way between them: the start and the finish of a tour are two.
+        for (Way& way : ways) way.stepsBack += way.shared == order.size() - 1;
         size_t pass = BestOf(ways);
         Assignment assignment{std::vector<size_t>(order.size()), ways[pass].stepsBack};
         for (size_t i = order.size(); i-- > 0;) {
@@ -45,7 +44,8 @@ public:
 private:
     bool IsBetter(const Way& a, const Way& b) const {
         if (a.stepsBack != b.stepsBack) return a.stepsBack < b.stepsBack;
-        return a.distances < b.distances - tolerance_;
+        if (std::abs(a.distances - b.distances) > tolerance_) return a.distances < b.distances;
+        return a.shared < b.shared;
     }
     uint32_t BestOf(const std::vector<Way>& ways) const {
         const auto isBetter = [this](const Way& a, const Way& b) { return IsBetter(a, b); };
@@ -56,24 +56,34 @@ private:
     std::vector<Way> GoOn(const std::vector<Way>& ways, const MeasuredPoint& from, const MeasuredPoint& to,
                           std::vector<uint32_t>& before) const {
         const uint32_t best = BestOf(ways);
-        const Way back{ways[best].stepsBack + (from.m != to.m), ways[best].distances};
+        const bool isOrdered = from.m != to.m;
         uint32_t onwards = 0, next = 0;  // the best of those before the pass at hand
         std::vector<Way> longer;
         for (const Pass& pass : to.passes) {
-            for (; next < ways.size() && from.passes[next].along + leastStep_ <= pass.along; ++next) {
+            for (; next < ways.size() && from.passes[next].along + tolerance_ < pass.along; ++next) {
                 if (IsBetter(ways[next], ways[onwards])) onwards = next;
             }
-            const bool leadsBack = next == 0 || IsBetter(back, ways[onwards]);
-            const Way& way = leadsBack ? back : ways[onwards];
-            longer.push_back({way.stepsBack, way.distances + pass.distance});
-            before.push_back(leadsBack ? best : onwards);
+            Way way = ways[best];
+            way.stepsBack += isOrdered;
+            uint32_t start = best;
+            const auto compare = [&](uint32_t other, bool isShared) {
+                Way another = ways[other];
+                another.shared += isShared;
+                if (IsBetter(way, another)) return;
+                way = another;
+                start = other;
+            };
+            if (next < ways.size() && from.passes[next].along <= pass.along + tolerance_) compare(next, isOrdered);
+            if (next > 0) compare(onwards, false);
+            way.distances += pass.distance;
+            longer.push_back(way);
+            before.push_back(start);
         }
         return longer;
     }
 
     const std::span<const MeasuredPoint> points_;
     const double tolerance_;
-    double leastStep_;  // along the line
 };
 
 }  // namespace

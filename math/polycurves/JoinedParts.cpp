@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "math/lines/AttributeJumps.h"
+#include "math/lines/VertexAttributes.h"
 #include "math/search/PointIndex.h"
 #include "math/search/UnionFind.h"
 
@@ -34,14 +34,9 @@ public:
         std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
         FindNodes(ends);
         std::ranges::stable_sort(ends, {}, [&](uint32_t end) { return nodes_[end]; });
-        std::vector<std::array<uint32_t, 2>> pairs;
         for (size_t first = 0, last; first < ends.size(); first = last) {
             for (last = first + 1; last < ends.size() && nodes_[ends[last]] == nodes_[ends[first]];) ++last;
-            AddPairs(std::span(ends).subspan(first, last - first), pairs);
-        }
-        const std::vector<bool> meetOthers = MeetOthers(pairs);
-        for (size_t i = 0; i < pairs.size(); ++i) {
-            if (!meetOthers[i]) Join(pairs[i][0], pairs[i][1]);
+            JoinAlike(std::span(ends).subspan(first, last - first));
         }
         PolycurveData joined{.attributes = view_.Attributes(), .areas = view_.areas};
         joined.points.reserve(view_.points.size());
@@ -77,7 +72,7 @@ private:
     }
 
     // Of the ends at one node, those that are alike, where they are two.
-    void AddPairs(std::span<const uint32_t> ends, std::vector<std::array<uint32_t, 2>>& pairs) const {
+    void JoinAlike(std::span<const uint32_t> ends) {
         struct Alike {
             std::array<uint32_t, 2> firstTwo;
             size_t count;
@@ -89,38 +84,8 @@ private:
             else if (++kind->count == 2) kind->firstTwo[1] = end;
         }
         for (const Alike& kind : kinds) {
-            if (kind.count == 2) pairs.push_back(kind.firstTwo);
+            if (kind.count == 2) Join(kind.firstTwo[0], kind.firstTwo[1]);
         }
-    }
-
-    // By pair of ends: whether anything else has a vertex within the tolerance. That is a third one that meets them, as a
-    // river does where two others enter. It only passes at another height, as a bridge, or as another lap, at another measure.
-    std::vector<bool> MeetOthers(const std::vector<std::array<uint32_t, 2>>& pairs) const {
-        std::vector<bool> meetOthers(pairs.size());
-        if (pairs.empty() || view_.areas) return meetOthers;  // a ring drawn side by side may touch others
-        const double reach = std::fmax(tolerances_.xy, 0);
-        std::vector<WKSPoint> points;
-        for (const auto& pair : pairs) points.push_back(view_.points[VertexAt(pair[0])]);
-        const PointIndex joints(points);
-        for (size_t vertex = 0; vertex < view_.points.size(); ++vertex) {
-            for (const uint32_t pair : joints.Within(reach, view_.points[vertex])) {
-                const size_t a = VertexAt(pairs[pair][0]), b = VertexAt(pairs[pair][1]);
-                if (vertex == a || vertex == b) continue;
-                const uint32_t jumps = JumpsBetween(view_.AttributesAt(vertex), view_.AttributesAt(a), tolerances_);
-                const uint32_t telling = MeasuresRunOn(pairs[pair]) ? kVertexZ | kVertexM : kVertexZ;
-                if (!(jumps & view_.Awareness() & telling)) meetOthers[pair] = true;
-            }
-        }
-        return meetOthers;
-    }
-
-    // Whether they rise, or fall, from one part to the other. Those of two brooks may both begin at their mouths.
-    bool MeasuresRunOn(const std::array<uint32_t, 2>& pair) const {
-        const auto riseFrom = [&](uint32_t end) {
-            const size_t vertex = VertexAt(end), next = end & 1 ? vertex - 1 : vertex + 1;
-            return view_.AttributesAt(next).m - view_.AttributesAt(vertex).m;
-        };
-        return riseFrom(pair[0]) * riseFrom(pair[1]) < 0;
     }
 
     // The sides of an area may have been drawn one by one, and meet whatever their values.
@@ -153,7 +118,7 @@ private:
         isStart_[b] = runsFromB;
     }
 
-    // A round tour begins where the first of its parts does, and runs as that one.
+    // A closed line begins where the first of its parts does, and runs as that one.
     void OpenRing(uint32_t end) {
         uint32_t start = end & ~1u;
         for (uint32_t next = next_[end ^ 1]; next != end; next = next_[next ^ 1]) start = std::min(start, next & ~1u);

@@ -188,8 +188,7 @@ private:
     std::optional<Tree> tree_;
 };
 
-// Of vertices equally far off, as on a wall with equal niches, the first one counts. So the chain is always followed in the same
-// direction.
+// Of vertices equally far off, the first one counts. So the chain is always followed in the same direction.
 std::vector<uint32_t> KeptOfOpen(std::span<const WKSPoint> vertices, double maxOffset) {
     const auto last = static_cast<uint32_t>(vertices.size() - 1);
     const std::vector<uint32_t> ends{0, last};

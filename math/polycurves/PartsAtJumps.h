@@ -1,4 +1,4 @@
-// Lines that stand upright, as down a shaft or where somebody waited: a place on one part has a single height and measure.
+// Lines whose height or measure jumps at one position. Divided there, each part has a single height and measure at a position.
 
 #pragma once
 

@@ -96,8 +96,8 @@ AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& toleran
     const double total = area.Value();
     if (!(total != 0)) return {total, kEmptyPoint};
     const WKSPoint centroid = origin + WKSPoint{x.Value() / total, y.Value() / total};
-    // From above, a wall is a line that goes to and fro. What its sides happen to surround on the left and on the right
-    // cancels out in the area but not in the moments, and the quotient may lie anywhere.
+    // The ring of an upright area runs to and fro on one line. What rounding leaves on its left and on its right cancels out in
+    // the area but not in the moments, and the quotient may lie anywhere.
     const bool isUsable = IsEmpty(centroid) || LiesWithinExtent(centroid, view, tolerances);
     return {total, isUsable ? centroid : CentroidOfLines(view)};
 }

@@ -1,7 +1,7 @@
 // Which rings of a polygon are holes of which others.
 //
 // Exterior rings run clockwise and holes counter-clockwise. A hole belongs to the smallest exterior ring around it, so
-// that an island in a lake keeps its own lakes.
+// that an exterior ring within a hole keeps its own holes.
 
 #pragma once
 

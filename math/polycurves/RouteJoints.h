@@ -1,5 +1,5 @@
-// The parts of a polyline as routes, which meet where one of them ends. Two that only pass through the same vertex, as over
-// a bridge, do not meet there.
+// The parts of a polyline as routes, which meet where one of them ends. Two that only pass through the same vertex do
+// not meet there.
 
 #pragma once
 

@@ -171,7 +171,7 @@ ComPtr<IGeometry> Simplified(ComPtr<IGeometry> result) {
 // What an operand has twice, the result may have twice.
 ComPtr<IGeometry> ToMultipoint(const PointSet& points, ISpatialReference* reference) {
     auto result = points.ToMultipoint(reference);
-    Own<ZEPH::Multipoint>(result.Get())->PutSimplicity(ZEPH::Multipoint::Simplicity::Assumed);
+    Own<ZEPH::Multipoint>(result.Get())->PutSimplicity(Simplicity::Assumed);
     return result;
 }
 

@@ -95,15 +95,4 @@ bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialRefere
     });
 }
 
-PolycurveData IntersectionOf(const PolycurveView& polygon, const PolycurveView& other, ISpatialReference* reference) {
-    const uint32_t attributes = polygon.Attributes();
-    return InTopology<ITopologicalOperator>([&] {
-        const TopologyOverlay common{.operation = topology::Operation::Intersection,
-                                     .dimension = GeometryDimension::Areas,
-                                     .attributes = attributes,
-                                     .kept = attributes};
-        return OverlayOf(common, reference, topology::Operand(polygon), topology::Operand(other));
-    });
-}
-
 }  // namespace ZEPH::operators

@@ -21,18 +21,14 @@ namespace {
 // Six decimals of a degree are some centimetres.
 constexpr double kMostMoved = 0.1;  // metres
 
-bool HaveSameValues(const ProjCS& a, const ProjCS& b) {
-    const auto isSame = [](double value, double other) {
-        return value == other || !(IsGiven(value) || IsGiven(other));
-    };
-    return a.projection == b.projection && a.unit->code == b.unit->code &&
-           std::ranges::equal(a.values, b.values, isSame);
+bool AreSame(const ParameterValues& a, const ParameterValues& b) {
+    return std::ranges::equal(a, b, [](double x, double y) { return Near(x, y) || !(IsGiven(x) || IsGiven(y)); });
 }
 
 // Whether a map shows the area of use of the registry's one on the same geographic system in the same place.
 bool ShowsSame(const ProjCS& entry, const ProjCS& map, const Region& area) {
     if (!Equal(*entry.unit, *map.unit)) return false;
-    if (HaveSameValues(entry, map)) return true;
+    if (entry.projection == map.projection && AreSame(entry.values, map.values)) return true;
     // Far from the equator, six decimals of a scale are metres.
     const double scale = entry.values[kScaleFactor], given = map.values[kScaleFactor];
     if (given != scale && std::abs(given - scale) < 1e-6 && IsRounded(given, scale)) {
@@ -124,37 +120,44 @@ size_t CommonWords(const std::vector<std::string>& a, const std::vector<std::str
 // that it lacks, then that with the most in common. Numbers that were set need one in common, since a changed map is another one.
 std::shared_ptr<const ProjCS> RegisteredMap(const ProjCS& map, Source source) {
     if (!map.geographic->code) return nullptr;
+    const bool isText = source == Source::Text;
     const std::vector<std::string> words = OwnWords(map);
-    int best = 0;
-    std::pair<size_t, size_t> fewest;
-    for (const Method& method : Methods()) {
-        if (!ShareFormulas(method, *FindMethod(map.projection->code))) continue;
-        for (const ListedMap& listed : MapsOn(map.geographic->code, method.code)) {
-            const auto entry = AsRegistered(listed.code);
-            const bool isText = source == Source::Text;
-            if (!entry || !(isText ? ShowsSame(*entry, map, listed.area) : SameBody(*entry, map, Compare::All)))
-                continue;
-            const std::vector<std::string> known = OwnWords(*entry);
-            const size_t common = CommonWords(words, known);
-            if (!isText && (common == 0 || IsCorrected(listed.code))) continue;
-            const std::pair others{known.size() - common, words.size() - common};
-            if (best && others >= fewest) continue;
-            fewest = others;
-            best = listed.code;
+    const auto find = [&](const auto& fits) {
+        int best = 0;
+        std::pair<size_t, size_t> fewest;
+        for (const Method& method : Methods()) {
+            if (!ShareFormulas(method, *FindMethod(map.projection->code))) continue;
+            for (const ListedMap& listed : MapsOn(map.geographic->code, method.code)) {
+                const auto entry = AsRegistered(listed.code);
+                if (!entry || !fits(*entry, listed.area)) continue;
+                const std::vector<std::string> known = OwnWords(*entry);
+                const size_t common = CommonWords(words, known);
+                if (!isText && (common == 0 || IsCorrected(listed.code))) continue;
+                const std::pair others{known.size() - common, words.size() - common};
+                if (best && others >= fewest) continue;
+                fewest = others;
+                best = listed.code;
+            }
         }
-    }
-    return Find(Of<ProjCS>{}, best);
+        return Find(Of<ProjCS>{}, best);
+    };
+    // Most texts have the registry's numbers, which are sooner compared than points.
+    auto entry = find([&](const ProjCS& known, const Region&) { return SameBody(known, map, Compare::All); });
+    if (entry || !isText) return entry;
+    return find([&](const ProjCS& known, const Region& area) { return ShowsSame(known, map, area); });
 }
 
 std::shared_ptr<const ProjCS> UnderNameOf(const ProjCS& map, const std::shared_ptr<const ProjCS>& entry) {
-    ProjCS known = *entry;
-    known.name = map.name;
-    known.unit = map.unit;
-    if (Equal(*map.geographic, *entry->geographic)) known.geographic = map.geographic;
-    if (map.authority && !Names(*map.authority, *entry)) known.authority = map.authority;
-    const bool isEntry = known.name == entry->name && known.unit == entry->unit &&
-                         known.geographic == entry->geographic && !known.authority;
-    return isEntry ? entry : std::make_shared<const ProjCS>(std::move(known));
+    const auto& geographic = Equal(*map.geographic, *entry->geographic) ? map.geographic : entry->geographic;
+    const auto authority = map.authority && !Names(*map.authority, *entry) ? map.authority : nullptr;
+    if (map.name == entry->name && map.unit == entry->unit && geographic == entry->geographic && !authority)
+        return entry;
+    const auto known = std::make_shared<ProjCS>(*entry);
+    known->name = map.name;
+    known->unit = map.unit;
+    known->geographic = geographic;
+    known->authority = authority;
+    return known;
 }
 
 namespace {
@@ -254,21 +257,22 @@ constexpr std::pair<int, int> kVariants[] = {
 // Africa's maps go by one name whichever way their numbers grow.
 enum class Claim : uint8_t { Code, Name };
 bool CanMean(const MapText& text, const ProjCS& entry, Claim claim) {
-    if (!Equal(*entry.geographic, *text.geographic)) return false;
+    if (!Equal(*entry.geographic, *text.geographic) || !Equal(*entry.unit, *text.unit)) return false;
     const Method& method = *FindMethod(entry.projection->code);
     const bool isVariant = std::ranges::count(kVariants, std::pair(text.method->code, method.code));
     const bool turnsRound = LaysOwnAxes(method) != LaysOwnAxes(*text.method);
     const bool maySayWhere = claim == Claim::Code && !text.namesAxes;
     if (!isVariant && !ShareFormulas(method, *text.method) && !(turnsRound && maySayWhere)) return false;
     if (text.namesAxes && LaysOwnAxes(method) && &method != text.method) return false;
-    ProjCS map = entry;
-    map.unit = text.unit;
-    map.values = text.values;
-    if (!Fit(method, map.values, *entry.unit, *entry.geographic->unit)) return false;
+    ParameterValues values = text.values;
+    if (!Fit(method, values, *entry.unit, *entry.geographic->unit)) return false;
     for (const ParameterIndex axis : {kXScale, kYScale}) {
-        if (maySayWhere && !IsGiven(text.values[axis])) map.values[axis] = entry.values[axis];
+        if (maySayWhere && !IsGiven(text.values[axis])) values[axis] = entry.values[axis];
     }
-    return HaveSameValues(entry, map) || ShowsSame(entry, map, AreaOfUse(entry));
+    if (AreSame(entry.values, values)) return true;
+    ProjCS map = entry;
+    map.values = values;
+    return ShowsSame(entry, map, AreaOfUse(entry));
 }
 
 }  // namespace

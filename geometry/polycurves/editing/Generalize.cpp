@@ -14,8 +14,8 @@ static PolycurveData EmptyLike(const PolycurveView& view) {
     return {.attributes = view.Attributes(), .areas = view.areas};
 }
 
-// Where several vertices lie at one place because heights or measures jump there. In space, the top and the foot of a shaft
-// are two places.
+// Where several vertices have one position because heights or measures jump there. In space, vertices of other heights have other
+// positions.
 class JumpRows {
 public:
     JumpRows(const PolycurveView& part, bool inSpace, const Tolerances& tolerances)
@@ -33,7 +33,7 @@ public:
                 !(JumpsBetween(part_.AttributesAt(vertex), part_.AttributesAt(other), tolerances_) & kVertexZ);
             return isLevel && tolerances_.XYInForceOr(0) >= Distance(part_.points[other], part_.points[vertex]);
         };
-        const auto isLine = [&](uint32_t start) { return SegmentFrom(part_, start).IsLine(); };  // and no roundabout
+        const auto isLine = [&](uint32_t start) { return SegmentFrom(part_, start).IsLine(); };  // and no full circle
         uint32_t first = vertex, last = vertex;
         while (first > 0 && isHere(first - 1) && isLine(first - 1)) --first;
         while (last + 1 < part_.points.size() && isHere(last + 1) && isLine(last)) ++last;
@@ -99,7 +99,7 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
     return result;
 }
 
-// A well, or a parked car: a mere point from above.
+// Whether a line is no more than a point in the plane, but has heights or measures that jump.
 static bool IsUpright(const PolycurveView& part, const Tolerances& tolerances) {
     const size_t last = part.points.size() - 1;
     const uint32_t jumps = JumpsBetween(part.AttributesAt(0), part.AttributesAt(last), tolerances);

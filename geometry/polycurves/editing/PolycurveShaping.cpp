@@ -12,7 +12,6 @@
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/editing/Generalize.h"
-#include "geometry/polycurves/editing/StrayHoles.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/attributes/PassesByMs.h"
 #include "math/polycurves/PolycurveHits.h"
@@ -100,27 +99,50 @@ HRESULT PolyBase::DensifyByAngleWithSources(double maxSegmentLength, double maxA
     return GiveSources(maxSegmentLength, maxAngle, true, includeKept, count, sources);
 }
 
-// Generalizing and smoothing. Parts of which nothing is left go.
+// Generalizing and smoothing
 
-// shape(view, part, tolerances) answers what becomes of a part.
+// By ring: whether it is an exterior one, or has a vertex within the one that owns it.
+static std::vector<bool> LieInOwners(const PolycurveView& rings, std::span<const uint32_t> owners,
+                                     const Tolerances& tolerances) {
+    std::vector<std::optional<SegmentTree>> trees(rings.PartCount());
+    std::vector<bool> lie(rings.PartCount());
+    for (size_t ring = 0; ring < rings.PartCount(); ++ring) {
+        const uint32_t shell = owners[ring];
+        const PolycurveView owner = rings.PartView(shell);
+        if (shell != ring && !trees[shell]) trees[shell].emplace(owner, tolerances);
+        lie[ring] = shell == ring || std::ranges::any_of(rings.Part(ring), [&](const WKSPoint& p) {
+                        return Locate(IndexedShape(owner, *trees[shell]), p, tolerances) == Location::Interior;
+                    });
+    }
+    return lie;
+}
+
+// shape(view, part, tolerances) answers what becomes of a part. Where nothing is left of it, it goes. So do holes that no longer lie
+// in their exterior ring: they would count as areas.
 template <class Shape>
 HRESULT PolyBase::ReshapeParts(Shape&& shape) {
     isEditForm_ = true;
     return Done([&] {
         const ToleranceScope tolerances(This(), Awareness());
         BridgeGaps(*this);
+        std::vector<uint32_t> owners;
+        if (isPolygon_ && store_.PartCount() > 1) owners = Rings().owners;
         const PolycurveView view = store_.ViewOfAll();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
         reshaped.points.reserve(view.points.size());
-        const bool mayHaveHoles = isPolygon_ && view.PartCount() > 1;
-        std::vector<uint32_t> sources;  // by part
-        for (uint32_t part = 0; part < view.PartCount(); ++part) {
-            const PolycurveData one = shape(view, part, tolerances);
-            reshaped.Append(one.View());
-            if (mayHaveHoles) sources.resize(reshaped.partStarts.size(), part);
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            reshaped.Append(shape(view, part, tolerances).View());
+            if (reshaped.partStarts.size() == part) reshaped.StartPart();
         }
-        if (mayHaveHoles) CutStrayHoles(view, sources, reshaped, Reference(), tolerances);
-        store_.PutData(std::move(reshaped), PolycurveChange::Anything);
+        std::vector<bool> lie(view.PartCount(), true), lay = lie;
+        if (!owners.empty()) lie = LieInOwners(reshaped.View(), owners, tolerances);
+        if (std::ranges::count(lie, false) > 0) lay = LieInOwners(view, owners, tolerances);
+        PolycurveData kept{.attributes = view.Attributes(), .areas = view.areas};
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const bool isLeft = reshaped.View().SegmentCountOfPart(part) > 0;
+            if (isLeft && lie[part] >= lay[part]) kept.AppendParts(reshaped.View(), part, part + 1);
+        }
+        store_.PutData(std::move(kept), PolycurveChange::Anything);
     });
 }
 
@@ -218,9 +240,7 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
 
 // The vertex takes what the point has, and keeps the rest.
 void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
-    store_.BeginEdit();
-    const auto path = store_.PartAt(part);
-    VertexRecord value = path->Store().VertexAt(vertex);
+    VertexRecord value = store_.PartAt(part)->Store().VertexAt(vertex);
     const auto here = PointIn(&target, Reference());
     const WKSPoint position = PositionOf(here.Get());
     const VertexAttributeRecord values = AttributesOf(here.Get());
@@ -229,8 +249,10 @@ void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     if (HasValue(values.z)) value.z = values.z;
     if (HasValue(values.m)) value.m = values.m;
     if (values.id != 0) value.id = values.id;
-    path->PutValueOfVertex(static_cast<int32_t>(vertex), value);
-    store_.EndEdit(PolycurveChange::Anything);
+    Check(store_.Edit(PolycurveChange::Anything, [&] {
+        store_.PartAt(part)->PutValueOfVertex(static_cast<int32_t>(vertex), value);
+        return S_OK;
+    }));
 }
 
 // Where a new part begins, the one before it ends.

@@ -68,8 +68,7 @@ public:
     std::vector<SegmentIndexPair> added;  // segments of the result
 
 private:
-    // The segment that leads to an end of a part. What ends with a riser, with a wait or with a doubled vertex has others behind it,
-    // which have no direction.
+    // The last segment with a direction before an end of a part. Those behind it have no length in the plane.
     PolySegment EndSegment(size_t part, bool atTo) const {
         const size_t first = view_.PartStart(part), last = view_.PartEnd(part) - 1, end = atTo ? last : first;
         const auto stands = [&](size_t vertex) {
