@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/polycurves/editing/Densify.h"
@@ -236,6 +237,39 @@ TEST(CurvesOnOtherMaps, ArcsComeBackAsTheyWent) {
         EXPECT_LE(plot->View().points.size(), c.most) << c.name;
         ASSERT_EQ(plot->Project(Reference(c.map).Get()), S_OK);
         EXPECT_NEAR(Area(plot->View()) / area, 1, 1e-3) << c.name;
+    }
+}
+
+// As several of their kind, where one would stray farther.
+TEST(CurvesOnOtherMaps, FollowTheImagesOfTheirPoints) {
+    const WKSPoint start{480000, 5700000};
+    const struct {
+        const char* name;
+        AnySegment curve;
+    } cases[] = {
+        {"a Bezier curve", BezierCore{start, {484000, 5703000}, {488000, 5698000}, {495000, 5701000}}},
+        {"an elliptic arc", ArcOfEllipse({start, 9000, 0.4, 0.5}, 0.2, 2)},
+        {"a circular arc", ArcOfAngles(start, 30000, 0.2, 1)},
+    };
+    for (const auto& [name, curve] : cases) {
+        PolycurveData data;
+        data.StartPart();
+        data.Add(std::visit([](const auto& core) { return core.from; }, curve));
+        data.AddCurve(curve);
+        const auto line = On(data, 25832);
+        ASSERT_EQ(line->Project(Reference(3857).Get()), S_OK);
+        EXPECT_LT(line->View().points.size(), 40u) << name;
+        constexpr int kPoints = 50;
+        for (int i = 0; i <= kPoints; ++i) {
+            const double parameter = static_cast<double>(i) / kPoints;
+            const auto point =
+                Create<Point>(std::visit([&](const auto& core) { return core.PointAt(parameter); }, curve));
+            Check(point->PutSpatialReference(Reference(25832).Get()));
+            Check(point->Project(Reference(3857).Get()));
+            double distance = 0;
+            Check(line->ReturnDistance(point->This(), &distance));
+            EXPECT_LT(distance, 0.0006) << name << " at " << parameter;
+        }
     }
 }
 
