@@ -24,10 +24,10 @@ inline void PutPositionZ(IPoint& point, const WKSPointZ& position) {
     Check(point.PutCoords(position.x, position.y));
     Check(point.PutZ(position.z));
 }
-// A place in space, and nothing else. From nowhere it can go to any reference, and geometries that hold the point follow.
+// A place in space, and nothing else.
 inline void PutPositionZ(IPoint& point, const WKSPointZ& position, ISpatialReference* reference) {
-    Check(point.SetEmpty());
     Check(point.PutSpatialReference(reference));
+    Check(point.SetEmpty());
     Check(RequiredInterface<IZAware>(&point)->PutZAware(VARIANT_TRUE));
     if (HasValue(position.x)) PutPositionZ(point, position);
 }

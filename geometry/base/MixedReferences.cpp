@@ -1,7 +1,5 @@
 #include "geometry/base/MixedReferences.h"
 
-#include <algorithm>
-
 #include "geometry/base/GeometryObject.h"
 #include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/paths/PathBase.h"
@@ -38,23 +36,18 @@ void LeaveOthersFor(IGeometry& thing, ISpatialReference* target) {
     else if (const auto segment = Query<ISegment>(&thing)) HeldSegments::LeaveOthersFor(*segment, target);
 }
 
-// A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does,
-// but one that has no place there stays as it was.
+// A segment alone refuses to go to another datum by a transformation that nobody has named. In a whole it goes as all else does.
 static void BringInto(ISpatialReference* reference, ISegment& segment, ISpatialReference* own) {
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&segment)->Clone(copy.Receive()));
-    const auto image = RequiredInterface<ISegment>(copy);
     WKSPoint ends[2];
     double heights[2];
     Check(segment.QueryFromWKSPoint(&ends[0]));
     Check(segment.QueryToWKSPoint(&ends[1]));
     Check(segment.QueryAttributeValues(kVertexZ, &heights[0], &heights[1]));
     ProjectHeights(ends, heights, own, reference);
-    const HRESULT result = ProjectSegment(*RequiredInterface<ITransform2D>(image), own, reference);
+    const HRESULT result = ProjectSegment(*RequiredInterface<ITransform2D>(&segment), own, reference);
     Check(result == S_FALSE ? GEOMETRY_E_EMPTY : result);
-    if (AttributeAwareness(&segment) & kVertexZ) Check(image->PutAttributeValues(kVertexZ, heights[0], heights[1]));
-    Check(image->PutSpatialReference(reference));
-    Check(RequiredInterface<IClone>(&segment)->Assign(copy.Get()));
+    if (AttributeAwareness(&segment) & kVertexZ) Check(segment.PutAttributeValues(kVertexZ, heights[0], heights[1]));
+    Check(segment.PutSpatialReference(reference));
 }
 
 static void BringInto(ISpatialReference* reference, IGeometry& thing, ISpatialReference* own) {
@@ -69,60 +62,31 @@ bool ComesAsCopy(IGeometry& thing, ISpatialReference* reference) {
     return own && (!reference || !SpatialReferencesEqual(own.Get(), reference));
 }
 
+// Those that are elsewhere are copies.
 void BringInto(ISpatialReference* reference, std::span<IGeometry* const> things) {
-    std::vector<std::pair<ComPtr<IClone>, ComPtr<IClone>>> moved;  // and what they were
-    std::vector<IGeometry*> known;                                 // to be here
+    std::vector<IGeometry*> known;              // to be here
     ComPtr<ISpatialReference> here(reference);  // or another object that is equal, which mostly all of them share
-    try {
-        for (IGeometry* const thing : things) {
-            const auto own = SpatialReferenceOf(*thing);
-            if (own != here && own && reference && NeedsProjection(*own, *reference, nullptr, ProjectionHintDefault)) {
-                const auto clone = things.size() > 1 ? Query<IClone>(thing) : nullptr;
-                ComPtr<IClone> copy;
-                if (clone) Check(clone->Clone(copy.Receive()));
-                if (clone) moved.emplace_back(clone, std::move(copy));
-                BringInto(reference, *thing, own.Get());
-            } else {
-                here = own;
-                known.push_back(thing);
-            }
+    for (IGeometry* const thing : things) {
+        const auto own = SpatialReferenceOf(*thing);
+        if (own != here && own && reference && NeedsProjection(*own, *reference, nullptr, ProjectionHintDefault)) {
+            BringInto(reference, *thing, own.Get());
+        } else {
+            here = own;
+            known.push_back(thing);
         }
-    } catch (...) {
-        for (const auto& [thing, before] : moved) thing->Assign(before.Get());
-        throw;
     }
     for (IGeometry* const thing : known) LeaveOthersFor(*thing, reference);
     for (IGeometry* const thing : known) Check(thing->PutSpatialReference(reference));
 }
 
-static bool IsInWhole(const ComPtr<IGeometry>& part) {
-    if (PathBase* const path = OwnPath(part.Get())) return path->Holders().IsHeld();
-    SharedPatch* const patch = PatchBehind(part.Get());
-    return patch && patch->Holders().IsHeld();
-}
-
 void BringOrCopyInto(ISpatialReference* reference, std::vector<ComPtr<IGeometry>>& things) {
-    std::vector<ComPtr<IClone>> before(things.size());  // of those that are elsewhere
+    auto here = things;
+    CopyFromElsewhere(here, reference);
+    BringInto(reference, here);
     for (size_t i = 0; i < things.size(); ++i) {
-        const auto thing = Query<IClone>(things[i]);
-        if (!thing || SpatialReferencesEqual(SpatialReferenceOf(*things[i]).Get(), reference)) continue;
-        Check(thing->Clone(before[i].Receive()));
-    }
-    if (things.size() > 1 && std::ranges::any_of(things, IsInWhole)) {
-        // What is projected leaves other wholes for good. So copies show first whether all can come.
-        auto copies = things;
-        std::erase_if(copies, [=](const auto& thing) { return !ComesAsCopy(*thing, reference); });
-        CopyFromElsewhere(copies, reference);
-        BringInto(reference, copies);
-    }
-    BringInto(reference, things);
-    for (size_t i = 0; i < things.size(); ++i) {
-        if (!before[i] || VertexCount(*things[i]) >= VertexCount(*RequiredInterface<IGeometry>(before[i]))) continue;
-        const auto thing = RequiredInterface<IClone>(things[i]);
-        ComPtr<IClone> copy;
-        Check(thing->Clone(copy.Receive()));
-        Check(thing->Assign(before[i].Get()));
-        things[i] = RequiredInterface<IGeometry>(copy);
+        if (here[i] == things[i]) continue;
+        if (VertexCount(*here[i]) < VertexCount(*things[i])) things[i] = here[i];
+        else Check(RequiredInterface<IClone>(things[i])->Assign(RequiredInterface<IClone>(here[i]).Get()));
     }
 }
 

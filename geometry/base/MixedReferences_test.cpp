@@ -550,8 +550,7 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsGoToTheGlobeInSpace) {
     }
 }
 
-// It is moved, and not taken to the other map.
-TEST(MixedReferences, ATreeThatAQuestionFillsStandsWhereTheAnswerIs) {
+TEST(MixedReferences, APointThatIsFilledOnAnotherMapLeavesItsWhole) {
     static constexpr struct {
         const char* name;
         HRESULT (*ask)(IGeometry& square, IPoint& near, IPoint& tree);
@@ -586,7 +585,7 @@ TEST(MixedReferences, ATreeThatAQuestionFillsStandsWhereTheAnswerIs) {
         const auto trees = FromText("MULTIPOINT (400000 5000000)", zone.Get());
         const auto near = Create<Point>(WKSPoint{15.0001, 45.5}, globe.Get());
         EXPECT_EQ(ask(*road, *near, *Query<IPoint>(PartOf(trees))), S_OK) << name;
-        EXPECT_NEAR(ExtentOf(trees.Get()).xMin, 500000, 1e-3) << name;
+        EXPECT_EQ(ExtentOf(trees.Get()).xMin, 400000) << name;
     }
 }
 

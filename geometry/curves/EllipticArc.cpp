@@ -116,8 +116,8 @@ HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoi
 HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* center, double* fromAngle,
                                         double* centralAngle, double* rotation, double* semiMajor, double* ratio) {
     if (center) {  // which stays aware of what it was aware of
-        center->SetEmpty();
         center->PutSpatialReference(reference_.Get());
+        center->SetEmpty();
         if (!core_.IsEmpty()) center->PutCoords(core_.ellipse.center.x, core_.ellipse.center.y);
     }
     if (core_.IsEmpty()) return ReportNone();

@@ -231,8 +231,8 @@ private:
     }
 
     void Fill(ICurve& target, const PolycurveView& pieces) {
-        Check(target.SetEmpty());
         Check(target.PutSpatialReference(reference_.Get()));
+        Check(target.SetEmpty());
         Check(RequiredInterface<IAttributeAwareness>(&target)->PutAttributeAwareness(awareness_));
         PathBase* const path = OwnPath(&target);
         if (path) return path->PutData(CopyOf(pieces));

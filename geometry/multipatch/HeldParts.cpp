@@ -13,7 +13,7 @@ static void Join(HeldPart& part) {
     if (part.ring) {
         part.ringStay = part.ring->Holders().Join(reference.Get());
         part.revision = part.ring->LastRevision();
-    } else if (part.patch) {
+    } else {
         part.patchStay = part.patch->Holders().Join(reference.Get());
     }
 }
@@ -30,8 +30,7 @@ bool HeldPart::MayHaveNews() const { return hasNews || !ring || ring->IsNewSince
 
 // Whether somebody has taken the object to another reference.
 static bool HasLeft(const HeldPart& part) {
-    return part.ring ? part.ring->Holders().HasLeft(part.ringStay)
-                     : part.patch && part.patch->Holders().HasLeft(part.patchStay);
+    return part.ring ? part.ring->Holders().HasLeft(part.ringStay) : part.patch->Holders().HasLeft(part.patchStay);
 }
 
 // Answers whether the part goes on with what its object was.
@@ -111,8 +110,7 @@ static bool IsHeldByOthers(const HeldPart& part) {
         return identity.Outer() || own.Holders().IsHeldByOthers(thing, identity.Count());
     };
     if (part.ring) return isShared(*part.ring, part.ring) || part.ring->Store().HasObjects();
-    IClone* const patch = Query<IClone>(part.object).Get();
-    return !part.patch || isShared(*part.patch, patch) || part.patch->HasPointObjects();
+    return isShared(*part.patch, Query<IClone>(part.object).Get()) || part.patch->HasPointObjects();
 }
 
 static bool KnowsMoreThan(const HeldPart& part, uint32_t awareness) {

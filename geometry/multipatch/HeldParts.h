@@ -24,7 +24,7 @@ struct HeldPart {
 
     size_t index;
     ComPtr<IGeometry> object;
-    // What it is, if it is one of the library's own: a ring, or triangles. Whoever takes it to another reference takes it out.
+    // What it is: one of the library's own rings, or triangles. Whoever takes it to another reference takes it out.
     PathBase* ring;
     SharedPatch* patch;
     ComPtr<Stay<PathBase>> ringStay;

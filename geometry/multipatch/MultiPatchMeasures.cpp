@@ -91,8 +91,8 @@ HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
     return AtBoundary([&] {
         if (inSpace && !(AttributeAwareness(query) & kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
         const WKSPointZ from = PositionZOf(query, reference_.Get());
-        Check(nearest->SetEmpty());
         Check(nearest->PutSpatialReference(reference_.Get()));
+        Check(nearest->SetEmpty());
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(ToVariantBool(inSpace)));
         if (store_.Count() == 0 || ZEPH::IsEmpty(from)) return S_OK;
         if (inSpace && !HasValue(from.z)) return Report<IProximityOperator3D>(kMissingZ);

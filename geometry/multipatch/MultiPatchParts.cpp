@@ -107,7 +107,7 @@ static VertexArrays VerticesIn(IGeometry& part) {
     return vertices;
 }
 
-// A part of another implementation that its caller has projected lies where it lay.
+// Parts that nobody had given a reference may have been filled on several maps.
 static VertexArrays VerticesIn(IGeometry& part, ISpatialReference* reference) {
     if (SpatialReferencesEqual(SpatialReferenceOf(part).Get(), reference)) return VerticesIn(part);
     ComPtr<IClone> copy;
@@ -177,7 +177,10 @@ void MultiPatch::ReplaceParts(ElementRange range, VertexArrays vertices, std::ve
     for (int32_t& start : starts) start += static_cast<int32_t>(firstVertex);
     columns_.MakeRoomFor(columns_.PartCount() + added, store_.Count() + inserted);
     std::vector<HeldPart> held;
-    for (size_t i = 0; i < objects.size(); ++i) held.emplace_back(from + i, std::move(objects[i]));
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const bool isOwn = Own<Ring>(objects[i]) || PatchBehind(objects[i].Get());
+        if (isOwn) held.emplace_back(from + i, std::move(objects[i]));  // others have come as copies
+    }
     held_.MakeRoomFor(held.size());
 
     store_.Replace(firstVertex, goneVertices, std::move(vertices));

@@ -112,14 +112,7 @@ HRESULT SurfacePatch<Kind>::Assign(IClone* source) {
         VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(source));
         const auto reference = SpatialReferenceOf(*geometry);
         const uint32_t awareness = AttributeAwareness(source);
-        if (holders_.WouldLeaveFor(reference.Get(),
-                                   this->reference_.Get())) {  // the others get the new vertices, too, where they are
-            const auto here = Create<SurfacePatch>();
-            Check(here->Assign(source));
-            Check(here->Project(holders_.ReferenceFor(this->reference_.Get())));
-            Check(Assign(here.Get()));
-            LeaveFor(reference.Get());
-        }
+        LeaveFor(reference.Get());
         this->store_.Assign(std::move(vertices));
         this->store_.PutAwareness((awareness & kAllVertexAttributes) | kVertexZ);
         return this->PutSpatialReference(reference.Get());

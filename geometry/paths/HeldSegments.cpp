@@ -14,8 +14,8 @@ namespace ZEPH {
 
 // One object
 
-static HeldSegment::OwnSegment Recognise(ISegment& segment) {
-    HeldSegment::OwnSegment found;
+static std::optional<HeldSegment::OwnSegment> Recognise(ISegment& segment) {
+    std::optional<HeldSegment::OwnSegment> found;
     const auto look = [&]<class Class>(std::type_identity<Class>) {
         Class* const own = Own<Class>(&segment);
         if (own && !own->OwnIdentity().Outer()) found = own;
@@ -26,15 +26,7 @@ static HeldSegment::OwnSegment Recognise(ISegment& segment) {
     look(std::type_identity<EllipticArc>());
     return found;
 }
-
-template <class Work>
-static void WithOwn(const HeldSegment::OwnSegment& segment, Work&& work) {
-    std::visit(
-        [&]<class Own>(Own own) {
-            if constexpr (!std::is_same_v<Own, std::monostate>) work(*own);
-        },
-        segment);
-}
+bool HeldSegments::IsOwn(ISegment& segment) { return Recognise(segment).has_value(); }
 
 static AnySegment ReadShape(ISegment& segment) {
     const auto shape = ReadSegment(&segment);
@@ -62,7 +54,7 @@ WholeSegment HeldSegments::ContentOf(ISegment& segment) {
 }
 
 void HeldSegments::LeaveOthersFor(ISegment& segment, ISpatialReference* target) {
-    WithOwn(Recognise(segment), [=](auto& own) { own.LeaveOthersFor(target); });
+    if (const auto own = Recognise(segment)) std::visit([=](auto* found) { found->LeaveOthersFor(target); }, *own);
 }
 
 void HeldSegments::Adopt(ISegment& segment) const {
@@ -74,26 +66,20 @@ void HeldSegments::Adopt(ISegment& segment) const {
 }
 
 static bool IsHeldByOthers(const HeldSegment& held) {
-    return std::visit(
-        []<class Own>(Own own) {
-            if constexpr (std::is_same_v<Own, std::monostate>) return true;
-            else return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
-        },
-        held.own);
+    return std::visit([](auto* own) { return own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count()); },
+                      held.own);
 }
 
 // The list
 
 ComPtr<Stay<ISegment>> HeldSegments::Join(const HeldSegment& held) const {
-    ComPtr<Stay<ISegment>> stay;
-    WithOwn(held.own, [&](auto& own) { stay = own.Holders().Join(reference_.Get()); });
-    return stay;
+    return std::visit([this](auto* own) { return own->Holders().Join(reference_.Get()); }, held.own);
 }
 
 HeldSegment HeldSegments::Make(size_t segment, ComPtr<ISegment> object) {
     if (known_) known_->insert(object.Get());
-    HeldSegment held{segment, std::move(object)};
-    held.own = Recognise(*held.object);
+    const auto own = Recognise(*object);
+    HeldSegment held{segment, std::move(object), own.value()};
     held.stay = Join(held);
     NoteSeen(held);
     return held;
@@ -108,8 +94,8 @@ void HeldSegments::DropLetGo() {
 
 // Callers bring the segments of another path one by one, thousands of them: none of these is to cost a look at all others.
 bool HeldSegments::Has(const ISegment& object, size_t first, size_t end) {
-    bool isHeld = true;
-    WithOwn(Recognise(const_cast<ISegment&>(object)), [&](auto& own) { isHeld = own.Holders().IsHeld(); });
+    const auto own = Recognise(const_cast<ISegment&>(object));
+    const bool isHeld = own && std::visit([](auto* found) { return found->Holders().IsHeld(); }, *own);
     if (!isHeld || IsEmpty()) return false;
     if (!known_) {
         known_ = std::make_unique<std::unordered_set<const ISegment*>>();
@@ -145,17 +131,7 @@ bool HeldSegments::Agrees(size_t segment, const Core& core, const SegmentAttribu
 
 // Whether its ends are those in the arrays, and it is this curve, or a line.
 bool HeldSegments::Says(const HeldSegment& held, const HeldSegment::CurveContent* curve) const {
-    return std::visit(
-        [&]<class Own>(Own own) {
-            if constexpr (!std::is_same_v<Own, std::monostate>) {
-                return Agrees(held.index, own->Core(), own->Attributes(), curve);
-            } else {
-                const WholeSegment now = ContentOf(*held.object);
-                const SegmentAttributeBlock values{ValuesOf(now.from), ValuesOf(now.to)};
-                return std::visit([&](const auto& core) { return Agrees(held.index, core, values, curve); }, now.shape);
-            }
-        },
-        held.own);
+    return std::visit([&](auto* own) { return Agrees(held.index, own->Core(), own->Attributes(), curve); }, held.own);
 }
 
 void HeldSegments::NoteSeen(HeldSegment& held) {
@@ -164,41 +140,20 @@ void HeldSegments::NoteSeen(HeldSegment& held) {
         if (!held.seen) held.seen = std::make_unique<HeldSegment::CurveContent>();
         *held.seen = RecordOf(core, 0).content;
     };
-    std::visit(
-        [&]<class Own>(Own own) {
-            if constexpr (!std::is_same_v<Own, std::monostate>) note(own->Core());
-            else std::visit(note, ReadShape(*held.object));
-        },
-        held.own);
+    std::visit([&](auto* own) { note(own->Core()); }, held.own);
 }
 
 // A segment that has left lies where it lay, and the path goes on with what it was.
 void HeldSegments::GoOn(HeldSegment& held) {
-    bool hasLeft = false;
-    WithOwn(held.own, [&](auto& own) { hasLeft = own.Holders().HasLeft(held.stay); });
-    if (!hasLeft) return;
+    if (!std::visit([&](auto* own) { return own->Holders().HasLeft(held.stay); }, held.own)) return;
     HeldSegment successor = Make(held.index, held.stay->Successor());
     successor.seen = std::move(held.seen);
     held = std::move(successor);
 }
 
-// Those of other implementations don't tell when they leave. They are brought back, like those that callers have given a shape in
-// another reference, or are what the path knows, if that has only been projected. Answers whether it has.
-bool HeldSegments::BringBack(HeldSegment& held) {
-    ComPtr<ISegment> here = SegmentIn(held.object.Get(), reference_.Get());
-    if (here == held.object) return false;
-    ComPtr<ISegment> known =
-        NewSegment(arrays_.ShapeOf(held.index), reference_.Get(), arrays_.AttributesOf(held.index));
-    const auto image = SegmentIn(known.Get(), SpatialReferenceOf(*held.object).Get());
-    VARIANT_BOOL hasStayed = VARIANT_FALSE;
-    Check(RequiredInterface<IClone>(image)->IsEqual(RequiredInterface<IClone>(held.object).Get(), &hasStayed));
-    held = Make(held.index, hasStayed ? std::move(known) : std::move(here));
-    return hasStayed != VARIANT_FALSE;
-}
-
 std::optional<WholeSegment> HeldSegments::NewsOf(HeldSegment& held) {
     GoOn(held);
-    if (Says(held, held.seen.get()) || BringBack(held)) return std::nullopt;
+    if (Says(held, held.seen.get())) return std::nullopt;
     return ContentOf(*held.object);
 }
 
@@ -223,15 +178,8 @@ void HeldSegments::Show(size_t segment, const AnySegment& shape) {
                 : HeldSegment::CurveContent();
     if (Says(*held, isCurve ? &content : nullptr)) return NoteSeen(*held);
     const SegmentAttributeBlock values = arrays_.AttributesOf(segment);
-    if (held->own.index() == shape.index() + 1) {
-        PutSegment(*held->object, shape, values);
-        return NoteSeen(*held);
-    }
-    if (held->own.index() > 0) return Replace(segment, 1, 1);
-    const auto made = NewSegment(shape, reference_.Get(), values);
-    if (GeometryTypeOf(*held->object) != GeometryTypeOf(*made)) return Replace(segment, 1, 1);
-    Check(RequiredInterface<IClone>(held->object)->Assign(RequiredInterface<IClone>(made).Get()));
-    Adopt(*held->object);
+    if (held->own.index() != shape.index()) return Replace(segment, 1, 1);
+    PutSegment(*held->object, shape, values);
     NoteSeen(*held);
 }
 
@@ -243,7 +191,7 @@ void HeldSegments::ForEachAlone(std::span<HeldSegment> objects, Change&& change)
 }
 
 void HeldSegments::Leave(size_t first, size_t end) {
-    ForEachAlone(Within(first, end), [](HeldSegment& held) { WithOwn(held.own, [](auto& own) { own.Leave(); }); });
+    ForEachAlone(Within(first, end), [](HeldSegment& held) { std::visit([](auto* own) { own->Leave(); }, held.own); });
 }
 
 void HeldSegments::AdoptAll() {

@@ -23,17 +23,16 @@ class BezierCurve;
 class EllipticArc;
 
 struct HeldSegment {
-    // None for those of other implementations, which do not tell who holds them.
-    using OwnSegment = std::variant<std::monostate, Line*, CircularArc*, BezierCurve*, EllipticArc*>;
+    using OwnSegment = std::variant<Line*, CircularArc*, BezierCurve*, EllipticArc*>;
     using CurveContent = std::array<uint8_t, 48>;  // of a CurveRecord
 
     size_t index;
     ComPtr<ISegment> object;
-    OwnSegment own{};
+    OwnSegment own;
     // What its object said when the path last looked, if that is a curve: the arrays tell it less exactly, and are not to take
     // their own rounding for what a caller has done.
     std::unique_ptr<CurveContent> seen{};
-    ComPtr<Stay<ISegment>> stay{};  // none for those of other implementations
+    ComPtr<Stay<ISegment>> stay{};
 };
 
 class HeldSegments : public SparseList<HeldSegment> {
@@ -42,6 +41,8 @@ public:
     HeldSegments(const SegmentArrays& arrays, const ComPtr<ISpatialReference2>& reference)
         : arrays_(arrays), reference_(reference) {}
 
+    // Segments of other implementations come in as copies: they do not tell who holds them.
+    static bool IsOwn(ISegment& segment);
     // Segments take over reference and awareness before they come in. Heights and measures differ from place to place, so each
     // place has an object of its own: what is in the path already, but for those that make room, comes as a copy.
     void Adopt(ISegment& segment) const;
@@ -76,7 +77,6 @@ private:
     bool Has(const ISegment& object, size_t first, size_t end);  // outside of these segments
     ComPtr<Stay<ISegment>> Join(const HeldSegment& held) const;
     void GoOn(HeldSegment& held);
-    bool BringBack(HeldSegment& held);
     bool Says(const HeldSegment& held, const HeldSegment::CurveContent* curve) const;
     template <class Core>
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values,

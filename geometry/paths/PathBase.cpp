@@ -180,15 +180,7 @@ void PathBase::TakeFrom(IGeometry& source) {
     if (own == this) return;
     const auto reference = SpatialReferenceOf(source);
     const uint32_t awareness = AttributeAwareness(&source);
-    if (IsElsewhere(reference.Get())) {
-        if (holders_.IsHeld()) {  // the others get the new shape, too, where they are
-            const auto here = NewPart({.areas = isRing_}, nullptr, 0);
-            here->TakeFrom(source);
-            Check(here->Project(holders_.ReferenceFor(reference_.Get())));
-            TakeFrom(*here->AsGeometry());
-        }
-        Leave();
-    }
+    if (IsElsewhere(reference.Get())) Leave();
     if (own) {
         store_.TakeFrom(own->Store());
         Forget(PathChange::Anything);

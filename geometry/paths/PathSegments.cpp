@@ -101,6 +101,12 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
 }
 
 static void BringIn(std::vector<ComPtr<ISegment>>& segments, ISpatialReference* reference) {
+    for (ComPtr<ISegment>& segment : segments) {
+        if (HeldSegments::IsOwn(*segment)) continue;
+        const auto shape = ReadSegment(segment.Get());
+        if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+        segment = NewSegment(*shape, SpatialReferenceOf(*segment).Get(), AttributesOf(segment.Get()));
+    }
     CopyFromElsewhere(segments, reference);
     BringInto(reference, segments);
 }

@@ -164,8 +164,8 @@ HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
 // The target gets the points of the source, its awareness and its spatial reference.
 static void HandOver(Multipoint& source, IGeometry& target) {
     const auto points = RequiredInterface<IPointCollection>(&target);
-    Check(target.SetEmpty());
     Check(target.PutSpatialReference(SpatialReferenceOf(*source.This()).Get()));
+    Check(target.SetEmpty());
     if (const auto awareness = Query<IAttributeAwareness>(&target)) {
         Check(awareness->PutAttributeAwareness(source.Awareness()));
     }

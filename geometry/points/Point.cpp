@@ -47,6 +47,7 @@ Point& Point::operator=(const Point& other) {
 
 // An empty source has no attributes to give, not even awareness.
 void Point::Become(const WKSPoint& position, const VertexAttributeRecord& attributes, ISpatialReference* reference) {
+    LeaveFor(reference);
     KeepAttributes(ZEPH::IsEmpty(position) ? kNoAttributes : attributes);
     TakePosition(position);
     reference_ = Query<ISpatialReference2>(reference);

@@ -31,9 +31,8 @@ static void PutPosition(Point& point, const WKSPoint& position) {
 // Found on a curve or line, whose reference the position counts in.
 static void PutPositionOf(IGeometry& source, Point& point, const WKSPoint& position) {
     const auto reference = SpatialReferenceOf(source);
-    if (!reference) return PutPosition(point, position);
-    Check(point.DropAttributeBlock());
-    PutPosition(point, position, reference.Get());
+    if (reference) point.Become(position, {}, reference.Get());
+    else PutPosition(point, position);
 }
 
 // For constructions that may find nothing, which is no failure.

@@ -136,6 +136,7 @@ HRESULT Point::ReadAside(const Read& read) {
     return AtBoundary([&] {
         const auto image = Create<Point>(*this);  // in no whole
         const HRESULT result = read(*image);
+        LeaveFor(image->reference_.Get());
         *this = *image;
         return result;
     });

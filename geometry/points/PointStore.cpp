@@ -51,42 +51,23 @@ VertexRecord VertexOf(IPoint& point, ISpatialReference* reference) {
     return here[0];
 }
 
-// Of a point that a caller has projected, and that is back: it is empty where the other reference had no room for it, and the
-// way has rounded it.
-static bool HasOnlyBeenProjected(const WKSPoint& back, const WKSPoint& before, ISpatialReference* reference) {
-    return IsEmpty(back) || Distance(back, before) * PrecisionOf(reference).grid.xyScale < 1;
-}
+static Point& Behind(const ComPtr<IPoint>& object) { return static_cast<Point&>(*object); }
 
-PointStore::Held::Held(ComPtr<IPoint> point, ISpatialReference2* reference) : object(std::move(point)) {
-    if (Point* const own = Own<Point>(object.Get())) stay = own->Holders().Join(reference);
-}
+PointStore::Held::Held(ComPtr<IPoint> point, ISpatialReference2* reference)
+    : object(std::move(point)), stay(Behind(object).Holders().Join(reference)) {}
 
-// A point that has left lies where it lay, and the vertex goes on with what it was. Those of other implementations don't tell, and
-// are brought back, like those that callers have given a place in another reference.
 void PointStore::Read(size_t i) {
     Held& held = objects_[i];
-    Point* const own = Own<Point>(held.object.Get());
-    if (own && own->Holders().HasLeft(held.stay)) held.object = held.stay->Successor();
-    const WKSPoint before = vertices_.positions[i], now = PositionOf(held.object.Get());
-    const auto here = now == before ? held.object : PointIn(held.object.Get(), reference_.Get());
-    if (here == held.object) {
-        vertices_.PutAttributes(i, AttributesOf(here.Get()));
-        vertices_.positions[i] = now;
-        return;
-    }
-    held = {};
-    const WKSPoint back = PositionOf(here.Get());
-    if (!IsEmpty(back)) CopyInto(vertices_, i, here.Get());
-    if (HasOnlyBeenProjected(back, before, reference_.Get())) vertices_.positions[i] = before;
+    if (Behind(held.object).Holders().HasLeft(held.stay)) held.object = held.stay->Successor();
+    CopyInto(vertices_, i, held.object.Get());
 }
 
 // Such an object is as the arrays know it until it is handed out again. It stays, as it knows more than they do: whether
-// callers have changed the point, for one. Those of other implementations do not tell who holds them, even if they wrap
-// one that does.
+// callers have changed the point, for one.
 bool PointStore::IsLetGo(const Held& held) {
-    Point* const own = Own<Point>(held.object.Get());
-    const bool isOwn = own && static_cast<IPoint*>(own) == held.object.Get() && !own->OwnIdentity().Outer();
-    return isOwn && !own->Holders().IsHeldByOthers(own, own->OwnIdentity().Count());
+    Point& point = Behind(held.object);
+    const Identity& identity = point.OwnIdentity();
+    return !identity.Outer() && !point.Holders().IsHeldByOthers(&point, identity.Count());
 }
 
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
@@ -168,18 +149,13 @@ IPoint* PointStore::ObjectToChange(size_t i) {
     return point;
 }
 
-// A point that knows nothing of awareness keeps what it has.
-static void ShareAwareness(IPoint* point, uint32_t mask) {
-    if (const auto awareness = Query<IAttributeAwareness>(point)) Check(awareness->PutAttributeAwareness(mask));
-}
-
-void PointStore::PutReference(IPoint& point) const {
-    if (Point* const own = Own<Point>(&point)) own->LeaveOthersFor(reference_.Get());
+void PointStore::PutReference(Point& point) const {
+    point.LeaveOthersFor(reference_.Get());
     Check(point.PutSpatialReference(reference_.Get()));
 }
 
-void PointStore::Adopt(IPoint& point) const {
-    ShareAwareness(&point, awareness_);
+void PointStore::Adopt(Point& point) const {
+    Check(point.PutAttributeAwareness(awareness_));
     PutReference(point);
 }
 
@@ -187,33 +163,32 @@ uint32_t PointStore::AwarenessAt(size_t i) const { return ObjectAt(i) ? Attribut
 
 // The objects first: when one of them fails, the same call can be made again.
 void PointStore::PutAwareness(uint32_t mask) {
-    for (const Held& held : objects_) ShareAwareness(held.object.Get(), mask);
+    for (const Held& held : objects_) {
+        if (held) Check(Behind(held.object).PutAttributeAwareness(mask));
+    }
     awareness_ = mask;
 }
 
 template <class Change>
 void PointStore::ForEachAlone(Change&& change) {
     const auto changeOne = [&](Held& held) {
-        if (held) change(*held.object);
+        if (held) change(Behind(held.object));
     };
-    ZEPH::ForEachAlone(std::span(objects_), changeOne,
-                       [this](const Held& held) { return Held(held.object, reference_.Get()).stay; });
+    ZEPH::ForEachAlone(std::span(objects_), changeOne, [this](const Held& held) {
+        return held ? Behind(held.object).Holders().Join(reference_.Get()) : nullptr;
+    });
 }
 
 void PointStore::Leave() {
-    ForEachAlone([](IPoint& point) {
-        if (Point* const own = Own<Point>(&point)) own->Leave();
-    });
+    ForEachAlone([](Point& point) { point.Leave(); });
 }
 
 void PointStore::LeaveFor(ISpatialReference* target) {
-    ForEachAlone([=](IPoint& point) {
-        if (Point* const own = Own<Point>(&point)) own->LeaveOthersFor(target);
-    });
+    ForEachAlone([=](Point& point) { point.LeaveOthersFor(target); });
 }
 
 void PointStore::ShareReference() {
-    ForEachAlone([this](IPoint& point) { PutReference(point); });
+    ForEachAlone([this](Point& point) { PutReference(point); });
 }
 
 // Points that are as they should be stay untouched: their owners would hear of a change.
@@ -257,10 +232,14 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     ForgetSummaries();
 }
 
-// Of those that are elsewhere. What has no place here stays out.
+// Of those that are elsewhere, or no points of the library. What has no place here stays out.
 static void ProjectCopies(std::vector<ComPtr<IPoint>>& points, ISpatialReference* reference) {
     std::erase_if(points, [&](ComPtr<IPoint>& point) {
-        if (!ComesAsCopy(*point, reference)) return false;
+        Point* const own = Own<Point>(point);
+        if (own && !ComesAsCopy(*point, reference)) {
+            point = own->This();
+            return false;
+        }
         const auto copy = Create<Point>();
         Check(copy->Assign(RequiredInterface<IClone>(point).Get()));
         point = copy;
@@ -280,7 +259,7 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     std::vector<Held> objects;
     objects.reserve(inserted.size());
     for (ComPtr<IPoint>& point : inserted) {
-        Adopt(*point);
+        Adopt(Behind(point));
         positions.push_back(PositionOf(point.Get()));
         objects.emplace_back(std::move(point), reference_.Get());
     }
@@ -302,7 +281,7 @@ void PointStore::Update(size_t i, IPoint& source) {
     const VertexAttributeRecord values{.z = vertex.z, .m = vertex.m, .id = vertex.id};
     if (point) {
         AssignPoint(*point, *Create<Point>(position, values, reference_.Get()));
-        Adopt(*point);
+        Adopt(static_cast<Point&>(*point));
     } else {
         vertices_.PutAttributes(i, IsEmpty(position) ? VertexAttributeRecord{} : values);
         vertices_.positions[i] = position;

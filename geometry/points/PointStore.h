@@ -86,12 +86,13 @@ public:
 private:
     struct Held {
         Held() = default;
-        Held(ComPtr<IPoint> point, ISpatialReference2* reference);  // of the owner
+        Held(ComPtr<IPoint> point,
+             ISpatialReference2* reference);  // of the owner; the point is one of the library's own
         explicit operator bool() const { return object.operator bool(); }
 
         ComPtr<IPoint> object;
-        ComPtr<Stay<IPoint>> stay;  // none for those of other implementations
-        bool isLetGo = false;       // nobody else can have changed it since the arrays took it over
+        ComPtr<Stay<IPoint>> stay;
+        bool isLetGo = false;  // nobody else can have changed it since the arrays took it over
     };
 
     IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].object.Get(); }
@@ -102,8 +103,8 @@ private:
     template <class Change>
     void ForEachAlone(Change&& change);
     void Publish();
-    void Adopt(IPoint& point) const;
-    void PutReference(IPoint& point) const;
+    void Adopt(Point& point) const;
+    void PutReference(Point& point) const;
 
     ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;

@@ -227,8 +227,7 @@ void Point::Leave() {
     });
 }
 void Point::LeaveFor(ISpatialReference* target) {
-    if (empty_ || !holders_.WouldLeaveFor(target, reference_.Get())) return;
-    Leave();
+    if (holders_.WouldLeaveFor(target, reference_.Get())) Leave();
 }
 
 HRESULT Point::PutSpatialReference(ISpatialReference* reference) {

@@ -11,8 +11,8 @@ namespace ZEPH {
 static constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
 
 static void PutPosition(IPoint& point, const WKSPoint& position, ISpatialReference* reference) {
-    Check(point.SetEmpty());
     Check(point.PutSpatialReference(reference));
+    Check(point.SetEmpty());
     if (!IsEmpty(position)) Check(point.PutCoords(position.x, position.y));
 }
 

@@ -160,8 +160,8 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const SegmentAttributeBlock attributes = AttributesOf(source.Get());
     source->GetSpatialReference(reference.Receive());
 
-    SetEmpty();
     PutSpatialReference(reference.Get());
+    SetEmpty();
     PutAwareness(attributes_, attributes.from.presence);
     if (core.IsEmpty()) return Report<IConstructLine>(kEmptyGeometry);
     if (!reference) return Report<IConstructLine>(kNoSpatialReference);

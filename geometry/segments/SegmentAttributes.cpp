@@ -62,28 +62,24 @@ SegmentAttributeBlock AttributesOf(ISegment* segment) {
 
 HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness) {
     return AtBoundary([&] {
+        Check(result->PutSpatialReference(reference));
         if (const auto taker = Query<IAttributeAwareness>(result)) {
             Check(taker->DropAttributeBlock());
             if (awareness) Check(taker->PutAttributeAwareness(awareness));
         }
-        Check(result->SetEmpty());
-        return result->PutSpatialReference(reference);
+        return result->SetEmpty();
     });
 }
 
 HRESULT PutResult(IPoint* result, const WKSPoint& position, ISpatialReference* reference,
                   const VertexAttributeRecord& attributes) {
     return AtBoundary([&] {
-        if (Point* own = Own<Point>(result)) {
-            Check(own->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes));
-        } else {
-            Check(PrepareResult(result, reference, attributes.presence));
-            if (HasValue(attributes.z)) Check(result->PutZ(attributes.z));
-            if (HasValue(attributes.m)) Check(result->PutM(attributes.m));
-            if (attributes.id != 0) Check(result->PutID(attributes.id));
-        }
-        PutPosition(*result, position, reference);
-        return S_OK;
+        if (Point* own = Own<Point>(result)) return own->Become(position, attributes, reference), S_OK;
+        Check(PrepareResult(result, reference, attributes.presence));
+        if (HasValue(attributes.z)) Check(result->PutZ(attributes.z));
+        if (HasValue(attributes.m)) Check(result->PutM(attributes.m));
+        if (attributes.id != 0) Check(result->PutID(attributes.id));
+        return result->PutCoords(position.x, position.y);
     });
 }
 

@@ -237,8 +237,9 @@ public:
         return AtBoundary([&] {
             const auto geometry = Query<IGeometry>(source);
             const auto reference = geometry ? SpatialReferenceOf(*geometry) : nullptr;
+            LeaveFor(reference.Get());
             if (!Read(source, core_, attributes_)) return this->template Report<IGeometry>(kWrongGeometryKind);
-            return Forms::PutSpatialReference(reference.Get());  // a path that it is part of gets the new shape
+            return Forms::PutSpatialReference(reference.Get());
         });
     }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
@@ -288,10 +289,8 @@ public:
     }
 
     Membership<ISegment>& Holders() { return holders_; }  // the paths that it is part of
-    // Without a place it goes nowhere: whoever fills it anew moves it.
     void LeaveFor(ISpatialReference* target) {
-        if (core_.IsEmpty() || !holders_.WouldLeaveFor(target, reference_.Get())) return;
-        Leave();
+        if (holders_.WouldLeaveFor(target, reference_.Get())) Leave();
     }
     void Leave() {
         holders_.Leave([this] { return Create<Class>(core_, holders_.ReferenceFor(reference_.Get()), attributes_); });
