@@ -80,7 +80,7 @@ struct IGeometry : Interface<IGeometry> {
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
     virtual HRESULT GetEnvelope(IEnvelope** envelope) = 0;
     // Vertices are projected, and sides stay straight between them, unless ISpatialReferenceFactory6::SetPreserveShape
-    // says otherwise. Curves become lines, or several arcs, where the target does not show them as one of their kind.
+    // says otherwise. Curves become several of their kind, or lines, where the target does not show them as one.
     // What the target cannot show is cut off.
     virtual HRESULT Project(ISpatialReference* target) = 0;
     virtual HRESULT SnapToSpatialReference() = 0;

@@ -171,8 +171,7 @@ static PolycurveData UprightParts(const PolycurveView& view, double tolerance) {
     return data;
 }
 
-// The track of a satellite runs on round the globe, beyond the range of single positions, but comes through it, and never
-// jumps.
+// A line may run on round the globe, beyond the range of single positions, if it comes through that and never jumps.
 static bool IsOnGlobe(std::span<const WKSPoint> line, const WKSEnvelope& range) {
     const WKSEnvelope extent = EnvelopeOf(line);
     const auto jumps = [&](const WKSPoint& from, const WKSPoint& to) {

@@ -42,7 +42,7 @@ enum class Relation : uint8_t {
 bool Holds(Relation, const Matrix&, Kind first, Kind second);
 
 // Each geometry is the union of its features. An area that is thinner than the tolerance throughout counts as a
-// line, and a line that is shorter as a point.
+// line, and a line that is shorter as a point. So does any part that is no longer than the tolerance.
 Matrix Relate(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 
 // The same answer as Holds(relation, Relate(...), ...), which ends as soon as it is certain: large lines and areas that
