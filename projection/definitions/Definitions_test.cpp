@@ -111,18 +111,6 @@ TEST(Definitions, TextsOfOtherOrigin) {
          R"~(PROJCS["WGS_1984_World_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,
             298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator"],
             PARAMETER["Central_Meridian",0.0],UNIT["Meter",1.0]])~"},
-        {"axes to the south and west, of which only the code tells", 5513,
-         R"~(PROJCS["S-JTSK / Krovak",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",
-            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
-            PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
-            PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
-            PARAMETER["scale_factor",0.9999],UNIT["metre",1],AUTHORITY["EPSG","5513"]])~"},
-        {"axes to the south and west, of which only the name tells", 5513,
-         R"~(PROJCS["S-JTSK / Krovak",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",
-            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
-            PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
-            PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
-            PARAMETER["scale_factor",0.9999],UNIT["metre",1]])~"},
         {"axes to the south and west, and an azimuth that the registry has revised since", 2065,
          R"~(PROJCS["S-JTSK (Ferro) / Krovak",GEOGCS["S-JTSK (Ferro)",DATUM["S_JTSK_Ferro",
             SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Ferro",-17.66666666666667],
@@ -161,6 +149,14 @@ TEST(Definitions, TextsOfOtherOrigin) {
             SPHEROID["Clarke 1866",6378206.4,294.978698213898]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433]],PROJECTION["Lambert_Azimuthal_Equal_Area"],
             PARAMETER["latitude_of_center",45],PARAMETER["longitude_of_center",-100],UNIT["metre",1]])~"},
+        {"a method of which only the name tells that it is the spheroid's", 4087,
+         R"~(PROJCS["WGS_1984_World_Equidistant_Cylindrical",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",
+            SPHEROID["WGS_1984",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["Degree",0.0174532925199433]],
+            PROJECTION["Plate_Carree"],PARAMETER["Central_Meridian",0],UNIT["Meter",1]])~"},
+        {"the same by the code that it had before", 4087,
+         R"~(PROJCS["unknown",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137,298.257223563]],
+            PRIMEM["Greenwich",0],UNIT["Degree",0.0174532925199433]],PROJECTION["Plate_Carree"],
+            PARAMETER["Central_Meridian",0],UNIT["Meter",1],AUTHORITY["EPSG","32663"]])~"},
         {"the sphere's Mercator written as the spheroid's", 3857,
          R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",
             SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
@@ -368,7 +364,30 @@ TEST(Definitions, FollowTheAxesOfATextButNotThoseOfAPole) {
     EXPECT_FALSE(FromText<GeogCS>(globe)) << "not on the other side of the globe";
 }
 
-// Feet, grads and an axis that counts west: the same points on the ground, through several blocks.
+// Southwards and westwards, unless something says otherwise.
+TEST(Definitions, WhereKrovaksAxesLead) {
+    const struct {
+        int code;
+        const char *name, *end;
+    } cases[] = {
+        {5513, "unknown", ""},
+        {5513, "S-JTSK / Krovak", ""},
+        {5513, "S-JTSK / Krovak", ",AUTHORITY[\"EPSG\",\"5513\"]"},
+        {5514, "S-JTSK / Krovak East North", ""},
+        {5514, "unknown", ",AUTHORITY[\"EPSG\",\"5514\"]"},
+        {5514, "unknown", ",AXIS[\"X\",EAST],AXIS[\"Y\",NORTH]"},
+    };
+    for (const auto& c : cases) {
+        const auto map = FromText<ProjCS>("PROJCS[\"" + std::string(c.name) + "\"," + ToText(*ByCode<GeogCS>(4156)) +
+                                          R"~(,PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],
+            PARAMETER["longitude_of_center",24.8333333333333],PARAMETER["azimuth",30.2881397527778],
+            PARAMETER["pseudo_standard_parallel_1",78.5],PARAMETER["scale_factor",0.9999],UNIT["metre",1])~" +
+                                          c.end + "]");
+        ASSERT_TRUE(map) << c.name << c.end;
+        EXPECT_EQ(map->code, c.code) << c.name << c.end;
+    }
+}
+
 TEST(Definitions, AScaleTurnsAMapRoundButNotItsName) {
     const auto southern = ByCode<ProjCS>(2048);
     WKSPoint southwest{18.4, -33.9};
@@ -386,6 +405,7 @@ TEST(Definitions, AScaleTurnsAMapRoundButNotItsName) {
     }
 }
 
+// Feet, grads and an axis that counts west: the same points on the ground, through several blocks.
 TEST(Definitions, PointsInTheSystemsOwnUnits) {
     const auto utm = ByCode<ProjCS>(32633);
     std::string text = ToText(*WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105)));

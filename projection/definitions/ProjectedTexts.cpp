@@ -191,7 +191,7 @@ std::vector<std::string> DirectionsIn(const TextNode& text) {
 }
 
 // Krovak's method has two codes under one name. Where a text does not say how to turn its axes, their directions tell
-// which of the two is meant.
+// which of the two is meant. Without them it is the first, as Krovak drew it: to the south and west.
 const Method* TurnedAsAxes(const std::vector<std::string>& directions, const Method* named) {
     if (!named || directions.empty() || !ParameterAt(*named, kXScale)) return named;
     const bool leadSouth = std::ranges::any_of(directions, [](const auto& d) { return SameName(d, "SOUTH"); });
@@ -248,6 +248,8 @@ constexpr std::pair<int, int> kVariants[] = {
     {kMercatorByScale, kSphericalMercator},
     {kLambertAzimuthal, kSphericalLambertAzimuthal},
     {kEquirectangular, kSphericalEquirectangular},
+    {kPlateCarree, kEquirectangular},
+    {kPlateCarree, kOldEquirectangular},
     {kEqualAreaCylinder, kSphericalEqualAreaCylinder},
     {kAzimuthalEquidistant, kModifiedAzimuthal},
 };
