@@ -1,5 +1,5 @@
-// A multipatch comes in: from a shape buffer (PatchBuffer.h), from streams and XML. No count is believed before the bytes for it are
-// there.
+// A multipatch comes in: from a shape buffer (PatchBuffer.h), from streams and XML. No count is believed before the bytes for
+// it are there.
 
 #include <cstring>
 

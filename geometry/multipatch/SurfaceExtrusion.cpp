@@ -26,8 +26,8 @@ struct SurfacePart {
 };
 using SurfaceParts = std::vector<SurfacePart>;
 
-// What is draped at a time: a path of a polyline, or an exterior ring of a polygon with its holes. The top may lie above the base in
-// one of them, and below it in the next. An empty geometry is an item too, which no surface can drape.
+// What is draped at a time: a path of a polyline, or an exterior ring of a polygon with its holes. The top may lie above the
+// base in one of them, and below it in the next. An empty geometry is an item too, which no surface can drape.
 std::vector<PolycurveData> ItemsOf(const PolycurveView& view, const Tolerances& tolerances) {
     const RingGroups rings = view.areas && view.PartCount() > 1 ? GroupRings(view, tolerances) : RingGroups();
     if (view.PartCount() < 2 || (view.areas && rings.owners.empty())) return {CopyOf(view)};

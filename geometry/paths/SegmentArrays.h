@@ -108,7 +108,8 @@ public:
     struct Replacement {
         size_t first, removed, inserted;
     };
-    // Lines take the place of what is removed. Where a segment is divided, it becomes `divided`, which ends at the first new vertex.
+    // Lines take the place of what is removed. Where a segment is divided, it becomes `divided`, which ends at the first new
+    // vertex.
     Replacement ReplaceVertices(size_t first, size_t removed, VertexArrays inserted, const AnySegment& divided);
     void ReplaceSegments(size_t first, size_t removed, std::span<const WholeSegment> inserted);
     // All segments, changed. What met before meets again, where the later segment starts. Answers their shapes.

@@ -37,7 +37,8 @@ CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCou
 CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, double radius, double sweep);
 
 // As ArcAbout, but the centre of a nearly closed circle stays where it is, although a grid has moved the ends. To pass through
-// both, the circle would swing round its gap: its far side would move by much more than they did. Ends within the tolerance are one.
+// both, the circle would swing round its gap: its far side would move by much more than they did. Ends within the tolerance are
+// one.
 CircularArcCore ArcKeepingCenter(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to,
                                  bool isCounterClockwise, bool isMinor, double tolerance = 0);
 // The same of a stored arc, whose ends are also one where only a grid has parted them.

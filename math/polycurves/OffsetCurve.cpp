@@ -484,8 +484,8 @@ private:
     void AddParallel(const Piece& piece, const SegmentPosition& start, const SegmentPosition& end) {
         if (piece.hasCollapsed) {
             const auto& arc = std::get<CircularArcCore>(piece.source);
-            // Beyond the centre it leads back. Just before that, its ends may still be farther apart than the tolerance: they belong
-            // together.
+            // Beyond the centre it leads back. Just before that, its ends may still be farther apart than the tolerance: they
+            // belong together.
             const bool leadsBack = !(Dot(end.point - result_.points.back(), arc.to - arc.from) > 0);
             if (leadsBack) AddStep({arc.center, kEmptyPoint, true}, piece.valuesAtFrom);
             return AddStep({end.point, kEmptyPoint, leadsBack}, piece.valuesAtTo);

@@ -240,7 +240,8 @@ std::array<DrawnCurve, 2> Halves(const DrawnCurve& drawn, Images images) {
     return halves;
 }
 
-// The image of a circle can pass a little beside that of its start. A ring may start anywhere on itself; in a line, others end there.
+// The image of a circle can pass a little beside that of its start. A ring may start anywhere on itself; in a line, others end
+// there.
 void MeetStart(CircularArcCore& circle, WKSPoint& start, bool isRing) {
     if (isRing) {
         start = circle.from;

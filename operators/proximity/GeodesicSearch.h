@@ -1,8 +1,8 @@
 // The nearest points of two sets of segments on an ellipsoid, without looking at all pairs.
 //
-// Each segment has a box in geocentric space that holds the whole curve between its ends. No way on the
-// surface is shorter than the one that their boxes leave room for, so that most pairs drop out; the rest is measured. With n segments
-// on each side it takes about n log n steps.
+// Each segment has a box in geocentric space that holds the whole curve between its ends. No way on the surface is shorter than
+// the one that their boxes leave room for, so that most pairs drop out; the rest is measured. With n segments on each side it
+// takes about n log n steps.
 
 #pragma once
 

@@ -65,8 +65,8 @@ std::vector<bool> FindShared(const PointSet& first, const PointSet& second, cons
     const std::vector<WKSPoint>& positions = second.vertices.positions;
     std::vector<int32_t> order = SortedByPosition(second);
     std::erase_if(order, [&](int32_t i) { return IsEmpty(positions[i]); });
-    // Those at one position are in the order of their attributes, for a binary search: there may be thousands. Behind heights, which
-    // need not agree to the last digit, measures have no order.
+    // Those at one position are in the order of their attributes, for a binary search: there may be thousands. Behind heights,
+    // which need not agree to the last digit, measures have no order.
     const uint32_t common = first.awareness & second.awareness;
     const uint32_t sorted = common & kVertexZ ? common & ~kVertexM : common;
     const auto sortedAttributes = [&](int32_t i) {

@@ -1,5 +1,5 @@
 // Discs that do not show in a union, as others of their radius cover them: where many centres crowd, all but those at the edge
-// of the crowd. Positions of a parked car have thousands.
+// of the crowd.
 
 #pragma once
 

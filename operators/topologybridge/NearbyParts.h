@@ -18,9 +18,9 @@ struct PartBoxes {
     WKSEnvelope all;
 };
 
-// The parts of a polyline or polygon that may have anything in common with another geometry of the given extent. In parts with curves,
-// lines take the place of what lies elsewhere. Nothing where that would save no work, and without a reference: the tolerance then
-// follows from the extent of all parts.
+// The parts of a polyline or polygon that may have anything in common with another geometry of the given extent. In parts with
+// curves, lines take the place of what lies elsewhere. Nothing where that would save no work, and without a reference: the
+// tolerance then follows from the extent of all parts.
 std::optional<PolycurveData> PartsNear(const WKSEnvelope& other, const PolycurveView& view, const PartBoxes& boxes,
                                        ISpatialReference* reference);
 

@@ -8,8 +8,8 @@
 //   at once, through an arrangement in    the same within a single piece                               none
 //   which lines stand for the arcs
 //
-// Several inputs go one by one, and their buffers are united. Where lines have flat ends or count on one side alone, their Bezier curves
-// and elliptic arcs become lines beforehand.
+// Several inputs go one by one, and their buffers are united. Where lines have flat ends or count on one side alone, their
+// Bezier curves and elliptic arcs become lines beforehand.
 
 #include "operators/topologybridge/TopologyBuffers.h"
 
@@ -105,8 +105,8 @@ static double FitBesideSource(const PolycurveView& source, ISpatialReference* re
     return HasTolerance(reference) ? 0 : kOfSize * MaxDimension(EnvelopeOf(source));
 }
 
-// Where an area shrinks by just half its width, or areas grow just together, lines that stand for arcs leave slivers and slits. So what
-// is no wider than these lines may stray goes: polygons of what has shrunk, and holes.
+// Where an area shrinks by just half its width, or areas grow just together, lines that stand for arcs leave slivers and slits.
+// So what is no wider than these lines may stray goes: polygons of what has shrunk, and holes.
 static PolycurveData WithoutSlivers(const PolycurveView& buffer, double width, bool hasShrunk) {
     PolycurveData kept{.areas = true};
     for (size_t first = 0, end = 1; first < buffer.PartCount(); first = end++) {

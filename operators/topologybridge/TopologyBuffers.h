@@ -12,8 +12,8 @@ PolycurveData TopologyBuffer(std::span<const topology::Operand> inputs, std::spa
                              ISpatialReference* reference, const topology::BufferStyle& style,
                              const topology::Progress& progress = TopologyProgress());
 
-// For flat ends and single sides: curves as lines, but perhaps for circular arcs. Towards both ends of a path no line is longer than
-// the way to there, down to the shortest: so the path leads there as its curves do.
+// For flat ends and single sides: curves as lines, but perhaps for circular arcs. Towards both ends of a path no line is longer
+// than the way to there, down to the shortest: so the path leads there as its curves do.
 enum class KeptCurves : uint8_t { None, CircularArcs };
 PolycurveData LinesWithTrueEnds(const PolycurveView& paths, double maxDeviation, double shortest, KeptCurves kept);
 

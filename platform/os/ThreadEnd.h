@@ -18,8 +18,8 @@ bool CallAtThreadEnd() {
     return hasKey && pthread_setspecific(key, &key) == 0;
 }
 
-// An object of which each thread has its own, made when it is first asked for. In place of a thread-local variable with a destructor:
-// a program's own global and thread-local objects may still use the library while they end.
+// An object of which each thread has its own, made when it is first asked for. In place of a thread-local variable with a
+// destructor: a program's own global and thread-local objects may still use the library while they end.
 template <class T>
 class OnePerThread {
 public:

@@ -134,8 +134,8 @@ TEST(Projector, ExamplesInPrint) {
     EXPECT_GE(examples, 25);
 }
 
-// From Snyder's manual, but for Winkel's and Cassini's maps, which were computed from their definitions, and Robinson's, of whose table this
-// is a row.
+// From Snyder's manual, but for Winkel's and Cassini's maps, which were computed from their definitions, and Robinson's, of
+// whose table this is a row.
 TEST(Projector, ExamplesOfWorldMaps) {
     using namespace methods;
     constexpr Ellipsoid kClarke{6378206.4, 1 / 294.978698}, kUnit{1, 0};

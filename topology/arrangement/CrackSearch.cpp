@@ -236,8 +236,8 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     if (isBeside || (looksAtGiven_ && IsOnGivenLine(pIsShorter ? i : j, near, longer))) Crack(longer, near);
 }
 
-// A stretch of a border may begin a little to one side of it and end to the other. Once both have one beginning, the end lies farther
-// beside the border than it did. Sides of areas are left as they are: where these go on, slivers would stay.
+// A stretch of a border may begin a little to one side of it and end to the other. Once both have one beginning, the end lies
+// farther beside the border than it did. Sides of areas are left as they are: where these go on, slivers would stay.
 bool CrackSearch::IsOnGivenLine(uint32_t stretch, uint32_t end, uint32_t border) const {
     constexpr double kFarthest = 2;  // tolerances
     const GridPoint from = points_[edges_[border].from], to = points_[edges_[border].to];

@@ -1,10 +1,10 @@
 // Buffers: all that lies within a distance of points, lines and areas. Areas take negative distances too, and
 // shrink.
 //
-// A buffer is the union of pieces: a strip along each line, a sector, mitre or bevel at each outer corner, and round
-// ends. So what lies beside one line belongs to it, even beyond the flat end of another. With flat ends, and on one side alone, inner
-// corners have a sector too: so a narrow bend has the buffer of an arc, however short its lines are. On one side alone, the pieces
-// of a line do not count where it cuts them off from that side.
+// A buffer is the union of pieces: a strip along each line, a sector, mitre or bevel at each outer corner, and round ends. So
+// what lies beside one line belongs to it, even beyond the flat end of another. With flat ends, and on one side alone, inner
+// corners have a sector too: so a narrow bend has the buffer of an arc, however short its lines are. On one side alone, the
+// pieces of a line do not count where it cuts them off from that side.
 //
 // Points of a line within the tolerance of each other are one. A hole of a growing area, or a shell of a shrinking one,
 // vanishes with all its pieces when its envelope is narrower than twice the distance. What has no width grows round.

@@ -7,7 +7,8 @@
 namespace ZEPH::topology {
 
 double ArcSteps::WidestStep(double radius, double deviation) {
-    // However small the deviation is. However large it is, a circle has eight lines: with four, the ends of lines would lose theirs.
+    // However small the deviation is. However large it is, a circle has eight lines: with four, the ends of lines would lose
+    // theirs.
     constexpr double kLeast = std::numbers::pi / (1 << 15), kMost = std::numbers::pi / 4;
     return std::clamp(4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5))), kLeast, kMost);
 }

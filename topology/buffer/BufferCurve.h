@@ -329,14 +329,15 @@ public:
         for (const Stop& stop : stops.subspan(1)) Turn(stop);
     }
 
-    // On the inner side of a bend, short strips lead past each other, and leave a gap farther out. Beside the ends of a line nothing else
-    // may cover it.
+    // On the inner side of a bend, short strips lead past each other, and leave a gap farther out. Beside the ends of a line
+    // nothing else may cover it.
     bool LeavesGap(const Stop& stop) const {
         return stop.corner == Corner::Inner && RoomAt(stop) > 0 && !HasShortCut(stop) &&
                std::atan2(Cross(stop.in, stop.out), Dot(stop.in, stop.out)) >
                    TurnWithin(stop.before) + TurnWithin(stop.after);
     }
-    // The gap as a ring, which overlaps both strips: by other lines than that of the next corner does, so that these do not coincide.
+    // The gap as a ring, which overlaps both strips: by other lines than that of the next corner does, so that these do not
+    // coincide.
     void FillGap(const Stop& stop) {
         constexpr double kOfStrips = 1. / 3, kNearer = 0.8;
         const double crossing = (stop.before + stop.after) / Distance(stop.in, stop.out),  // of the strips, at least

@@ -1,8 +1,8 @@
 // Where two segments get common nodes.
 //
-// Where a line passes a bend beside its tangent, the two stay within the tolerance of each other for a while. All of that is one
-// place. With a node at the crossing and another at an end that lies there, or at a second crossing, what is between them would seem
-// to be a stretch in common. Lines are noded at such an end alone, and so are curves.
+// Where a line passes a bend beside its tangent, the two stay within the tolerance of each other for a while. All of that is
+// one place. With a node at the crossing and another at an end that lies there, or at a second crossing, what is between them
+// would seem to be a stretch in common. Lines are noded at such an end alone, and so are curves.
 
 #pragma once
 

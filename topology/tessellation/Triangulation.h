@@ -50,8 +50,8 @@ std::optional<std::vector<Corners>> TriangulateDelaunay(std::span<const WKSPoint
 // of a wall lack heights.
 void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles);
 
-// A ring on one line has no triangles, and neither has the tip of a spike. Adds the sides that end in no corner of the triangles from
-// `first` on, as triangles without area.
+// A ring on one line has no triangles, and neither has the tip of a spike. Adds the sides that end in no corner of the
+// triangles from `first` on, as triangles without area.
 void AddBareSides(const Rings& rings, size_t first, std::vector<TriangleZ>& triangles);
 
 }  // namespace ZEPH::tessellation

@@ -155,7 +155,8 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     return result;
 }
 
-// From one position to the next that positionsOf(curve, start) gives, lines follow the curve. `start` is the vertex that they begin at.
+// From one position to the next that positionsOf(curve, start) gives, lines follow the curve. `start` is the vertex that they
+// begin at.
 template <class PositionsOf>
 static PolycurveData ReplaceCurves(const PolycurveView& view, const Tolerances& tolerances, PositionsOf&& positionsOf) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
@@ -229,8 +230,9 @@ static std::vector<SegmentPosition> PositionsOnCircle(const CircularArcCore& arc
     return positions;
 }
 
-// Equal steps of the parameter, whose number is a power of two, four at least: so each half of a curve has its own vertices. But a short arc that its chord follows is that line: overlays cut
-// arcs at their neighbours' vertices, and four lines would be new places to cut at.
+// Equal steps of the parameter, whose number is a power of two, four at least: so each half of a curve has its own vertices.
+// But a short arc that its chord follows is that line: overlays cut arcs at their neighbours' vertices, and four lines would be
+// new places to cut at.
 static std::vector<SegmentPosition> PositionsAlone(const AnySegment& shape, const Tolerances& tolerances) {
     constexpr double kUnbent = 1000;  // tolerances: what is longer may bend on another map
     const bool isArc = std::holds_alternative<CircularArcCore>(shape);

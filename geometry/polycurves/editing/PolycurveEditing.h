@@ -25,7 +25,7 @@ CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, Cut
                  ISpatialReference* reference);
 
 // A closed cutter may count as an area, whose inside is on the right. Both sides are empty unless the line divides the
-// polygon. Parts that the line does not touch are on the left then, but islands in a lake on the side of its shore.
+// polygon. Parts that the line does not touch are on the left then, but what lies in a hole is on the side of the ring round it.
 enum class ClosedCutter : uint8_t { AsLine, AsArea };
 struct AreaSides : CutSides {
     bool isDivided = false;

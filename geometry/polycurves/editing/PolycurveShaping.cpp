@@ -117,8 +117,8 @@ static std::vector<bool> LieInOwners(const PolycurveView& rings, std::span<const
     return lie;
 }
 
-// shape(view, part, tolerances) answers what becomes of a part. Where nothing is left of it, it goes. So do holes that no longer lie
-// in their exterior ring: they would count as areas.
+// shape(view, part, tolerances) answers what becomes of a part. Where nothing is left of it, it goes. So do holes that no
+// longer lie in their exterior ring: they would count as areas.
 template <class Shape>
 HRESULT PolyBase::ReshapeParts(Shape&& shape) {
     isEditForm_ = true;

@@ -67,8 +67,8 @@ static void CutToGlobe(PolycurveData& data, ISpatialReference& reference, ISpati
     if (data.IsEmpty()) throw FailedCall{PostOperatorError(IGeometry::Id, kBeyondMap)};
 }
 
-// Whether an area ends with an oblique map that shows the far side of the world round itself. On the globe, that end is a small ring
-// with the rest of the world outside.
+// Whether an area ends with an oblique map that shows the far side of the world round itself. On the globe, that end is a small
+// ring with the rest of the world outside.
 static bool EndsWithMap(const PolycurveView& view, ISpatialReference& reference) {
     constexpr double kRounding = 1e-6;
     const auto map = view.areas ? MapOf(SystemsOf(&reference)) : nullptr;
@@ -226,9 +226,9 @@ void RunOnAsOnMap(PolycurveData& onGlobe, const PolycurveView& plane, const proj
     }
 }
 
-// In square metres, as all that follow. The plane gives each ring its sign, and the globe its size: between long geodesics, a sliver
-// can run the other way round than in the plane. Where rings jump at the antimeridian or run round a pole, they are first drawn so
-// that the plane tells what is inside.
+// In square metres, as all that follow. The plane gives each ring its sign, and the globe its size: between long geodesics, a
+// sliver can run the other way round than in the plane. Where rings jump at the antimeridian or run round a pole, they are
+// first drawn so that the plane tells what is inside.
 double AreaOfLongitudes(PolycurveData areas, const GeodeticFrame& frame, projection::CurveType curve) {
     const double half = HalfCircle(frame.RadiansPerUnit());
     const bool isUnwrapped = UnwrapLongitudes(areas, half);

@@ -246,7 +246,7 @@ static std::vector<double> CalibratedAt(std::span<const Control> controls, std::
     return ms;
 }
 
-// Where a part closes, its start and its end are one position, as at the terminus of a circular line. Of the measures given
+// Where a part closes, its start and its end are one position. Of the measures given
 // there, one belongs to either end: that which goes on from the next control. `controls` are in the order of the vertices.
 static void ShareOutAtClosure(const PolycurveView& view, size_t part, std::vector<Control>& controls,
                               const Tolerances& tolerances) {
