@@ -9,6 +9,7 @@
 #include "math/polycurves/RingGroups.h"
 #include "math/search/ClosestApproach.h"
 #include "operators/projection/AddedVertices.h"
+#include "operators/topologybridge/NearbyParts.h"
 #include "operators/topologybridge/TopologyOverlays.h"
 #include "operators/topologybridge/TopologySimplify.h"
 #include "operators/topologybridge/TopologyStatus.h"
@@ -52,7 +53,7 @@ PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& ho
 
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
     if (auto clipped = ClipToWindow(view, window)) return *std::move(clipped);
-    PolycurveData simple = CopyOf(view);
+    PolycurveData simple = ShortenedBeyond(view, window);
     CleanAreas(simple, nullptr);
     if (auto clipped = ClipToWindow(simple.View(), window)) return *std::move(clipped);
     throw FailedCall{E_FAIL};

@@ -10,6 +10,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/systems/NewReference.h"
 #include "spatialref/systems/TestSystems.h"
 #include "zeph/DatumTransformations.h"
@@ -65,7 +66,11 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
          1, 10.5},
         {"a shallow piece that came out beyond its long side", "POLYGON ((8 50, 8.4 50.0005, 8.8 50, 8 50))", 4326,
          3035, 1, 6e4},
+        {"what crosses itself far beside the map, without work for each crossing",
+         "POLYGON ((5e5 0, 2e8 3e7, 1e8 6e7, 2e8 2e7, 1e8 7e7, 2e8 1e7, 1e8 8e7, 2e8 0, 1e8 9e7, 5e5 0))", 32633, 3857,
+         1, 2e7},
     };
+    WorkLimits::Current().mostVertices = 20;
     for (const auto& c : cases) {
         const PolycurveData data = Project(c.geometry, c.from, c.to).data;
         EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
@@ -74,6 +79,7 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
             EXPECT_LE(Width(EnvelopeOf(data.View().Part(part))), c.widest) << c.name;
         }
     }
+    WorkLimits::Current() = {};
 }
 
 TEST(ProjectPolycurve, RingsWithoutTheirLastSideKeepTheirLastVertex) {

@@ -18,6 +18,9 @@ struct PartBoxes {
     WKSEnvelope all;
 };
 
+// Neighbouring segments beyond one side of the window become one line, which lies there too. Within it, nothing changes.
+PolycurveData ShortenedBeyond(const PolycurveView& view, const WKSEnvelope& window);
+
 // The parts of a polyline or polygon that may have anything in common with another geometry of the given extent. In parts with
 // curves, lines take the place of what lies elsewhere. Nothing where that would save no work, and without a reference: the
 // tolerance then follows from the extent of all parts.

@@ -45,8 +45,9 @@ HRESULT ValueGrid::Cover(double min, double max, double steps) {
 // Grid
 
 bool Grid::IsUsable() const {
-    return (!HasXY() || (IsAxis(x, xyScale) && IsAxis(y, xyScale))) && (!z || IsAxis(z.origin, z.scale)) &&
-           (!m || IsAxis(m.origin, m.scale));
+    const WKSEnvelope domain = XYDomain();  // ends nowhere for a scale near 0
+    return (!HasXY() || (IsAxis(domain.xMax, xyScale) && IsAxis(domain.yMax, xyScale))) &&
+           (!z || IsAxis(z.origin, z.scale)) && (!m || IsAxis(m.origin, m.scale));
 }
 
 HRESULT Grid::PutXY(double newX, double newY, double newScale) {

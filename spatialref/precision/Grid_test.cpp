@@ -42,6 +42,7 @@ TEST(Grid, RefusesAScaleWhoseDomainHasNoEnd) {
     Grid grid;
     EXPECT_EQ(grid.PutXY(0, 0, 1e-300), SPATIALREF_E_WRONG_PARAMETER);
     EXPECT_FALSE(grid.HasXY());
+    EXPECT_FALSE((Grid{0, 0, 1e-300, {}, {}}.IsUsable()));  // from a file
 }
 
 // Ends that the grid cannot hold were once searched for one double at a time.
