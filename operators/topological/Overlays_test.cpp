@@ -366,9 +366,16 @@ TEST(Overlays, AVertexWithoutDataIsRefused) {
     ComPtr<ISpatialReference> metres;
     Check(CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
               ->CreateSpatialReference(3035, metres.Receive()));
+    const std::pair<const char*, HRESULT> cases[] = {
+        {"LINESTRING (4000000 3000000, 4000100 3000000, -3.4e38 -3.4e38)", GEOMETRY_E_OUT_OF_BOUNDS},
+        {"POLYGON ((0 0, 0 10, 10 10, 1e16 0, 0 0))", GEOMETRY_E_OUT_OF_BOUNDS},
+        {"POLYGON ((0 0, 0 1e16, 1e16 1e16, 1e16 0, 0 0))", S_OK},  // as large all round
+    };
     for (ISpatialReference* reference : {metres.Get(), static_cast<ISpatialReference*>(nullptr)}) {
-        const auto track = FromText("LINESTRING (4000000 3000000, 4000100 3000000, -3.4e38 -3.4e38)", reference);
-        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(track)->Simplify(), GEOMETRY_E_OUT_OF_BOUNDS);
+        for (const auto& [text, expected] : cases) {
+            const auto shape = FromText(text, reference);
+            EXPECT_EQ(RequiredInterface<ITopologicalOperator>(shape)->Simplify(), expected) << text;
+        }
     }
 }
 

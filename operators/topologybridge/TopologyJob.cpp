@@ -57,10 +57,40 @@ static WKSEnvelope ExtentOf(std::span<const topology::Operand> operands) {
     return extent;
 }
 
+// Whether so wide a tolerance makes one of vertices that are apart by themselves, and leaves no more than two places.
+static bool IsLost(std::span<const WKSPoint> vertices, double tolerance, const Precision& precision) {
+    const auto isApart = [&](const WKSPoint& a, const WKSPoint& b) { return Distance(a, b) > tolerance; };
+    const auto second = std::ranges::find_if(vertices, [&](const WKSPoint& p) { return isApart(vertices[0], p); });
+    bool isLess = false;
+    for (const WKSPoint& p : vertices) {
+        const WKSPoint& place = isApart(vertices[0], p) ? *second : vertices[0];
+        if (isApart(place, p)) return false;
+        isLess = isLess || Distance(place, p) > TopologyFrame(precision, EnvelopeOf(place, p)).tolerance;
+    }
+    return isLess;
+}
+
+// The last digits of the farthest vertex widen the tolerance for all others. Where these would be lost, it is out of bounds.
+static topology::Frame FrameThatHolds(std::span<const topology::Operand> operands, const Precision& precision,
+                                      double margin) {
+    const WKSEnvelope extent = ExtentOf(operands);
+    const topology::Frame frame = TopologyFrame(precision, Expanded(extent, margin));
+    if (!(frame.tolerance <= LeastToleranceFor(extent))) return frame;
+    for (const topology::Operand& operand : operands) {
+        const PolycurveView& view = operand.view;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const size_t first = view.PartStart(part);
+            const auto vertices = view.points.subspan(first, view.PartEnd(part) - first);
+            if (IsLost(vertices, frame.tolerance, precision)) throw topology::kOutOfBounds;
+        }
+    }
+    return frame;
+}
+
 TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
-    : TopologyJob(TopologyFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin)), operands, attributes,
-                  margin, mostDeviation) {}
+    : TopologyJob(FrameThatHolds(operands, PrecisionOf(reference), margin), operands, attributes, margin,
+                  mostDeviation) {}
 
 TopologyJob::TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes,
                          double margin, double mostDeviation)
