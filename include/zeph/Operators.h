@@ -108,7 +108,7 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Simplify() = 0;
     // All within the distance, or with a negative one, all of an area that is farther from its outline. In the unit of
     // the coordinates, also if these are degrees: for metres on the globe see Buffers.h. The outline has true arcs, and
-    // ends at the XY domain of the spatial reference.
+    // ends at the XY domain of the spatial reference. Far from long, tangled shapes it is up to 0.1 % too near.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     // What both have in common, of one dimension: that of a lower one is left out. See IntersectToBag for all.
