@@ -54,6 +54,7 @@ public:
     const PolycurveView& View();                                  // points are one part
     std::span<const WKSPoint> Points() { return View().points; }  // all vertices
     const WKSEnvelope& Extent();
+    TreeSlot& Slot();  // with the index of the view: the geometry's own, if it has one
     IndexedShape Shape(const Tolerances& tolerances);
     IndexedShape Outline(const Tolerances& tolerances);  // areas as the lines round them
     // The side between two parts that nobody has united is inside, as in the simple form of the polygon.
@@ -71,7 +72,6 @@ private:
     struct Storage;  // what geometries of others, and sets of points, need besides
     Storage& Held();
     PolycurveView Read();
-    TreeSlot& Slot();  // the geometry's own, if it has one for this view
 
     IGeometry& given_;
     IGeometry* planar_;

@@ -262,10 +262,12 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
 // hole.
 static std::optional<bool> ContainsArea(Operand& container, Operand& area, const Tolerances& tolerances) {
     const PolycurveView& rings = container.View();
+    const WKSEnvelope& extent = area.Extent();
     bool surroundsRing = false;
     for (size_t part = 0; part < rings.PartCount(); ++part) {
         if (rings.SegmentCountOfPart(part) == 0) continue;
-        if (area.Locate(rings.Part(part).front(), tolerances) != Location::Interior) continue;
+        const WKSPoint& start = rings.Part(part).front();
+        if (!Contains(extent, start) || area.Locate(start, tolerances) != Location::Interior) continue;
         surroundsRing = true;
         const auto endsAt = [&](const PolySegment& side) { return EndsAt(side, container, area, tolerances); };
         if (std::ranges::any_of(Segments(rings, part, part + 1), endsAt)) return false;
@@ -284,9 +286,11 @@ std::optional<bool> ContainsAtSight(Operand& container, Operand& content, Contai
     }
     if (content.IsEnvelope()) return ContainsBox(container, content, mode, tolerances);
     const IndexedShape outline = container.Outline(tolerances);
+    const bool isArea = container.AreAreas();
+    TreeSlot& index = container.Slot();
     bool liesJustOutside = false;
     const auto isOutside = [&](const WKSPoint& vertex) {
-        if (container.AreAreas() && container.Locate(vertex, tolerances) != Location::Exterior) return false;
+        if (isArea && index.Locate(outline.view, vertex, tolerances) != Location::Exterior) return false;
         liesJustOutside = true;
         return !FindNearest(outline, vertex, kFirm * reach, tolerances, Choice::First);
     };
