@@ -173,7 +173,7 @@ struct ITransformation3DGEN : Interface<ITransformation3DGEN> {
 struct IAffineTransformation3D : Interface<IAffineTransformation3D, ITransformation> {
     static constexpr GUID Id = Uuid("03A76B23-414F-5334-8006-1093819A6356");
 
-    // The matrix that fits the control points best (least squares). They must not lie in one plane.
+    // The matrix that fits the control points best (least squares).
     virtual HRESULT FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) = 0;
     virtual HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;

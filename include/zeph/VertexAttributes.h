@@ -132,7 +132,7 @@ enum Monotonicity : uint32_t {
 struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
     static constexpr GUID Id = Uuid("B80D4790-F452-11D3-9F69-00C04F6BDD7F");
 
-    // Distances from the end of a part that is nearest to the origin, along all parts connected with it.
+    // Distances along the line from the end that is nearest to the origin. Gaps count, unless they are ignored.
     virtual HRESULT SetMsAsDistanceFromPoint(IPoint* origin, double scale, double offset, VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT CalibrateByDistanceBetweenVertices(int32_t fromPart, int32_t fromVertex, int32_t toPart,
                                                        int32_t toVertex, double fromM, double toM, uint32_t updateHow,

@@ -336,8 +336,8 @@ public:
                std::atan2(Cross(stop.in, stop.out), Dot(stop.in, stop.out)) >
                    TurnWithin(stop.before) + TurnWithin(stop.after);
     }
-    // The gap as a ring, which overlaps both strips: by other lines than that of the next corner does, so that these do not
-    // coincide.
+    // The gap as a ring, which begins nearer than the strips cross and overlaps both by a third of their turns: by halves,
+    // its sides would end where those of the next corners do.
     void FillGap(const Stop& stop) {
         constexpr double kOfStrips = 1. / 3, kNearer = 0.8;
         const double crossing = (stop.before + stop.after) / Distance(stop.in, stop.out),  // of the strips, at least
