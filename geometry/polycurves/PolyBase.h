@@ -781,6 +781,8 @@ private:
     void ShowVertex(size_t vertex, IPoint& point) const;
     template <class Edit>
     HRESULT EditPartWithVertex(int32_t index, Edit&& edit);
+    template <class Edit>
+    HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
     // Points or segments, from one position on. Parts that lose all of theirs go.
     template <class CountIn, class Remove>
     void RemoveElements(PartStore::Position from, size_t count, CountIn&& countIn, Remove&& remove);

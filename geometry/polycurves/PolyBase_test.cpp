@@ -93,6 +93,16 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
         {"no points once more", [](PolyBase& p) { return p.AddPointCollection(Create<Multipoint>().Get()); }, two},
         {"no points in their place", [](PolyBase& p) { return p.SetPointCollection(Create<Multipoint>().Get()); },
          "LINESTRING EMPTY"},
+        {"segments that go on with the line that they come from",
+         [](PolyBase& p) {
+             const auto other = Made("LINESTRING (7 0, 8 0)");
+             const HRESULT result = p.AddSegmentCollection(other.Get());
+             other->Move(0, 1);
+             return result;
+         },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 1, 8 1))"},
+        {"its own segments, in one part", [](PolyBase& p) { return p.SetSegmentCollection(&p); },
+         "LINESTRING (0 0, 5 0, 6 0, 7 0)"},
         {"no segments in their place", [](PolyBase& p) { return p.SetSegmentCollection(Create<Polyline>().Get()); },
          "LINESTRING EMPTY"},
         {"its own parts once more", [](PolyBase& p) { return p.AddGeometryCollection(&p); },

@@ -74,67 +74,48 @@ HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
     });
 }
 
+// edit(part, index) goes to the part that holds the segment, or to the end of the last one.
+template <class Edit>
+HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
+    return EditParts<ISegmentCollection>([&] {
+        const size_t size = store_.SegmentCount();
+        if (size == 0 || index == -1) return store_.EditLastPart([&](PathBase& part) { return edit(part, -1); });
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, size));
+        return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
+    });
+}
+
 HRESULT PolyBase::InsertSegments(int32_t index, int32_t count, ISegment* const* segments) {
     return ReplaceSegments(index, count, 0, segments);
 }
 HRESULT PolyBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
-    return EditParts<ISegmentCollection>([&] {
-        const auto replace = [&](PathBase& part, int32_t inner) {
-            return part.ReplaceSegments(inner, count, removeCount, segments);
-        };
-        const size_t size = store_.SegmentCount();
-        if (size == 0 || index == -1) return store_.EditLastPart([&](PathBase& part) { return replace(part, -1); });
-        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, size));
-        return replace(*store_.PartAt(part), static_cast<int32_t>(inner));
+    return EditPartWithSegment(index, [&](PathBase& part, int32_t inner) {
+        return part.ReplaceSegments(inner, count, removeCount, segments);
     });
 }
 
-// Copies of the segments of a collection, which may be this very polycurve.
-static std::vector<ComPtr<ISegment>> SegmentsOf(ISegmentCollection& collection, int32_t start, int32_t count) {
-    int32_t size = 0;
-    Check(collection.SegmentCount(&size));
-    const ElementRange range = RangeToRead(start, count, static_cast<size_t>(size));
-    std::vector<ComPtr<ISegment>> copies;
-    for (size_t i = 0; i < range.count; ++i) {
-        ComPtr<ISegment> segment;
-        Check(collection.GetSegment(static_cast<int32_t>(range.first + i), segment.Receive()));
-        ComPtr<IClone> copy;
-        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
-        copies.push_back(Query<ISegment>(copy));
-    }
-    return copies;
-}
-
-template <class Use>
-static HRESULT WithSegmentsOf(ISegmentCollection* collection, int32_t start, int32_t count, Use&& use) {
-    return !collection ? E_POINTER : AtBoundary([&] {
-        const auto copies = SegmentsOf(*collection, start, count);
-        std::vector<ISegment*> segments;
-        for (const auto& copy : copies) segments.push_back(copy.Get());
-        return use(static_cast<int32_t>(segments.size()), segments.data());
-    });
-}
-
-HRESULT PolyBase::AddSegmentCollection(ISegmentCollection* segments) {
-    return Explain<ISegmentCollection>(WithSegmentsOf(
-        segments, 0, -1, [&](int32_t count, ISegment* const* copies) { return AddSegments(count, copies); }));
-}
+HRESULT PolyBase::AddSegmentCollection(ISegmentCollection* segments) { return InsertSegmentCollection(-1, segments); }
 HRESULT PolyBase::SetSegmentCollection(ISegmentCollection* segments) {
-    return Explain<ISegmentCollection>(WithSegmentsOf(
-        segments, 0, -1, [&](int32_t count, ISegment* const* copies) { return SetSegments(count, copies); }));
+    return !segments ? E_POINTER : AtBoundary([&] {
+        int32_t count = 0;
+        Check(segments->SegmentCount(&count));
+        if (count == 0) return SetVertices({});
+        return EditParts<ISegmentCollection>(
+            [&] { return store_.EditOnlyPart([&](PathBase& part) { return part.SetSegmentCollection(segments); }); });
+    });
 }
 HRESULT PolyBase::InsertSegmentCollection(int32_t index, ISegmentCollection* segments) {
-    return InsertSegmentCollectionEx(index, 0, -1, segments);
+    return ReplaceSegmentCollection(index, 0, segments);
 }
 HRESULT PolyBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_t count, ISegmentCollection* segments) {
-    return Explain<ISegmentCollection>(WithSegmentsOf(
-        segments, start, count,
-        [&](int32_t copied, ISegment* const* copies) { return ReplaceSegments(index, copied, 0, copies); }));
+    return EditPartWithSegment(index, [&](PathBase& part, int32_t inner) {
+        return part.InsertSegmentCollectionEx(inner, start, count, segments);
+    });
 }
 HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, ISegmentCollection* segments) {
-    return Explain<ISegmentCollection>(WithSegmentsOf(segments, 0, -1, [&](int32_t copied, ISegment* const* copies) {
-        return ReplaceSegments(index, copied, removeCount, copies);
-    }));
+    return EditPartWithSegment(index, [&](PathBase& part, int32_t inner) {
+        return part.ReplaceSegmentCollection(inner, removeCount, segments);
+    });
 }
 
 HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {

@@ -5,9 +5,9 @@
 //
 // Segments and parts are shared, not copied: a collection holds the caller's own objects, and hands the same ones out.
 // Whoever changes one tells the collection (SegmentsChanged, GeometriesChanged); what is projected leaves its
-// collection, which goes on with a copy. What has another spatial reference comes in as a projected copy; bags and
-// multipatches project the caller's own. A new collection without a reference takes over the first that comes, but for
-// bags.
+// collection, which goes on with a copy; bags keep it. What has another spatial reference comes in as a projected copy;
+// bags and multipatches project the caller's own. A new collection without a reference takes over the first that comes,
+// but for bags.
 
 #pragma once
 
@@ -106,7 +106,8 @@ struct IConstructMultipoint : Interface<IConstructMultipoint> {
 
     virtual HRESULT ConstructTangentPoints(ICurve* segment, IPoint* point) = 0;
     virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // both ends, and so many between
-    // Both ends get a point. A rest of at most a tenth joins the last gap.
+    // Both ends get a point, or the start alone if the curve is shorter than one gap. A rest of at most a tenth joins
+    // the last gap.
     virtual HRESULT ConstructDivisionByLength(ICurve* curve, double separation) = 0;
     virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;  // ends, centre and where the end tangents meet
     // Extensions are masks of CurveExtension. The ratio arrays have room for nine, or are null; `touches` has a bit
@@ -164,7 +165,7 @@ struct IGeometryCollection : Interface<IGeometryCollection> {
     virtual HRESULT AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) = 0;
     virtual HRESULT AddGeometries(int32_t count, IGeometry* const* geometries) = 0;
-    // Both then share the parts.
+    // Both then share the parts; multipatches take copies.
     virtual HRESULT AddGeometryCollection(IGeometryCollection* geometries) = 0;
     virtual HRESULT InsertGeometries(int32_t index, int32_t count, IGeometry* const* geometries) = 0;
     virtual HRESULT InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) = 0;

@@ -89,8 +89,8 @@ struct IGeometry : Interface<IGeometry> {
     // Call it before Simplify. To cut lines, too, call ProjectWithHint with their own reference and
     // ProjectionHintNormalize | ProjectionHintForce.
     virtual HRESULT NormalizeLongitude() = 0;
-    // Brings the parts of lines, areas and envelopes together around a longitude: what lies more than half a turn below
-    // it goes on beyond the rest. With 180, parts that end at 180 and begin at -180 meet.
+    // Brings the parts of lines, areas and envelopes together around a longitude: what lies below the opposite
+    // longitude goes on beyond the rest. With 180, parts that end at 180 and begin at -180 meet.
     virtual HRESULT NormalizeLongitudeFrom(double longitude) = 0;
 };
 

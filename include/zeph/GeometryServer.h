@@ -33,8 +33,8 @@ struct SAFEARRAY;
 struct VARIANT;
 
 // Operations. All geometries of a call are taken in the spatial reference given, whatever they carry, and mostly keep
-// it; results carry none. For coordinates without a reference, pass a new UnknownCoordinateSystem. A null unit stands
-// for that of the spatial reference.
+// it; results carry none. For coordinates without a reference, pass an UnknownCoordinateSystem constructed from their
+// envelope. A null unit stands for that of the spatial reference.
 
 enum class AreaUnitCode : int32_t {
     None,

@@ -26,16 +26,18 @@ enum class ContainsMode : int32_t {
 //
 // Touches is for a line or an area and any other geometry, Crosses for a line and a line or area, and Overlaps for two
 // geometries of one dimension. An empty geometry is disjoint from all others and contained in them. A bag is asked
-// member by member: it is disjoint if all are, and all else holds if it holds for one of them.
+// member by member: it is disjoint if all are, and all else holds if it holds for one of them. It has no Equals, and as
+// the other geometry it is for Contains and Within alone.
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
-    // Both cover the same places. Multipoints are also compared in their Zs, Ms and IDs, and multipatches exactly.
+    // Both are of one type and cover the same places. Multipoints are compared point by point, with Zs, Ms and IDs, and
+    // multipatches exactly.
     virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;
     // They meet, but their interiors do not.
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
     // Nothing of the other one lies outside of this one, and their interiors meet. Within is the same the other way
-    // round.
+    // round, but a point on the edge of an envelope is within it.
     virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) = 0;  // they do not meet
@@ -94,28 +96,30 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 // Intersect, Union, Difference and SymmetricDifference are planar: of lines that overlap one stays, and upright pieces
 // are dropped. Clip and Cut keep all. Results have heights and measures if the first operand is aware of them; the
 // union and the symmetric difference of polygons, if both are. A new vertex has those of the line that it lies on, or
-// else even between its neighbours; a part without any height gets the lowest of the first operand.
+// else even between its neighbours. In intersections and differences, a part without any height gets the lowest of the
+// first operand.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
 
-    // No part crosses or overlaps itself or another one, rings are closed, and exterior ones run clockwise. Of a
-    // polyline that is aware of M see IsSimpleNonPlanar.
+    // Parts have nothing but vertices in common, rings are closed and do not cross, and exterior ones run clockwise. Of
+    // a polyline that is aware of M see IsSimpleNonPlanar.
     virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
-    // Makes it simple: lines are cut where they cross, and areas united. The points of a multipoint come out sorted. A
-    // polyline that is aware of M is simplified as by IPolyline::SimplifyNonPlanar.
+    // Makes it simple: lines get a vertex where they cross, and areas are read by the odd rule. The points of a
+    // multipoint come out sorted. A polyline that is aware of M is simplified as by IPolyline::SimplifyNonPlanar.
     virtual HRESULT Simplify() = 0;
     // All within the distance, or with a negative one, all of an area that is farther from its outline. In the unit of
-    // the coordinates, also if these are degrees: for metres on the globe see Buffers.h. The outline has true arcs, and
-    // ends at the XY domain of the spatial reference. Far from long, tangled shapes it is up to 0.1 % too near.
+    // the coordinates, also if these are degrees: for metres on the globe see Buffers.h. Round corners are true arcs.
+    // Buffers of lines and areas end at the XY domain of the spatial reference; wide ones of long, tangled shapes are
+    // up to 0.1 % too narrow.
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     // What both have in common, of one dimension: that of a lower one is left out. See IntersectToBag for all.
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;  // not of envelopes: see SetRectangle
-    // This geometry becomes the union of all those given, in one step. Multipatches are only gathered. In all other
-    // calls here, a multipatch is the area that it covers, and can only be the first operand.
+    // This geometry becomes the union of all those given, in one step. Unions only gather multipatches. In all other
+    // calls here, a multipatch is the area that it covers, and can only be the first operand; Clip refuses it.
     virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;  // not of envelopes that meet this one
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
@@ -123,10 +127,10 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Clip(IEnvelope* envelope) = 0;
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
-    // What lies to the left and to the right of the cutter, as it runs. Parts that it does not cross stay whole: those
-    // of a polyline come out on the right, those of a polygon on the left, unless a closed cutter surrounds them. The
-    // loops of a cutter within a polygon do not count. Where a piece would lie on both sides, the call fails: see
-    // CutIntoPieces.
+    // What lies to the left and to the right of the cutter, as it runs; of a polygon, what a closed cutter surrounds is
+    // on the right. Parts that it does not meet stay whole: those of a polyline come out on the right, those of a
+    // polygon on the left. The loops of a cutter within a polygon do not count. The call fails where an open cutter
+    // divides nothing of a polygon, and where a piece would lie on both sides: see CutIntoPieces.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;  // of a closed line, the point where it begins
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;
@@ -193,8 +197,8 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
 
 // The nearest place of a geometry, for a point that somebody has picked. A radius of -1 reaches however far. Outputs
 // may be null; a miss (S_FALSE) leaves `hitPoint` and `hitDistance` as they are. Of several kinds of places the first
-// one that is near enough counts: the centroid, vertices, ends, midpoints, then the boundary, which comes first for
-// envelopes. For a vertex, `segmentIndex` is its index; `rightSide` counts for the boundary alone.
+// one that is near enough counts: the centroid, vertices, ends, midpoints, then the boundary; for envelopes
+// the other way round. For a vertex, `segmentIndex` is its index; `rightSide` counts for the boundary alone.
 
 enum HitPart : uint32_t {
     HitVertex = 1,

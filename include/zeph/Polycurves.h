@@ -22,9 +22,8 @@ enum class NonSimpleReason : uint32_t;  // Operators.h
 struct IPolycurve : Interface<IPolycurve, ICurve> {
     static constexpr GUID Id = Uuid("4AFF82E0-F984-11D1-BCA7-0000F875BCCE");
 
-    // Curves become lines that stray from them by `maxDeviation` at most: 0 stands for 100 times the XY tolerance, and
-    // small curves are followed to a thousandth of their size. Straight segments are divided into shorter ones than a
-    // positive `maxSegmentLength`.
+    // Curves become lines that stray from them by `maxDeviation` at most: 0 stands for 100 times the XY tolerance.
+    // Straight segments are divided into shorter ones than a positive `maxSegmentLength`.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     // Douglas-Peucker: drops the vertices that lie within the offset of what remains, in X and Y. 0 or less stands for
     // 10000 times the XY tolerance; with curves it is at least 100 times the tolerance.
@@ -106,7 +105,8 @@ struct IPolyline : Interface<IPolyline, IPolycurve> {
     // The path takes the place of the line between the first and the last crossing of both. Heights and measures are
     // spread anew between the vertices on either hand: see ReshapeEx.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
-    // Makes each part simple by itself, and joins parts that meet end to end. Lines may still cross and overlap.
+    // Drops what has no length, and joins parts that meet end to end. Lines may still cross and overlap. One that is
+    // known to be simple stays as it is.
     virtual HRESULT SimplifyNonPlanar() = 0;
 };
 
@@ -196,7 +196,7 @@ struct IPolygon5 : Interface<IPolygon5> {
 // How an offset curve turns a corner on its outer side. A corner that would reach out farther than the ratio times the
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
-    OffsetWithoutLoops = 1,  // joins to the others: leaves out what lies nearer to the input than the distance
+    OffsetWithoutLoops = 1,  // joins to the others: leaves out what lies nearer to its part than the distance
     OffsetMitered = 2,       // up to ten times the distance, whatever the ratio
     OffsetBevelled = 4,
     OffsetRounded = 8,

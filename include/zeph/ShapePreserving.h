@@ -17,8 +17,9 @@ struct IShapePreservingProject : Interface<IShapePreservingProject> {
                                             TransformDirection direction, IUnknown* transformation,
                                             IGeometry* sourceExtent) = 0;
     virtual HRESULT Project(IGeometry* geometry, IGeometry** result) = 0;
-    // Stretches shorter than the angle, in degrees on the globe, are not divided. The deviation is in units of the
-    // target. What is not above 0 takes its default: 1e-5 degrees, and a hundred times the target's tolerance.
+    // Stretches shorter than the angle, in degrees of longitude or latitude (111 km on a map), are not divided. The
+    // deviation is in units of the target. What is not above 0 takes its default: 1e-5 degrees, and a hundred times the
+    // target's tolerance.
     virtual HRESULT ProjectWithDeviation(IGeometry* geometry, double minSegmentAngle, double maxDeviation,
                                          IGeometry** result) = 0;
 };

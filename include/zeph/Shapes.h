@@ -8,8 +8,8 @@ namespace ZEPH {
 
 // A shape buffer begins with a type word, whose low byte is a number for the kind. Kinds from 50 on have these bits
 // above it; of the others the number alone tells what they hold, such as 10 for lines with heights. Numbers are
-// little-endian. Missing values, and the points of an empty geometry, are the lowest finite double. Parts of one vertex
-// are left out.
+// little-endian. Missing values, and the coordinates of an empty point, are the lowest finite double. Parts of one
+// vertex are left out.
 enum ShapeModifier : uint32_t {
     ShapeHasZs = 0x80000000,
     ShapeHasMs = 0x40000000,
@@ -19,7 +19,7 @@ enum ShapeModifier : uint32_t {
 
 enum ShapeExportFlags : uint32_t {
     ShapeExportDefaults = 0,
-    ShapeExportWithoutCurves = 0x2,      // arcs become lines of 10 degrees each
+    ShapeExportWithoutCurves = 0x2,      // arcs become lines of at most 10 degrees
     ShapeExportCurvesByDeviation = 0x4,  // curves become lines that stray by at most 100 XY tolerances
     ShapeExportKeepNaN = 0x8,
     ShapeExportWithoutZs = 0x10,
@@ -69,8 +69,8 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
 };
 
 // What is read counts as simple, and the buffer as whole: CreateGeometryFromWkbVariant (GeometryEnvironment.h) reads
-// bytes that come from outside. If the geometry may cross itself, call PutIsKnownSimple(VARIANT_FALSE) and Simplify. It
-// keeps its spatial reference: put one before you project or compare it.
+// bytes that come from outside. If the geometry may cross itself, call Simplify. It keeps its spatial reference: put
+// one before you project or compare it.
 struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
@@ -109,7 +109,7 @@ struct IWin32Shape2 : Interface<IWin32Shape2, IWin32Shape> {
 
 // The arrays of a shape buffer without its header: part starts, points, then Zs, Ms and IDs. `size` is the room in the
 // buffer, then the bytes written; when `allocated` comes back true, the buffer is a new block, to be freed with
-// CoTaskMemFree.
+// CoTaskMemFree. A multipatch lends its own arrays instead, until it changes.
 struct IOpenGLShape : Interface<IOpenGLShape> {
     static constexpr GUID Id = Uuid("38BAF9F1-DE64-11D3-9F51-00C04F6BDF0D");
 

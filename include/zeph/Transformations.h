@@ -62,7 +62,7 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) = 0;
     // `outSource` may be null; it receives the part of the source that fills the target. Mirrored in Y, the source
-    // lands above the target.
+    // lands higher than the target, by its yMin.
     virtual HRESULT DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource,
                                           VARIANT_BOOL keepSourceOrigin, VARIANT_BOOL uniformScale,
                                           VARIANT_BOOL mirrorY) = 0;
