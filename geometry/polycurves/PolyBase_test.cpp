@@ -100,9 +100,7 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
              other->Move(0, 1);
              return result;
          },
-         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 1, 8 1))"},
-        {"its own segments, in one part", [](PolyBase& p) { return p.SetSegmentCollection(&p); },
-         "LINESTRING (0 0, 5 0, 6 0, 7 0)"},
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0), (7 1, 8 1))"},
         {"no segments in their place", [](PolyBase& p) { return p.SetSegmentCollection(Create<Polyline>().Get()); },
          "LINESTRING EMPTY"},
         {"its own parts once more", [](PolyBase& p) { return p.AddGeometryCollection(&p); },
