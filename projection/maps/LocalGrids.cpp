@@ -24,7 +24,7 @@ struct Guam {
     }
 };
 
-// Streets of a town at some height: the plane lies at that height and not on the ellipsoid.
+// The plane lies at the height of the town that it is for, and not on the ellipsoid.
 struct Urban {
     double semiMajor, e2, latitude, height;
     double across, along;  // radii of curvature at the origin
