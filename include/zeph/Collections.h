@@ -106,7 +106,7 @@ struct IConstructMultipoint : Interface<IConstructMultipoint> {
 
     virtual HRESULT ConstructTangentPoints(ICurve* segment, IPoint* point) = 0;
     virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // both ends, and so many between
-    // Both ends get a point, or the start alone if the curve is shorter than one gap. A rest of at most a tenth joins
+    // Both ends get a point, or the start alone if the curve is shorter than one gap. A rest of less than a tenth joins
     // the last gap.
     virtual HRESULT ConstructDivisionByLength(ICurve* curve, double separation) = 0;
     virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;  // ends, centre and where the end tangents meet

@@ -102,8 +102,8 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
 
-    // Parts have nothing but vertices in common, rings are closed and do not cross, and exterior ones run clockwise. Of
-    // a polyline that is aware of M see IsSimpleNonPlanar.
+    // Sides meet in vertices alone, rings are closed, neither cross nor touch themselves, and exterior ones run
+    // clockwise. Of a polyline that is aware of M see IsSimpleNonPlanar.
     virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
     virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
     // Makes it simple: lines get a vertex where they cross, and areas are read by the odd rule. The points of a
@@ -128,9 +128,10 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
     virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
     // What lies to the left and to the right of the cutter, as it runs; of a polygon, what a closed cutter surrounds is
-    // on the right. Parts that it does not meet stay whole: those of a polyline come out on the right, those of a
-    // polygon on the left. The loops of a cutter within a polygon do not count. The call fails where an open cutter
-    // divides nothing of a polygon, and where a piece would lie on both sides: see CutIntoPieces.
+    // on the right. Parts that it does not cross stay whole: those of a polygon come out on the left, those of a
+    // polyline on the right, unless they end on it. The loops of a cutter within a polygon do not count. Of a polygon,
+    // the call fails where an open cutter divides nothing, and where a piece would lie on both sides: see
+    // CutIntoPieces.
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;  // of a closed line, the point where it begins
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;

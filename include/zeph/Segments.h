@@ -223,8 +223,8 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
 };
 
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
-// the end tangents meet. Lengths that leave no bend, within the XY tolerance, make a line. What goes on from a segment
-// takes over its spatial reference. A construction that fails may leave the arc empty.
+// the end tangents meet. Between two ends, a length that is a line's within the XY tolerance makes one. What goes on
+// from a segment takes over its spatial reference. A construction that fails may leave the arc empty.
 struct IConstructCircularArc : Interface<IConstructCircularArc> {
     static constexpr GUID Id = Uuid("28F31F23-3B91-5C7D-A40B-B70737B61496");
 
