@@ -62,6 +62,7 @@ public:
         return stay_;
     }
     bool IsHeld() const { return stay_ && stay_->IsKept(); }
+    const Stay<Thing>* StayOfWholes() const { return IsHeld() ? stay_.Get() : nullptr; }
     bool HasLeft(const ComPtr<Stay<Thing>>& kept) const { return kept && !(kept == stay_); }
     // Whether callers or other wholes have the thing, too, beside the whole that asks. Some of these may not have looked yet:
     // for them, the stay keeps it alive.

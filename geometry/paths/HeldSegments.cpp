@@ -77,10 +77,10 @@ ComPtr<Stay<ISegment>> HeldSegments::Join(const HeldSegment& held) const {
 }
 
 HeldSegment HeldSegments::Make(size_t segment, ComPtr<ISegment> object) {
-    if (known_) known_->insert(object.Get());
     const auto own = Recognise(*object);
     HeldSegment held{segment, std::move(object), own.value()};
     held.stay = Join(held);
+    if (known_) known_->insert(held.stay.Get());
     NoteSeen(held);
     return held;
 }
@@ -93,16 +93,15 @@ void HeldSegments::DropLetGo() {
 }
 
 // Callers bring the segments of another path one by one, thousands of them: none of these is to cost a look at all others.
-bool HeldSegments::Has(const ISegment& object, size_t first, size_t end) {
-    const auto own = Recognise(const_cast<ISegment&>(object));
-    const bool isHeld = own && std::visit([](auto* found) { return found->Holders().IsHeld(); }, *own);
-    if (!isHeld || IsEmpty()) return false;
+bool HeldSegments::Has(ISegment& object, size_t first, size_t end) {
+    const auto* const stay = std::visit([](auto* own) { return own->Holders().StayOfWholes(); }, *Recognise(object));
+    if (!stay || IsEmpty()) return false;
     if (!known_) {
-        known_ = std::make_unique<std::unordered_set<const ISegment*>>();
-        for (const HeldSegment& held : All()) known_->insert(held.object.Get());
+        known_ = std::make_unique<std::unordered_set<const Stay<ISegment>*>>();
+        for (const HeldSegment& held : All()) known_->insert(held.stay.Get());
     }
-    return known_->contains(&object) && std::ranges::any_of(All(), [&](const HeldSegment& held) {
-               return held.object.Get() == &object && (held.index < first || held.index >= end);
+    return known_->contains(stay) && std::ranges::any_of(All(), [&](const HeldSegment& held) {
+               return held.stay.Get() == stay && (held.index < first || held.index >= end);
            });
 }
 
@@ -187,6 +186,7 @@ void HeldSegments::Show(size_t segment, const AnySegment& shape) {
 
 template <class Change>
 void HeldSegments::ForEachAlone(std::span<HeldSegment> objects, Change&& change) {
+    known_.reset();
     ZEPH::ForEachAlone(objects, change, [this](const HeldSegment& held) { return Join(held); });
 }
 

@@ -74,7 +74,7 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    bool Has(const ISegment& object, size_t first, size_t end);  // outside of these segments
+    bool Has(ISegment& object, size_t first, size_t end);  // outside of these segments
     ComPtr<Stay<ISegment>> Join(const HeldSegment& held) const;
     void GoOn(HeldSegment& held);
     bool Says(const HeldSegment& held, const HeldSegment::CurveContent* curve) const;
@@ -86,7 +86,8 @@ private:
 
     const SegmentArrays& arrays_;
     const ComPtr<ISpatialReference2>& reference_;
-    std::unique_ptr<std::unordered_set<const ISegment*>> known_;  // all in the list, and some that have gone
+    // Of all in the list, and of some that have gone. An object that has left is no longer here, but its successor is.
+    std::unique_ptr<std::unordered_set<const Stay<ISegment>*>> known_;
 };
 
 }  // namespace ZEPH
