@@ -550,7 +550,7 @@ TEST(MixedReferences, WholesStayWhereTheyAreWhenTheirPartsGoToTheGlobeInSpace) {
     }
 }
 
-TEST(MixedReferences, APointThatIsFilledOnAnotherMapLeavesItsWhole) {
+TEST(MixedReferences, WhatIsFilledOnAnotherMapLeavesItsWhole) {
     static constexpr struct {
         const char* name;
         HRESULT (*ask)(IGeometry& square, IPoint& near, IPoint& tree);
@@ -587,6 +587,15 @@ TEST(MixedReferences, APointThatIsFilledOnAnotherMapLeavesItsWhole) {
         EXPECT_EQ(ask(*road, *near, *Query<IPoint>(PartOf(trees))), S_OK) << name;
         EXPECT_EQ(ExtentOf(trees.Get()).xMin, 400000) << name;
     }
+    // So does a path.
+    const auto road = FromText("LINESTRING (400000 5000000, 400100 5000000)", zone.Get());
+    const auto path = PartOf(road);
+    const WKSPoint there[] = {{15, 45}, {15, 46}};
+    Check(path->SetEmpty());
+    Check(path->PutSpatialReference(globe.Get()));
+    Check(RequiredInterface<IPointCollection>(path)->AddWKSPoints(2, there));
+    EXPECT_TRUE(IsEmptyGeometry(*road));
+    EXPECT_EQ(ExtentOf(path.Get()).xMin, 15);
 }
 
 // Curves have no exact way back from degrees.

@@ -139,8 +139,7 @@ bool PathBase::IsElsewhere(ISpatialReference* reference) const {
 }
 
 void PathBase::LeaveFor(ISpatialReference* target) {
-    if (store_.PointCount() == 0 || !IsElsewhere(target)) return;
-    Leave();
+    if (IsElsewhere(target)) Leave();
 }
 
 // Segments and path leave others first, as that takes memory. Then nothing can fail.
