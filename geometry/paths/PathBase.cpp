@@ -150,6 +150,7 @@ HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
         LeaveFor(reference);
         reference_ = Query<ISpatialReference2>(reference);
         store_.ShareReference();
+        if (store_.HasEndsApart()) Forget(PathChange::Anything);  // by another tolerance, other ends meet
         return S_OK;
     });
 }

@@ -83,6 +83,14 @@ TEST(Joints, WithinTheToleranceAreNoGaps) {
     EXPECT_EQ(view.PartCount(), 1);
     EXPECT_EQ(view.points.size(), 5);
     EXPECT_EQ(view.points.front(), view.points.back());
+    // On another map, another tolerance holds, whatever has been asked before.
+    const auto path = Drawn<Path>({LineFrom({0, 0}, {1, 0}), LineFrom({1.0005, 0}, {2, 0})});
+    for (const auto& [code, expected] : {std::pair(32633, 2.0), {4326, 1.9995}}) {
+        double length = 0;
+        Check(path->PutSpatialReference(Reference(code).Get()));
+        Check(path->Length(&length));
+        EXPECT_NEAR(length, expected, 1e-9) << code;
+    }
 }
 
 TEST(Joints, SidesMayBeDrawnInAnyOrderAndDirection) {
