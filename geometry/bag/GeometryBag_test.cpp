@@ -107,6 +107,13 @@ TEST(GeometryBag, BringsBackWhatAnotherBagHasProjected) {
     Check(day->AddGeometryCollection(wrecks.Get()));
     EXPECT_EQ(wrecks->Project(Reference(4258).Get()), S_OK);
     EXPECT_NEAR(PositionOf(Query<IPoint>(wrecks->All()[0]).Get()).x, 10, 1e-6);
+    // Parts in the hands of callers go along.
+    const auto cable = FromText("LINESTRING (10 53, 10 54)", Reference(4258).Get());
+    ComPtr<IGeometry> part;
+    Check(Query<IGeometryCollection>(cable)->GetGeometry(0, part.Receive()));
+    Check(day->AddGeometry(cable.Get(), nullptr, nullptr));
+    Check(Query<ITransform2D>(part)->Move(5, 0));
+    EXPECT_EQ(ExtentOf(part.Get()), ExtentOf(cable.Get()));
 }
 
 TEST(GeometryBag, BringsMembersBackUnderItsOwnReference) {

@@ -86,7 +86,7 @@ void BringOrCopyInto(ISpatialReference* reference, std::vector<ComPtr<IGeometry>
     for (size_t i = 0; i < things.size(); ++i) {
         if (here[i] == things[i]) continue;
         if (VertexCount(*here[i]) < VertexCount(*things[i])) things[i] = here[i];
-        else Check(RequiredInterface<IClone>(things[i])->Assign(RequiredInterface<IClone>(here[i]).Get()));
+        else BringInto(reference, *things[i], SpatialReferenceOf(*things[i]).Get());
     }
 }
 
