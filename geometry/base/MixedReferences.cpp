@@ -1,6 +1,7 @@
 #include "geometry/base/MixedReferences.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/VertexTransform.h"
 #include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
@@ -8,7 +9,6 @@
 #include "geometry/segments/SegmentProjection.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
-#include "spatialref/systems/ProjectionPairs.h"
 #include "zeph/Collections.h"
 
 namespace ZEPH {

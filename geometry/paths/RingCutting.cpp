@@ -7,7 +7,6 @@
 #include "geometry/polycurves/editing/Reshaping.h"
 #include "geometry/polycurves/RingGaps.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/attributes/ValuesAlong.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"

@@ -5,7 +5,6 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/points/Point.h"
 #include "math/base/Points.h"
-#include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

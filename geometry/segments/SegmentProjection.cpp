@@ -4,7 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "geometry/base/VertexTransform.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "platform/com/PlainObject.h"
 #include "math/base/Points.h"

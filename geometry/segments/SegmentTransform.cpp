@@ -4,7 +4,6 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "math/curves/CircularArcConstructions.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
