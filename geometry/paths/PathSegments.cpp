@@ -129,8 +129,7 @@ void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<
         VertexAttributeRecord values;
         Check(segments[0]->QueryFromWKSPoint(&start));
         Check(segments[0]->QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &values, nullptr));
-        store_.ReplaceVertices(
-            1, 0, VertexArrays(std::vector<VertexRecord>{{start.x, start.y, values.z, values.m, values.id}}));
+        store_.ReplaceVertices(1, 0, VertexArrays(std::vector{RecordOf(start, values)}));
         return store_.ReplaceSegments(1, 0, std::move(segments), owner);
     }
     store_.ReplaceSegments(range.first, range.count, std::move(segments), owner);
@@ -185,9 +184,8 @@ HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
 void PathBase::CloseGap(size_t segment) {
     if (segment == 0 || segment >= store_.SegmentCount()) return;
     const VertexRecord a = store_.EndOf(segment - 1), b = store_.VertexAt(segment);
-    const SegmentAttributeBlock both{{.z = a.z, .m = a.m, .id = a.id}, {.z = b.z, .m = b.m, .id = b.id}};
-    const VertexAttributeRecord values = Interpolate(both, 0.5, kAllVertexAttributes);
-    store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});
+    const VertexAttributeRecord values = Interpolate({ValuesOf(a), ValuesOf(b)}, 0.5, kAllVertexAttributes);
+    store_.PutVertex(segment, RecordOf(Midpoint(PositionOf(a), PositionOf(b)), values));
 }
 
 HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
@@ -220,13 +218,10 @@ HRESULT PathBase::FillJointAttributes() {
         for (size_t i = 1; i < store_.SegmentCount() && store_.HasLooseEnds(); ++i) store_.FillJoint(i);
         if (!isRing_) return;
         const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
-        const auto valuesOf = [](const VertexRecord& v) {
-            return VertexAttributeRecord{.z = v.z, .m = v.m, .id = v.id};
-        };
-        const uint32_t atFirst = AttributesWithValues(valuesOf(first)), atLast = AttributesWithValues(valuesOf(last));
+        const uint32_t atFirst = AttributesWithValues(ValuesOf(first)), atLast = AttributesWithValues(ValuesOf(last));
         for (const VertexAttributeType type : kVertexAttributes) {
             if (!((atFirst ^ atLast) & type)) continue;
-            const double value = ValueOf(valuesOf(atFirst & type ? first : last), type);
+            const double value = ValueOf(ValuesOf(atFirst & type ? first : last), type);
             store_.PutAttribute(0, type, value);
             store_.PutAttribute(LastVertex(), type, value);
         }
