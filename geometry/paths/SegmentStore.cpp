@@ -94,6 +94,8 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
 
     std::vector<WholeSegment> segments;
     std::vector<HeldSegment> objects;
+    segments.reserve(added);
+    objects.reserve(added);
     for (size_t i = 0; i < added; ++i) {
         segments.push_back(HeldSegments::ContentOf(*inserted[i]));
         objects.push_back(objects_.Make(first + i, std::move(inserted[i])));
