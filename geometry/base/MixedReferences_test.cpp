@@ -596,6 +596,14 @@ TEST(MixedReferences, WhatIsFilledOnAnotherMapLeavesItsWhole) {
     Check(RequiredInterface<IPointCollection>(path)->AddWKSPoints(2, there));
     EXPECT_TRUE(IsEmptyGeometry(*road));
     EXPECT_EQ(ExtentOf(path.Get()).xMin, 15);
+    // What cannot be filled stays.
+    const auto line = FromText("LINESTRING (400000 5000000, 400100 5000000)", zone.Get());
+    ComPtr<ISegment> segment;
+    Check(RequiredInterface<ISegmentCollection>(line)->GetSegment(0, segment.Receive()));
+    const auto point = Create<Point>(there[0], globe.Get());
+    EXPECT_EQ(RequiredInterface<IClone>(segment)->Assign(point.Get()), GEOMETRY_E_WRONG_KIND);
+    Check(RequiredInterface<ITransform2D>(segment)->Move(5, 0));
+    EXPECT_EQ(ExtentOf(line.Get()).xMin, 400005);
 }
 
 // Curves have no exact way back from degrees.

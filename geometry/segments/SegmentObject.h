@@ -237,8 +237,12 @@ public:
         return AtBoundary([&] {
             const auto geometry = Query<IGeometry>(source);
             const auto reference = geometry ? SpatialReferenceOf(*geometry) : nullptr;
+            SomeCore core;
+            SegmentAttributeBlock attributes;
+            if (!Read(source, core, attributes)) return this->template Report<IGeometry>(kWrongGeometryKind);
             LeaveFor(reference.Get());
-            if (!Read(source, core_, attributes_)) return this->template Report<IGeometry>(kWrongGeometryKind);
+            core_ = core;
+            attributes_ = attributes;
             return Forms::PutSpatialReference(reference.Get());
         });
     }
