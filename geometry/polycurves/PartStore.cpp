@@ -450,12 +450,10 @@ void PartStore::LeaveFor(ISpatialReference* target) {
 void PartStore::ShareReference() {
     answers_.ForgetTolerance(View());
     ForEachAlone([this](HeldPath& part) {
-        SegmentStore& segments = part.object->Store();
-        const bool hadGaps = segments.HasGaps();
         part.object->LeaveOthersFor(reference_.Get());
         Check(part.object->PutSpatialReference(reference_.Get()));
         part.revision = part.object->LastRevision();
-        if (segments.HasGaps() == hadGaps) return;
+        if (!part.object->Store().HasEndsApart()) return;
         Accept(part);
         Changed(PolycurveChange::Anything);
     });
