@@ -143,7 +143,7 @@ public:
         if (!fitsTarget) FindSeam(shape);
         if (ChangesDatum()) ShiftDatum(shape);
         if (Normalizes() && !target_) NormalizeToTurn(shape);
-        if (Normalizes() && target_ && !fitsTarget) ClipToHorizon(shape, ClipForTarget());
+        if (Normalizes() && target_ && !fitsTarget) ClipToHorizon(shape, ClipForTarget(shape.data.areas));
         if (shape.IsEmpty() || isTrial) return;
         if (target_) ToMap(shape);
         Finish(shape, isKnownSimple);
@@ -358,12 +358,12 @@ private:
         shape.mustClean |= shape.ReachesRoundWorld();
     }
 
-    HorizonClip ClipForTarget() const {
+    HorizonClip ClipForTarget(bool areas) const {
         constexpr double kDeviation = 8e-7;  // of the axis: 5 metres on the Earth
         const double usual = kDeviation * systems_.to->datum->spheroid->semiMajor / target_->System().unit->factor;
         return {.map = *target_,
                 .crossing = CrossingOnSource(targetAngles_, meridianShift_),
-                .areLegs = !source_,
+                .areLegs = !source_ && !areas,
                 .areRefined = HasValue(maxDeviation_),
                 .mostShift = ChangesDatum() ? targetAngles_.half / 180 : 0,
                 .deviation = HasValue(maxDeviation_) ? maxDeviation_ : usual};

@@ -276,6 +276,8 @@ TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
         {"a sector", "POLYGON ((45 -90, 45 -70, 90 -70, 135 -70, 135 -90, 45 -90))", 6932, 15506340.7 / 4, 1800},
         {"three quarters", "POLYGON ((0 -90, 0 -70, 90 -70, 180 -70, 270 -70, 270 -90, 0 -90))", 6932,
          15506340.7 * 3 / 4, 5400},
+        {"a side nearly half round", "POLYGON ((0 -90, 0 -70, 170 -70, 170 -90, 0 -90))", 6932, 15506340.7 * 17 / 36,
+         3400},
         {"the world without the far pole", world, 6932, 510065621.7, 64764},
         {"round the point opposite", "POLYGON ((-175 -57, -175 -47, -165 -47, -165 -57, -175 -57))", 3035, 761700, 100},
     };
