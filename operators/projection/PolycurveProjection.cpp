@@ -204,16 +204,10 @@ private:
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (!target_) return;
-        // Beyond what the map shows, lines need no vertices, and some maps lead to infinity.
-        if (IsRectangle(target_->Shape().geographic)) {
-            const double gap = targetAngles_.gap, turn = 2 * targetAngles_.half;
-            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), gap + target_->SeamGap(), gap);
-            const double centre = Center(shown).x, reach = Width(shown) < turn ? Width(shown) / 2 : kAnywhere;
-            const auto isAside = [&](double x) {
-                return std::abs(x - centre) > reach && std::abs(std::remainder(x - centre, turn)) > reach;
-            };
+        if (IsRectangle(target_->Shape().geographic)) {  // beyond its latitudes, some maps lead to infinity
+            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
             for (WKSPoint& p : points) {
-                if (p.y < shown.yMin || p.y > shown.yMax || isAside(p.x)) p = kEmptyPoint;
+                if (p.y < shown.yMin || p.y > shown.yMax) p = kEmptyPoint;
             }
         }
         Forward(target_->System(), points);

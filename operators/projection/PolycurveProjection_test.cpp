@@ -443,13 +443,19 @@ TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
 }
 
 // A cone has a gap, across which the frame of a map of the Arctic has no image. The rest of that side must not stay straight.
+// Nor must a side that crosses a small map far from its own ends.
 TEST(ProjectPolycurve, SidesThatLeaveTheirMapFollowItToTheEdge) {
     const char* const frame = "POLYGON ((-1e6 1e6, -1e6 6e6, 4e6 6e6, 4e6 1e6, -1e6 1e6))";
-    for (const int to : {4326, 6931, 3857}) {
-        PolycurveData dense = CopyOf(ViewOf(*FromText(frame)));
+    const char* const band = "POLYGON ((-10e6 9.6e6, 11e6 -1.8e6, 11e6 -2.8e6, -10e6 8.6e6, -10e6 9.6e6))";
+    const struct {
+        const char* geometry;
+        int from, to;
+    } cases[] = {{frame, 3978, 4326}, {frame, 3978, 6931}, {frame, 3978, 3857}, {band, 3857, 5514}};
+    for (const auto& [geometry, from, to] : cases) {
+        PolycurveData dense = CopyOf(ViewOf(*FromText(geometry)));
         bool isKnownSimple = true;
-        ProjectPolycurve(dense, isKnownSimple, *Reference(3978), *Reference(to), {}, {.maxSegmentLength = 1000});
-        const double area = Area(Project(frame, 3978, to, ShapePreservation{}).data.View());
+        ProjectPolycurve(dense, isKnownSimple, *Reference(from), *Reference(to), {}, {.maxSegmentLength = 1000});
+        const double area = Area(Project(geometry, from, to, ShapePreservation{}).data.View());
         EXPECT_NEAR(area / Area(dense.View()), 1, 1e-4) << to;
     }
 }
