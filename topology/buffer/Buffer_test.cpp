@@ -56,6 +56,7 @@ TEST(Buffer, AreasWorkedByHand) {
         {"lines do not cut each other's side off", "MULTILINESTRING((0 0,10 0),(10 1,0 1))", 3,
          {.side = Side::Left, .ends = End::Flat}, 50, 1},
         {"a hook before a flat end", "LINESTRING(0 0,10 0,10 0.1)", 1, {.ends = End::Flat}, 20.1 + pi / 4, 1},
+        {"both flat ends of a hairpin", "LINESTRING(0 0,2 0,4 0,4 -3,0 -3)", 4, {.ends = End::Flat}, 56 + 8 * pi, 1},
         {"a short line that turns back from a long one", "LINESTRING(0 0,20 0,19.7 0.4)", 5, {.ends = End::Flat},
          202.40625 + 12.5 * std::acos(-0.6), 1},
         {"a line that all but runs back", "LINESTRING(0 0,6e4 8e4,0.0004 -0.0003)", 0.1, {.ends = End::Flat},
