@@ -382,7 +382,7 @@ private:
         return divides(a, b, c, d) && divides(c, d, a, b);
     }
 
-    // How far a spoke from the corner can turn before it leaves a strip of that length, which is shorter than the radius.
+    // How far a spoke from the corner can turn before it leaves a strip of that length. It is shorter than the radius.
     double TurnWithin(double length) const { return std::asin(length / radius_); }
 
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
