@@ -115,6 +115,7 @@ void PartStore::TakeNotice(Look look) {
         const uint64_t revision = look == Look::AtSegments ? part.object->Revision() : part.object->LastRevision();
         if (revision == part.revision) continue;
         hasNews = true;
+        AdoptReferenceOf(part);
         // Two new parts may have been filled on two maps before anybody has asked.
         if (SpatialReferencesEqual(part.object->Reference(), reference_.Get())) continue;
         part.stay = nullptr;
@@ -122,9 +123,7 @@ void PartStore::TakeNotice(Look look) {
     }
     if (hasNews) Changed(edit_);
     for (HeldPath& part : some) {
-        if (part.object->LastRevision() == part.revision) continue;
-        Accept(part);
-        AdoptReferenceOf(part);
+        if (part.object->LastRevision() != part.revision) Accept(part);
     }
     parts_.HaveSeen(some);
     if (hasAnyLeft && IsAlone()) Read();  // the view was that of the object
