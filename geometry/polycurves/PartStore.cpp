@@ -1,10 +1,6 @@
 #include "geometry/polycurves/PartStore.h"
 
-#include "geometry/base/MixedReferences.h"
-#include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
-#include "math/base/Numbers.h"
-#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
