@@ -572,6 +572,11 @@ TEST(MixedReferences, APointThatIsFilledOnAnotherMapLeavesItsWhole) {
              return RequiredInterface<IHitTest>(&square)->HitTest(&near, 1, HitBoundary, &tree, nullptr, nullptr,
                                                                   nullptr, nullptr, nullptr);
          }},
+        {"QueryCentroid of its envelope",
+         [](IGeometry& square, IPoint&, IPoint& tree) {
+             const auto extent = Create<Envelope>(ExtentOf(&square), SpatialReferenceOf(square).Get());
+             return extent->QueryCentroid(&tree);
+         }},
         {"ConstructAlong",
          [](IGeometry& square, IPoint& near, IPoint& tree) {
              const auto side = RequiredInterface<ICurve>(&square);
