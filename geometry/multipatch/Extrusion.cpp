@@ -138,9 +138,9 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     auto input = CopyOf(*geometry);
     if (isElsewhere) Check(input->Project(reference));
     const auto simplify = [&] {
-        const auto before = isSimple ? CopyOf(*input) : nullptr;
         const auto topology = RequiredInterface<ITopologicalOperator2>(input);
         Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+        const auto before = isSimple ? CopyOf(*input) : nullptr;
         const auto line = heights == HeightsFrom::Geometry ? Query<IPolyline>(input) : nullptr;
         Check(line ? line->SimplifyNonPlanar() : topology->Simplify());
         if (before && ViewOf(*input).IsEmpty()) input = before;  // it is upright
@@ -187,8 +187,9 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
         }
         const AdoptedReference adopted(reference_, true, {input.Get()});
         BuildPrism(settings, *input, attributes);
-        const bool isFootprint =
-            isCopy && GeometryTypeOf(*input) == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
+        if (!isCopy || GeometryTypeOf(*input) != GeometryTypeCode::Polygon || settings.shift != WKSPoint{}) return S_OK;
+        VARIANT_BOOL isFootprint = VARIANT_FALSE;  // what is upright has no area
+        Check(RequiredInterface<ITopologicalOperator>(input)->IsKnownSimple(&isFootprint));
         if (!isFootprint) return S_OK;
         Check(input->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IAttributeAwareness>(input)->DropAttributeBlock());
