@@ -145,9 +145,11 @@ void PartStore::Accept(HeldPath& part) {
     parts_.Accept(part, reference_.Get());
 }
 
-// A part without vertices and reference has got both. No other part has any vertices.
+// Parts without vertices and reference have got both. The first one that has vertices tells the reference.
 void PartStore::AdoptReferenceOf(const HeldPath& part) {
     if (reference_ || part.points != pointCount_ || !part.object->Reference()) return;
+    const auto hasVertices = [](const HeldPath& other) { return other.object->Store().PointCount() > 0; };
+    if (std::ranges::any_of(parts_.Within(0, part.index), hasVertices)) return;
     reference_ = part.object->Reference();
     for (const HeldPath& other : parts_.All()) {
         if (!other.object->Reference()) Check(other.object->PutSpatialReference(reference_.Get()));
