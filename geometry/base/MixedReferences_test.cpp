@@ -276,14 +276,22 @@ TEST(MixedReferences, WhatIsPutIntoAWholeLiesWhereItLay) {
              const auto parts = RequiredInterface<IGeometryCollection>(&source);
              Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometryCollection(parts.Get()));
          }},
-        {"a part that is filled later",
+        {"parts that are filled later, each on another map",
          [](IGeometry& whole, IGeometry& source) {
-             const auto part = CopyOf(*PartOf(ComPtr(&source)));
-             Check(part->SetEmpty());
-             Check(part->PutSpatialReference(nullptr));
-             Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(part.Get(), nullptr, nullptr));
-             const auto points = RequiredInterface<IPointCollection>(&source);
-             Check(RequiredInterface<IPointCollection>(part)->AddPointCollection(points.Get()));
+             const auto elsewhere = CopyOf(source);
+             Check(elsewhere->Project(Reference(32632).Get()));
+             const ComPtr<IGeometry> sources[] = {ComPtr(&source), elsewhere};
+             std::vector<ComPtr<IGeometry>> parts;
+             for (size_t i = 0; i < 2; ++i) {
+                 parts.push_back(CopyOf(*PartOf(ComPtr(&source))));
+                 Check(parts[i]->SetEmpty());
+                 Check(parts[i]->PutSpatialReference(nullptr));
+                 Check(RequiredInterface<IGeometryCollection>(&whole)->AddGeometry(parts[i].Get(), nullptr, nullptr));
+             }
+             for (size_t i = 0; i < 2; ++i) {
+                 const auto points = RequiredInterface<IPointCollection>(sources[i]);
+                 Check(RequiredInterface<IPointCollection>(parts[i])->AddPointCollection(points.Get()));
+             }
              // A surface looks at its parts only then.
              if (Query<IMultiPatch>(&whole)) Check(RequiredInterface<IGeometryCollection>(&whole)->GeometriesChanged());
          }},
@@ -563,6 +571,11 @@ TEST(MixedReferences, WhatIsFilledOnAnotherMapLeavesItsWhole) {
          [](IGeometry& square, IPoint& near, IPoint& tree) {
              return RequiredInterface<IHitTest>(&square)->HitTest(&near, 1, HitBoundary, &tree, nullptr, nullptr,
                                                                   nullptr, nullptr, nullptr);
+         }},
+        {"QueryCentroid of its envelope",
+         [](IGeometry& square, IPoint&, IPoint& tree) {
+             const auto extent = Create<Envelope>(ExtentOf(&square), SpatialReferenceOf(square).Get());
+             return extent->QueryCentroid(&tree);
          }},
         {"ConstructAlong",
          [](IGeometry& square, IPoint& near, IPoint& tree) {

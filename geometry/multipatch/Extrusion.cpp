@@ -116,6 +116,12 @@ bool IsExtrudable(IGeometry& geometry) {
            type == GeometryTypeCode::Envelope;
 }
 
+static ComPtr<IGeometry> CopyOf(IGeometry& geometry) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    return RequiredInterface<IGeometry>(copy);
+}
+
 PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* reference, HeightsFrom heights) {
     const bool isEnvelope = GeometryTypeOf(given) == GeometryTypeCode::Envelope;
     const ComPtr<IGeometry> geometry = isEnvelope ? AsPolygon(given) : ComPtr<IGeometry>(&given);
@@ -129,15 +135,15 @@ PreparedGeometry PreparedForExtrusion(IGeometry& given, ISpatialReference* refer
     if (outline.areas && !AllPartsClosed(outline))
         isSimple = VARIANT_FALSE;  // as some files have them: a wall would be missing
     if (isSimple && !hasCurves && !isElsewhere) return {geometry, false};
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(geometry)->Clone(copy.Receive()));
-    auto input = RequiredInterface<IGeometry>(copy);
+    auto input = CopyOf(*geometry);
     if (isElsewhere) Check(input->Project(reference));
     const auto simplify = [&] {
         const auto topology = RequiredInterface<ITopologicalOperator2>(input);
         Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+        const auto before = isSimple ? CopyOf(*input) : nullptr;
         const auto line = heights == HeightsFrom::Geometry ? Query<IPolyline>(input) : nullptr;
         Check(line ? line->SimplifyNonPlanar() : topology->Simplify());
+        if (before && ViewOf(*input).IsEmpty()) input = before;  // it is upright
     };
     // Before curves become lines: those of two that share a stretch would run beside each other.
     if (!isSimple || isElsewhere) simplify();
@@ -181,8 +187,9 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
         }
         const AdoptedReference adopted(reference_, true, {input.Get()});
         BuildPrism(settings, *input, attributes);
-        const bool isFootprint =
-            isCopy && GeometryTypeOf(*input) == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
+        if (!isCopy || GeometryTypeOf(*input) != GeometryTypeCode::Polygon || settings.shift != WKSPoint{}) return S_OK;
+        VARIANT_BOOL isFootprint = VARIANT_FALSE;  // what is upright has no area
+        Check(RequiredInterface<ITopologicalOperator>(input)->IsKnownSimple(&isFootprint));
         if (!isFootprint) return S_OK;
         Check(input->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IAttributeAwareness>(input)->DropAttributeBlock());

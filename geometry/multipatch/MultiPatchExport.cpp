@@ -114,8 +114,9 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags, const MaterialBlock& mat
     const uint32_t word = isBasic ? kBasicSurface : modifiers | kGeneralSurface;
     const EnvelopeAttributeBlock ranges = count > 0 ? store_.Summary().ranges : EnvelopeAttributeBlock{};
     GrowingBytes buffer;
-    const bool hasMaterials = modifiers & kHasMaterials;
-    if (flags & kMaterialsOnly) return SectionOf(hasMaterials ? materials : MaterialBlock());
+    const MaterialBlock none;
+    const MaterialBlock& wanted = modifiers & kHasMaterials ? materials : none;  // textures are large: no copy of them
+    if (flags & kMaterialsOnly) return SectionOf(wanted);
 
     BufferParts parts{columns_.starts, columns_.words};
     if (isBasic) parts = BasicParts(columns_, count);
@@ -162,8 +163,8 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags, const MaterialBlock& mat
     }
     const bool keepsTextures =
         flags & kKeepTextures || !compressesTextures_ || !(modifiers & kHasMaterials) || !(modifiers & kHasTextures);
-    const std::optional<MaterialBlock> stored = keepsTextures ? std::nullopt : StoredTextures(materials);
-    buffer.PutMany(SectionOf(!hasMaterials ? MaterialBlock() : stored ? *stored : materials));
+    const std::optional<MaterialBlock> stored = keepsTextures ? std::nullopt : StoredTextures(wanted);
+    buffer.PutMany(SectionOf(stored ? *stored : wanted));
     return flags & kDoNotPack ? buffer.Take() : Packed(buffer.Take(), word);
 }
 

@@ -1,7 +1,5 @@
 // The triangles of a surface, and what is measured on them.
 
-#include <algorithm>
-
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
 #include "geometry/base/MixedReferences.h"

@@ -238,12 +238,19 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     // A wall of 10 x 5 m becomes 0.3 m thick, whichever way round it is drawn.
     const auto across = Create<Vector3D>();
     across->PutComponents(0, 0.3, 0.001);
-    for (const char* wall :
-         {"POLYGON Z ((0 0 0, 0 0 5, 10 0 5, 10 0 0, 0 0 0))", "POLYGON Z ((0 0 0, 10 0 0, 10 0 5, 0 0 5, 0 0 0))"}) {
-        const auto upright = FromText(wall);
+    PolycurveData bent{.attributes = kVertexZ, .areas = true};
+    bent.StartPart();
+    bent.Add({0, 0}, {.z = 0});
+    bent.AddCurve(ArcAbout({5, 0}, {0, 0}, {10, 0}, true, true), {.z = 0});
+    bent.Add({10, 0}, {.z = 5});
+    bent.AddCurve(ArcAbout({5, 0}, {10, 0}, {0, 0}, false, true), {.z = 5});
+    bent.ClosePart();
+    for (const auto& upright : {FromText("POLYGON Z ((0 0 0, 0 0 5, 10 0 5, 10 0 0, 0 0 0))"),
+                                FromText("POLYGON Z ((0 0 0, 10 0 0, 10 0 5, 0 0 5, 0 0 0))"),
+                                ComPtr<IGeometry>(NewPolycurve(std::move(bent), nullptr)->This())}) {
         Check(Query<ITopologicalOperator2>(upright)->PutIsKnownSimple(VARIANT_TRUE));
         ASSERT_EQ(body->ExtrudeAlongVector(across.Get(), upright.Get()), S_OK);
-        EXPECT_NEAR(VolumeOf(*body), 15, 1e-9) << wall;
+        EXPECT_NEAR(VolumeOf(*body), 15, 1e-9) << ToText(upright);
     }
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("POINT Z (0 0 1)").Get()), GEOMETRY_E_WRONG_KIND);

@@ -75,8 +75,8 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
         if (ring.points.size() < 2) return S_OK;
         ring.ClosePart();
         ring.PutAttributes(ring.attributes | Awareness());  // the path may have values that the ring still lacks
-        std::optional<PolycurveData> result =
-            ReshapedRing(ring.View(), AsOneLine(ViewOf(*reshapePath, Reference())).View(), Reference(), tolerances);
+        std::optional<PolycurveData> result = ReshapedRing(
+            ring.View(), AsOneLine(ViewOf(*reshapePath, Reference())).View(), false, Reference(), tolerances);
         if (!result) return S_OK;
         result->areas = true;
         const bool hasTurned = (ZEPH::Area(result->View(), tolerances) < 0) != (Area() < 0);

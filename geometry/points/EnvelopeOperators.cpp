@@ -17,8 +17,8 @@ namespace ZEPH {
 
 // A caller's point is empty, and lies in the envelope's spatial reference, until a position is found for it.
 void Envelope::PreparePoint(IPoint& result) const {
-    Check(result.SetEmpty());
     Check(result.PutSpatialReference(reference_.Get()));
+    Check(result.SetEmpty());
 }
 
 // IArea

@@ -1,7 +1,6 @@
 #include "geometry/polycurves/HeldPaths.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "geometry/paths/PathBase.h"
 
@@ -65,14 +64,17 @@ std::optional<size_t> HeldPaths::PlaceOf(PathBase& path) {
 }
 
 void HeldPaths::LookForTwins(const std::vector<ComPtr<PathBase>>& inserted, size_t first, size_t removed) {
-    std::unordered_set<const PathBase*> known;
-    for (const auto& path : inserted) hasTwins_ |= !known.insert(path.Get()).second;
+    if (hasTwins_) return;
+    std::vector<const PathBase*> known;
+    for (const auto& path : inserted) known.push_back(path.Get());
+    std::ranges::sort(known);
+    hasTwins_ = std::ranges::adjacent_find(known) != known.end();
     const auto hasBeenPart = [](const ComPtr<PathBase>& path) { return path->placeHint != SIZE_MAX; };
-    if (std::ranges::none_of(inserted, hasBeenPart)) return;
-    for (const HeldPath& path : All()) {
-        const bool stays = path.index < first || path.index >= first + removed;
-        hasTwins_ |= stays && known.contains(path.object.Get());
-    }
+    if (hasTwins_ || std::ranges::none_of(inserted, hasBeenPart)) return;
+    hasTwins_ = std::ranges::any_of(All(), [&](const HeldPath& path) {
+        const bool goes = path.index >= first && path.index < first + removed;
+        return std::ranges::binary_search(known, path.object.Get()) && !goes;
+    });
 }
 
 }  // namespace ZEPH

@@ -1,10 +1,6 @@
 #include "geometry/polycurves/PartStore.h"
 
-#include "geometry/base/MixedReferences.h"
-#include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
-#include "math/base/Numbers.h"
-#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 
 namespace ZEPH {
@@ -115,6 +111,7 @@ void PartStore::TakeNotice(Look look) {
         const uint64_t revision = look == Look::AtSegments ? part.object->Revision() : part.object->LastRevision();
         if (revision == part.revision) continue;
         hasNews = true;
+        AdoptReferenceOf(part);
         // Two new parts may have been filled on two maps before anybody has asked.
         if (SpatialReferencesEqual(part.object->Reference(), reference_.Get())) continue;
         part.stay = nullptr;
@@ -122,9 +119,7 @@ void PartStore::TakeNotice(Look look) {
     }
     if (hasNews) Changed(edit_);
     for (HeldPath& part : some) {
-        if (part.object->LastRevision() == part.revision) continue;
-        Accept(part);
-        AdoptReferenceOf(part);
+        if (part.object->LastRevision() != part.revision) Accept(part);
     }
     parts_.HaveSeen(some);
     if (hasAnyLeft && IsAlone()) Read();  // the view was that of the object
@@ -150,9 +145,11 @@ void PartStore::Accept(HeldPath& part) {
     parts_.Accept(part, reference_.Get());
 }
 
-// A part without vertices and reference has got both. No other part has any vertices.
+// Parts without vertices and reference have got both. The first one that has vertices tells the reference.
 void PartStore::AdoptReferenceOf(const HeldPath& part) {
     if (reference_ || part.points != pointCount_ || !part.object->Reference()) return;
+    const auto hasVertices = [](const HeldPath& other) { return other.object->Store().PointCount() > 0; };
+    if (std::ranges::any_of(parts_.Within(0, part.index), hasVertices)) return;
     reference_ = part.object->Reference();
     for (const HeldPath& other : parts_.All()) {
         if (!other.object->Reference()) Check(other.object->PutSpatialReference(reference_.Get()));

@@ -102,8 +102,8 @@ struct IPolycurve3D : Interface<IPolycurve3D> {
 struct IPolyline : Interface<IPolyline, IPolycurve> {
     static constexpr GUID Id = Uuid("F2485894-4CBD-11D1-834E-0000F8775BE9");
 
-    // The path takes the place of the line between the first and the last crossing of both. Heights and measures are
-    // spread anew between the vertices on either hand: see ReshapeEx.
+    // The path takes the place of the line between the first and the last crossing of both, and of the shorter stretch
+    // of a closed one. Heights and measures are spread anew between the vertices on either hand: see ReshapeEx.
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
     // Drops what has no length, and joins parts that meet end to end. Lines may still cross and overlap. One that is
     // known to be simple stays as it is.

@@ -26,7 +26,24 @@ static void LinkRuns(PolycurveData& stretch, PolycurveData& before, bool isNewBe
     MoveEndTo(stretch, true, after.View(), 0);
 }
 
-std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const PolycurveView& path,
+// Between two vertices of the first part, attributes change evenly along the way. Where an end has no value, all stay.
+static void InterpolateBetween(PolycurveData& line, size_t first, size_t last, const Tolerances& tolerances) {
+    const PolycurveView view = line.View();
+    std::vector<double> along{0};  // by vertex, from the first on
+    for (size_t i = first; i < last; ++i) {
+        along.push_back(along.back() +
+                        VisitCore(SegmentAt(view, 0, i), tolerances, [](const auto& core) { return core.Length(); }));
+    }
+    const SegmentAttributeBlock ends{view.AttributesAt(first), view.AttributesAt(last)};
+    for (size_t i = first + 1; i < last && along.back() > 0; ++i) {
+        const VertexAttributeRecord values = Interpolate(ends, along[i - first] / along.back(), line.attributes);
+        if ((line.attributes & kVertexZ) && HasValue(values.z)) line.zs[i] = values.z;
+        if ((line.attributes & kVertexM) && HasValue(values.m)) line.ms[i] = values.m;
+        if (line.attributes & kVertexID) line.ids[i] = values.id;
+    }
+}
+
+std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const PolycurveView& path, bool interpolates,
                                           ISpatialReference* reference, const Tolerances& tolerances) {
     auto intersections = operators::IntersectionsAlong(path, ring, reference);
     if (intersections.empty()) return std::nullopt;
@@ -82,6 +99,7 @@ std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const Polyc
     const size_t lastOfResult = result.points.size() - 1;
     LinkRuns(closing, result, ends[1].happened, result, ends[0].happened);
     ContinueWith(result, closing.View());
+    if (interpolates) InterpolateBetween(result, lastOfResult, result.points.size() - 1, tolerances);
     const std::vector<double> distances = DistancesOfVertices(result.View(), Measure::Plane, tolerances);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {
         std::vector<double> values = ValuesOf(result.View(), type);
@@ -89,23 +107,6 @@ std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const Polyc
         PutValues(result, type, values);
     }
     return result;
-}
-
-// Between two vertices of the first part, attributes change evenly along the way. Where an end has no value, all stay.
-static void InterpolateBetween(PolycurveData& line, size_t first, size_t last, const Tolerances& tolerances) {
-    const PolycurveView view = line.View();
-    std::vector<double> along{0};  // by vertex, from the first on
-    for (size_t i = first; i < last; ++i) {
-        along.push_back(along.back() +
-                        VisitCore(SegmentAt(view, 0, i), tolerances, [](const auto& core) { return core.Length(); }));
-    }
-    const SegmentAttributeBlock ends{view.AttributesAt(first), view.AttributesAt(last)};
-    for (size_t i = first + 1; i < last && along.back() > 0; ++i) {
-        const VertexAttributeRecord values = Interpolate(ends, along[i - first] / along.back(), line.attributes);
-        if ((line.attributes & kVertexZ) && HasValue(values.z)) line.zs[i] = values.z;
-        if ((line.attributes & kVertexM) && HasValue(values.m)) line.ms[i] = values.m;
-        if (line.attributes & kVertexID) line.ids[i] = values.id;
-    }
 }
 
 std::optional<PolycurveData> ReshapedLine(const PolycurveView& polyline, const PolycurveView& path, bool interpolates,
@@ -136,7 +137,7 @@ std::optional<PolycurveData> ReshapedLine(const PolycurveView& polyline, const P
     const bool isClosed = firstPart == lastPart && tolerance >= Distance(own.points.front(), own.points.back());
     if (isClosed && 2 * Length(RunOf(whole, from, to + 1).View(), tolerances) > Length(own, tolerances)) {
         const std::optional<PolycurveData> ring =
-            ReshapedRing(polyline.PartView(firstPart), path, reference, tolerances);
+            ReshapedRing(polyline.PartView(firstPart), path, interpolates, reference, tolerances);
         if (!ring) return std::nullopt;
         reshaped.Append(ring->View());
     } else {

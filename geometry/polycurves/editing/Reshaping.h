@@ -9,8 +9,9 @@
 
 namespace ZEPH {
 
-// The longest stretch of the ring between two intersections with the path stays. The path between these two closes it.
-std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const PolycurveView& path,
+// The longest stretch of the ring between two intersections with the path stays. The path between these two closes it, with its own
+// attributes, or with those of the ring changing evenly along it.
+std::optional<PolycurveData> ReshapedRing(const PolycurveView& ring, const PolycurveView& path, bool interpolates,
                                           ISpatialReference* reference, const Tolerances& tolerances);
 
 // The path counts from its first to its last intersection with the polyline, and takes the place of what lies between these. Where
