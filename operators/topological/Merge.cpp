@@ -9,7 +9,6 @@
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
