@@ -394,11 +394,17 @@ static PolycurveData CloseWays(PolycurveData&& lines, const Tolerances& toleranc
     return std::move(lines);
 }
 
-// Without vertices that stray by less than the tolerance: the parallels beside them would cross each other everywhere. Empty
-// for lines that need all of them.
-static PolycurveData WithoutMinorVertices(const PolycurveView& line, const Tolerances& tolerances) {
-    if (line.HasCurves() || !line.ms.empty()) return {};  // measures need not be even between other vertices
-    return GeneralizePart(line, 0, {.maxOffset = tolerances.XYInForceOr(0), .inSpace = true}, tolerances).data;
+// Without vertices that stray by less than the tolerance: the parallels beside them would cross each other everywhere.
+static PolycurveData WithoutMinorVertices(const PolycurveView& view, const Tolerances& tolerances) {
+    if (view.HasCurves() || !view.ms.empty()) return CopyOf(view);  // measures need not be even between other vertices
+    PolycurveData shape{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const GeneralizeRules rules{.maxOffset = tolerances.XYInForceOr(0), .inSpace = true};
+        const PolycurveData coarse = GeneralizePart(view, part, rules, tolerances).data;
+        if (coarse.IsEmpty()) shape.AppendParts(view, part, part + 1);
+        else shape.Append(coarse.View());
+    }
+    return shape;
 }
 
 PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle& style, const Tolerances& tolerances,
@@ -409,20 +415,16 @@ PolycurveData OffsetWithoutLoopsOf(const PolycurveView& given, const OffsetStyle
         withoutShort = WithoutShortSegments(given, tolerances);
     const PolycurveView view = withoutShort.IsEmpty() ? given : withoutShort.View();
     return InTopology<IConstructCurve>([&] {
-        if (view.areas) {
-            std::optional<PolycurveData> plain = PlainOffsetOf(view, style, tolerances);
-            return plain ? std::move(*plain) : OffsetArea(view, style, tolerances, reference);
-        }
+        const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
+            std::optional<PolycurveData> plain = PlainOffsetOf(of, style, tolerances);
+            if (plain) return std::move(*plain);
+            return withoutLoops(WithoutMinorVertices(of, tolerances).View(), style, tolerances, reference);
+        };
+        if (view.areas) return offsetOf(view, OffsetArea);
         const PolycurveData ways = CloseWays(CopyOf(view), tolerances);
         PolycurveData lines{.attributes = view.Attributes()};
         for (size_t part = 0; part < view.PartCount(); ++part) {
-            const PolycurveView way = ways.View().PartView(part);
-            std::optional<PolycurveData> offset = PlainOffsetOf(way, style, tolerances);
-            if (!offset) {
-                const PolycurveData shape = WithoutMinorVertices(way, tolerances);
-                offset = OffsetLine(shape.IsEmpty() ? way : shape.View(), style, tolerances, reference);
-            }
-            lines.Append(offset->View());
+            lines.Append(offsetOf(ways.View().PartView(part), OffsetLine).View());
         }
         return lines;
     });

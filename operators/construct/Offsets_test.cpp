@@ -179,17 +179,22 @@ TEST(Offset, OfARecordedTrackIsOneLine) {
     EXPECT_EQ(line->View().PartCount(), 1u);
 }
 
-// A straight line with a vertex each 2 cm, on a grid of a centimetre, which is the tolerance as well.
+// A straight line with a vertex each 2 cm, on a grid of a centimetre, which is the tolerance as well: alone, and round a triangle.
 TEST(Offset, OfAScannedLineIsNotJagged) {
     const auto system = Reference(25832);
     Check(RequiredInterface<ISpatialReferenceTolerance>(system)->PutXYTolerance(0.01));
-    PolycurveData kerb;
-    kerb.StartPart();
-    for (int i = 0; i <= 1000; ++i) kerb.Add({500000 + 0.02 * i, 5700000 + std::round(0.6 * i) / 100});
-    const auto line = NewPolycurve(std::move(kerb), system.Get());
     const VARIANT how = Variant(OffsetRounded | OffsetWithoutLoops);
-    ASSERT_EQ(line->ConstructOffset(Query<IPolycurve>(line).Get(), 2, &how, nullptr), S_OK);
-    EXPECT_NEAR(Length(line->View()), std::hypot(20, 6), 0.1);
+    const double kerb = std::hypot(20, 6);
+    for (const auto& [areas, length] : {std::pair(false, kerb), {true, kerb + 6 + 20 + 4 * std::numbers::pi}}) {
+        PolycurveData scanned{.areas = areas};
+        scanned.StartPart();
+        for (int i = 0; i <= 1000; ++i) scanned.Add({500000 + 0.02 * i, 5700000 + std::round(0.6 * i) / 100});
+        if (areas) scanned.Add({500020, 5700000});
+        if (areas) scanned.ClosePart();
+        const auto shape = NewPolycurve(std::move(scanned), system.Get());
+        ASSERT_EQ(shape->ConstructOffset(Query<IPolycurve>(shape).Get(), -2, &how, nullptr), S_OK);
+        EXPECT_NEAR(Length(shape->View()), length, 0.1) << areas;
+    }
 }
 
 // At half their distance, the parallels of both rows are one line, there and back.

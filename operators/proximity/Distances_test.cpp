@@ -28,6 +28,8 @@ TEST(Distances, NearestPointsAndTheirElements) {
          "POINT (2 0)", 0, 0, 2},
         {"inside a polygon", "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", "POINT (4 4)", "POINT (4 4)", "POINT (4 4)", -1, 0,
          0},
+        {"on the side of a polygon that has no simple form", "POLYGON ((0 0, 0 9, 9 9, 1e16 0, 0 0))", "POINT (0 4)",
+         "POINT (0 4)", "POINT (0 4)", -1, 0, 0},
         {"segments count over all parts", "MULTILINESTRING ((0 0, 1 0), (0 5, 3 5, 3 9))", "LINESTRING (6 0, 6 5.5)",
          "POINT (3 5.5)", "POINT (6 5.5)", 2, 0, 3},
         {"where lines cross", "LINESTRING (0 0, 4 4, 10 10)", "LINESTRING (0 10, 10 0)", "POINT (5 5)", "POINT (5 5)",

@@ -15,9 +15,7 @@ static Approach FromPoints(Operand& points, Operand& other, double limit, const 
     for (uint32_t i = 0; i < points.Points().size(); ++i) {
         const WKSPoint& p = points.Points()[i];
         if (anyNearest && best && p == best.onA) continue;
-        if (other.AreAreas() && other.Locate(p, tolerances) != Location::Exterior) {
-            return {0, p, p, i, Approach::kNoElement};
-        }
+        if (other.AreAreas() && other.Covers(p, tolerances)) return {0, p, p, i, Approach::kNoElement};
         const NearestElement found = FindNearest(shape, p, limit, tolerances, choice);
         if (!found || (other.ArePoints() && best && found.distance == best.distance)) continue;
         best = {found.distance, p, found.point, i, found.element};

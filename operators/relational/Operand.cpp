@@ -165,10 +165,18 @@ IndexedShape Operand::Outline(const Tolerances& tolerances) {
     return {shape.view, shape.tree, AreAreas() ? Kind::Curves : kind_};
 }
 
-Location Operand::Locate(const WKSPoint& p, const Tolerances& tolerances) {
+Location Operand::LocateAsGiven(const WKSPoint& p, const Tolerances& tolerances) {
     const PolycurveView& view =
         polycurve_ && !view_ ? polycurve_->View() : View();  // which is quicker for a single question
-    const Location location = Slot().Locate(view, p, tolerances);
+    return Slot().Locate(view, p, tolerances);
+}
+
+bool Operand::Covers(const WKSPoint& p, const Tolerances& tolerances) {
+    return LocateAsGiven(p, tolerances) != Location::Exterior;
+}
+
+Location Operand::Locate(const WKSPoint& p, const Tolerances& tolerances) {
+    const Location location = LocateAsGiven(p, tolerances);
     if (location != Location::Boundary || !polycurve_) return location;
     Operand& simple = InSimpleForm();
     const bool isInside = &simple != this && simple.Locate(p, tolerances) == Location::Interior;

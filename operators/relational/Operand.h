@@ -56,7 +56,8 @@ public:
     const WKSEnvelope& Extent();
     TreeSlot& Slot();  // with the index of the view: the geometry's own, if it has one
     IndexedShape Shape(const Tolerances& tolerances);
-    IndexedShape Outline(const Tolerances& tolerances);  // areas as the lines round them
+    IndexedShape Outline(const Tolerances& tolerances);            // areas as the lines round them
+    bool Covers(const WKSPoint& p, const Tolerances& tolerances);  // for areas: it lies inside or on the boundary
     // The side between two parts that nobody has united is inside, as in the simple form of the polygon.
     Location Locate(const WKSPoint& p, const Tolerances& tolerances);
     // A polygon of the library's own as Simplify would make it, which it keeps. All others are themselves.
@@ -72,6 +73,7 @@ private:
     struct Storage;  // what geometries of others, and sets of points, need besides
     Storage& Held();
     PolycurveView Read();
+    Location LocateAsGiven(const WKSPoint& p, const Tolerances& tolerances);
 
     IGeometry& given_;
     IGeometry* planar_;

@@ -16,9 +16,9 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
 // The boundary of an area is what comes within the tolerance of its sides, and that of a line are the points where an odd
 // number of its paths end: a closed one has none.
 
-// Where a point lies in a polygon, in either order. It takes no more than the polygon's index, and is what most questions are
+// Whether a polygon contains a point, in either order. It takes no more than the polygon's index, and is what most questions are
 // about. Nothing for other kinds.
-std::optional<Location> LocationOfPoint(Operand& a, Operand& b, const CommonReference& reference);
+std::optional<bool> PolygonContainsPoint(Operand& a, Operand& b, ContainsMode mode, const CommonReference& reference);
 
 // Whether all of an operand lies inside or outside of a large area, as its centre does. Costs a search in the area's index. Nothing
 // where a side of the area comes so near that clustering could join them, and for small areas, where an overlay is as quick.

@@ -92,10 +92,8 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        if (const auto location = LocationOfPoint(first, second, reference)) {
-            const bool isOnBoundary = *location == Location::Boundary;
-            return Answer(result, *location == Location::Interior || (isOnBoundary && mode == ContainsMode::Closed));
-        }
+        if (const auto contains = PolygonContainsPoint(first, second, mode, reference))
+            return Answer(result, *contains);
         const Type typeA = first.Type(), typeB = second.Type();
 
         // Bags ask their members.
@@ -144,8 +142,8 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         const CommonReference reference(first, second);
         if (!reference.Exists()) return Refuse(kDifferentSpatialReferences);
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
-        if (const auto location = LocationOfPoint(first, second, reference)) {
-            return Answer(result, *location == Location::Exterior);
+        if (const auto contains = PolygonContainsPoint(first, second, ContainsMode::Closed, reference)) {
+            return Answer(result, !*contains);
         }
         if (!IsDisjointServed(first.Type(), second.Type())) return Refuse(kWrongKinds);
         const ToleranceScope tolerances = reference.Tolerances();

@@ -1,5 +1,5 @@
 // Segments as the edges of a network. They meet along their line, and at vertices where some line ends: two that only
-// pass through the same vertex, do not meet there.
+// pass through the same vertex do not meet there.
 
 #pragma once
 

@@ -16,7 +16,6 @@
 #include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topologybridge/TopologyTolerances.h"
 #include "spatialref/precision/DefaultReferences.h"
-#include "spatialref/precision/ToleranceScopes.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {

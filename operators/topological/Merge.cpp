@@ -9,7 +9,6 @@
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurvePositions.h"
 #include "math/search/PointIndex.h"
 #include "operators/environment/EnvironmentBodies.h"
@@ -46,9 +45,8 @@ ComPtr<IGeometry> MergedAreas(const ComPtr<IGeometry>& before, const ComPtr<IGeo
     return Made(Union, common, Made(Difference, Made(Union, one, other), before));
 }
 
-ComPtr<IGeometry> MergedPolylines(const ComPtr<IGeometry>& before, const ComPtr<IGeometry>& one,
-                                  const ComPtr<IGeometry>& other, ISpatialReference* reference) {
-    Operand operands[] = {Operand(*before), Operand(*one), Operand(*other)};
+// Of the base and both edits.
+ComPtr<IGeometry> MergedPolylines(std::span<Operand, 3> operands, ISpatialReference* reference) {
     std::vector<topology::Operand> lines;
     for (Operand& operand : operands) lines.push_back(operand.ForOverlays(operands[1].Awareness(), reference));
     PolycurveData merged =
@@ -109,6 +107,7 @@ std::vector<std::optional<size_t>> FindVertices(const PolycurveView& base, const
 // Between two vertices that all three have, the edit counts that differs from the base. Nothing where both do.
 std::optional<PolycurveData> MergedPart(const PolycurveView& base, const PolycurveView& edit1,
                                         const PolycurveView& edit2, double tolerance) {
+    if (base.IsEmpty() || edit1.IsEmpty() || edit2.IsEmpty()) return std::nullopt;
     const auto inEdit1 = FindVertices(base, edit1, tolerance), inEdit2 = FindVertices(base, edit2, tolerance);
     PolycurveData merged;
     size_t start = 0, start1 = 0, start2 = 0;
@@ -193,19 +192,19 @@ HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** m
             RequireApart(removed1, removed2, kRegionsOverlap);
             RequireApart(added1, added2, kEditsOverlap);
         }
-        ComPtr<ISpatialReference> reference;
-        for (IGeometry* const geometry : {base, edit1, edit2}) {
-            if (!reference) reference = SpatialReferenceOf(*geometry);
+        Operand operands[] = {Operand(*base), Operand(*edit1), Operand(*edit2)};
+        ISpatialReference* reference = nullptr;
+        for (const Operand& operand : operands) {
+            if (!reference) reference = operand.Reference();
         }
-        const GeometryView was = ViewOf(*base), first = ViewOf(*edit1), second = ViewOf(*edit2);
         std::optional<PolycurveData> vertices = InTopology<IConstructMerge>([&] {
-            const double tolerance = TopologyFrame(PrecisionOf(reference.Get()), EnvelopeOf(was)).tolerance;
-            return MergedVertices(was, first, second, tolerance);
+            const double tolerance = TopologyFrame(PrecisionOf(reference), operands[0].Extent()).tolerance;
+            return MergedVertices(operands[0].View(), operands[1].View(), operands[2].View(), tolerance);
         });
         ComPtr<IGeometry> result;
-        if (vertices) result = ComPtr<IGeometry>(NewPolycurve(std::move(*vertices), reference.Get())->This());
+        if (vertices) result = ComPtr<IGeometry>(NewPolycurve(std::move(*vertices), reference)->This());
         else if (areAreas) result = MergedAreas(before, one, other);
-        else result = MergedPolylines(before, one, other, reference.Get());
+        else result = MergedPolylines(operands, reference);
         Check(areAreas ? RequiredInterface<ITopologicalOperator>(result)->Simplify()
                        : RequiredInterface<IPolyline>(result)->SimplifyNonPlanar());
         return result;

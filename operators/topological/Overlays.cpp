@@ -18,8 +18,6 @@
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
-#include "spatialref/systems/Comparison.h"
-#include "zeph/Containers.h"
 #include "zeph/VertexAttributes.h"
 
 namespace ZEPH::operators {

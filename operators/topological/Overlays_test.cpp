@@ -520,6 +520,9 @@ TEST(Overlays, MergedEdits) {
          "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))", S_OK, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 5 -5, 0 0))"},
         {"both in one place", base, "POLYGON ((0 0, 0 10, 5 8, 10 10, 10 0, 0 0))",
          "POLYGON ((0 0, 0 10, 5 7, 10 10, 10 0, 0 0))", GEOMETRY_E_EDIT_REGIONS_OVERLAP, "null"},
+        {"rings without their last vertex", "POLYGON ((0 0, 0 10, 5 12, 10 10, 10 0))",
+         "POLYGON ((0 1, 0 10, 5 12, 10 10, 10 0))", "POLYGON ((0 0, 0 10, 5 12, 10 11, 10 0))", S_OK,
+         "POLYGON ((0 10, 5 12, 10 11, 10 0, 0 1, 0 10))"},
         {"a line stays one", "LINESTRING (0 0, 1 0, 2 0, 3 1, 4 0, 5 0)", "LINESTRING (0 0, 1 1, 2 0, 3 1, 4 0, 5 0)",
          "LINESTRING (0 0, 1 0, 2 0, 3 1, 4 0, 5 1)", S_OK, "LINESTRING (0 0, 1 1, 2 0, 3 1, 4 0, 5 1)"},
         {"one edit raises a vertex, and the other the next one", "LINESTRING Z (0 0 1, 1 5 1, 2 0 1, 3 0 1)",
@@ -559,7 +562,7 @@ TEST(Overlays, MergedEdits) {
         const auto made = [&](const char* text) {
             auto geometry = FromText(text);
             if (c.reference != 0) Check(geometry->PutSpatialReference(Reference(c.reference).Get()));
-            Check(RequiredInterface<ITopologicalOperator>(geometry)->Simplify());
+            Check(RequiredInterface<ITopologicalOperator2>(geometry)->PutIsKnownSimple(VARIANT_TRUE));
             return geometry;
         };
         ComPtr<IGeometry> merged;

@@ -42,7 +42,7 @@ public:
     TopologyJob(ISpatialReference* reference, std::span<const topology::Operand> operands, uint32_t attributes,
                 double margin, double mostDeviation);
 
-    // For results finer than a reference's tolerance.
+    // For some operands out of many, with the frame of all: without a reference, the tolerance follows from their extent.
     TopologyJob(const topology::Frame& frame, std::span<const topology::Operand> operands, uint32_t attributes)
         : TopologyJob(frame, operands, attributes, 0, HUGE_VAL) {}
 
