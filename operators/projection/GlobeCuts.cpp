@@ -1,11 +1,9 @@
 #include "operators/projection/GlobeCuts.h"
 
 #include <cmath>
-#include <optional>
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
-#include "math/polycurves/Longitudes.h"
 #include "math/polycurves/RingGroups.h"
 #include "math/search/ClosestApproach.h"
 #include "operators/projection/AddedVertices.h"

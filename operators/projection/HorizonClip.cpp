@@ -38,7 +38,8 @@ public:
         const bool wasCut = std::exchange(shape_.isCut, false);  // new sides are those that the map cuts
         if (shape_.ReachesRoundWorld()) MatchSidesOfSeam(shape_.data, shape_.seam, turn_, gap_);
         if (!map_.Repeats()) {
-            // A leg in degrees takes the shorter way, over the pole if need be. Sides of areas are lines of their map.
+            // A leg in degrees takes the shorter way round the globe, over the pole if need be. Sides of areas, and lines that come
+            // from a map, follow their parallel where they reach nearly half round.
             const double widest = clip_.areLegs ? half_ - gap_ : kWidestLine * half_;
             DensifyWideLines(shape_.data, shape_.Extent(), widest, half_ / 180);
             if (map_.ShowsNearlyAllRound() && !clip_.areRefined) FollowMapNearRim();

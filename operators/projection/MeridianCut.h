@@ -2,9 +2,8 @@
 //
 // On the globe a ring can run once round a pole. In longitude and latitude it then ends one turn beside its beginning,
 // and the polygon needs sides along the antimeridian and the pole as well. Each ring by itself would not tell which of them is
-// whose hole. So all rings are cut where they cross the meridian, and their pieces
-// joined along the edges of the world: the way in which polygons are clipped to a rectangle, only that the rectangle
-// meets itself.
+// whose hole. So all rings are cut where they cross the meridian, and their pieces joined along the edges of the world: the way
+// in which polygons are clipped to a rectangle, only that the rectangle meets itself.
 
 #pragma once
 

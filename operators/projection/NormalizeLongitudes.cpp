@@ -4,7 +4,6 @@
 
 #include "geometry/base/PolycurveProjection.h"
 #include "math/base/Envelopes.h"
-#include "math/base/Rings.h"
 #include "math/polycurves/Longitudes.h"
 #include "operators/projection/AddedVertices.h"
 #include "operators/projection/GlobeCuts.h"

@@ -143,7 +143,7 @@ public:
         if (!fitsTarget) FindSeam(shape);
         if (ChangesDatum()) ShiftDatum(shape);
         if (Normalizes() && !target_) NormalizeToTurn(shape);
-        if (Normalizes() && target_ && !fitsTarget) ClipToHorizon(shape, ClipForTarget());
+        if (Normalizes() && target_ && !fitsTarget) ClipToHorizon(shape, ClipForTarget(shape.data.areas));
         if (shape.IsEmpty() || isTrial) return;
         if (target_) ToMap(shape);
         Finish(shape, isKnownSimple);
@@ -204,16 +204,10 @@ private:
         if (source_) source_->ToGlobe(points);
         if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (!target_) return;
-        // Beyond what the map shows, lines need no vertices, and some maps lead to infinity.
-        if (IsRectangle(target_->Shape().geographic)) {
-            const double gap = targetAngles_.gap, turn = 2 * targetAngles_.half;
-            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), gap + target_->SeamGap(), gap);
-            const double centre = Center(shown).x, reach = Width(shown) < turn ? Width(shown) / 2 : kAnywhere;
-            const auto isAside = [&](double x) {
-                return std::abs(x - centre) > reach && std::abs(std::remainder(x - centre, turn)) > reach;
-            };
+        if (IsRectangle(target_->Shape().geographic)) {  // beyond its latitudes, some maps lead to infinity
+            const WKSEnvelope shown = Expanded(target_->GlobeRectangle(), targetAngles_.gap);
             for (WKSPoint& p : points) {
-                if (p.y < shown.yMin || p.y > shown.yMax || isAside(p.x)) p = kEmptyPoint;
+                if (p.y < shown.yMin || p.y > shown.yMax) p = kEmptyPoint;
             }
         }
         Forward(target_->System(), points);
@@ -358,12 +352,12 @@ private:
         shape.mustClean |= shape.ReachesRoundWorld();
     }
 
-    HorizonClip ClipForTarget() const {
+    HorizonClip ClipForTarget(bool areas) const {
         constexpr double kDeviation = 8e-7;  // of the axis: 5 metres on the Earth
         const double usual = kDeviation * systems_.to->datum->spheroid->semiMajor / target_->System().unit->factor;
         return {.map = *target_,
                 .crossing = CrossingOnSource(targetAngles_, meridianShift_),
-                .areLegs = !source_,
+                .areLegs = !source_ && !areas,
                 .areRefined = HasValue(maxDeviation_),
                 .mostShift = ChangesDatum() ? targetAngles_.half / 180 : 0,
                 .deviation = HasValue(maxDeviation_) ? maxDeviation_ : usual};

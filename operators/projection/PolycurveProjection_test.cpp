@@ -276,6 +276,8 @@ TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
         {"a sector", "POLYGON ((45 -90, 45 -70, 90 -70, 135 -70, 135 -90, 45 -90))", 6932, 15506340.7 / 4, 1800},
         {"three quarters", "POLYGON ((0 -90, 0 -70, 90 -70, 180 -70, 270 -70, 270 -90, 0 -90))", 6932,
          15506340.7 * 3 / 4, 5400},
+        {"a side nearly half round", "POLYGON ((0 -90, 0 -70, 170 -70, 170 -90, 0 -90))", 6932, 15506340.7 * 17 / 36,
+         3400},
         {"the world without the far pole", world, 6932, 510065621.7, 64764},
         {"round the point opposite", "POLYGON ((-175 -57, -175 -47, -165 -47, -165 -57, -175 -57))", 3035, 761700, 100},
     };
@@ -441,13 +443,19 @@ TEST(ProjectPolycurve, AMeridianNeedsNoVerticesUpToThePole) {
 }
 
 // A cone has a gap, across which the frame of a map of the Arctic has no image. The rest of that side must not stay straight.
+// Nor must a side that crosses a small map far from its own ends.
 TEST(ProjectPolycurve, SidesThatLeaveTheirMapFollowItToTheEdge) {
     const char* const frame = "POLYGON ((-1e6 1e6, -1e6 6e6, 4e6 6e6, 4e6 1e6, -1e6 1e6))";
-    for (const int to : {4326, 6931, 3857}) {
-        PolycurveData dense = CopyOf(ViewOf(*FromText(frame)));
+    const char* const band = "POLYGON ((-10e6 9.6e6, 11e6 -1.8e6, 11e6 -2.8e6, -10e6 8.6e6, -10e6 9.6e6))";
+    const struct {
+        const char* geometry;
+        int from, to;
+    } cases[] = {{frame, 3978, 4326}, {frame, 3978, 6931}, {frame, 3978, 3857}, {band, 3857, 5514}};
+    for (const auto& [geometry, from, to] : cases) {
+        PolycurveData dense = CopyOf(ViewOf(*FromText(geometry)));
         bool isKnownSimple = true;
-        ProjectPolycurve(dense, isKnownSimple, *Reference(3978), *Reference(to), {}, {.maxSegmentLength = 1000});
-        const double area = Area(Project(frame, 3978, to, ShapePreservation{}).data.View());
+        ProjectPolycurve(dense, isKnownSimple, *Reference(from), *Reference(to), {}, {.maxSegmentLength = 1000});
+        const double area = Area(Project(geometry, from, to, ShapePreservation{}).data.View());
         EXPECT_NEAR(area / Area(dense.View()), 1, 1e-4) << to;
     }
 }

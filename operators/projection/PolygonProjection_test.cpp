@@ -14,8 +14,6 @@
 
 namespace ZEPH {
 
-// What callers see of the same, through the geometry.
-
 TEST(PolygonProjection, Hints) {
     const char* const land = "POLYGON ((10 50, 10 51, 11 51, 11 50, 10 50))";
     const char* const wide = "POLYGON ((170 0, 170 10, 190 10, 190 0, 170 0))";

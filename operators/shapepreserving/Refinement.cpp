@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "math/base/Points.h"
 #include "math/lines/LineKernels.h"
@@ -95,8 +94,8 @@ private:
 
     void DivideFrom(size_t first) {
         divided_ = lines_.size();
-        std::vector<WKSPoint>
-            images;  // of the ends of lines: where one begins at the end of the last, there is one for both
+        // Of the ends of lines. Where one begins at the end of the last, there is one for both.
+        std::vector<WKSPoint> images;
         std::vector<size_t> ends;
         for (size_t i = first; i < lines_.size(); ++i) {
             const uint32_t vertex = lines_[i].vertex;

@@ -5,7 +5,6 @@
 #include <cstring>
 #include <vector>
 
-#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/CoordinateSystems.h"
