@@ -8,16 +8,6 @@ namespace ZEPH {
 
 const ClassRow kProjectiveTransformation2DClass = RowOf<ProjectiveTransformation2D>();
 
-std::optional<Projective2> ProjectiveOf(ITransformation& transformation, TransformDirection direction) {
-    if (const auto* own = Own<ProjectiveTransformation2D>(&transformation)) {
-        return direction == TransformDirection::Forward ? own->Forward() : own->Forward().Inverse();
-    }
-    const auto projective = Query<IProjectiveTransformation2D>(&transformation);
-    double c[8];
-    if (!projective || Failed(projective->QueryCoefficients(direction, c))) return std::nullopt;
-    return Projective2{c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]};
-}
-
 HRESULT ProjectiveTransformation2D::PutSpatialReference(ISpatialReference* reference) {
     reference_ = reference;
     return S_OK;

@@ -35,7 +35,4 @@ private:
     ComPtr<ISpatialReference> reference_;
 };
 
-// Any transformation of the plane as a mapping, when it is a projective one that has this direction.
-std::optional<Projective2> ProjectiveOf(ITransformation& transformation, TransformDirection direction);
-
 }  // namespace ZEPH

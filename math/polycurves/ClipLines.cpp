@@ -83,10 +83,21 @@ private:
         };
         if (!isOpen_) {
             result_.StartPart();
+            if (from == 0) AddUprightBefore(segment);
             result_.Add(positionAt(from).point, valuesAt(from));
         }
         result_.AddCurve(from == 0 && to == 1 ? core : core.Stretch(positionAt(from), positionAt(to)), valuesAt(to));
         isOpen_ = true;
+    }
+
+    // What stands upright at the boundary belongs to the path that goes on from there, as to one that ends there.
+    void AddUprightBefore(const PolySegment& segment) {
+        size_t first = segment.vertex;
+        while (first > view_.PartStart(segment.part) && view_.points[first - 1] == segment.from &&
+               !view_.CurveAt(first - 1)) {
+            --first;
+        }
+        for (; first < segment.vertex; ++first) result_.Add(segment.from, view_.AttributesAt(first));
     }
 
     const PolycurveView& view_;

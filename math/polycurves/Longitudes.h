@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <utility>
-#include <vector>
 
 #include "math/polycurves/PolycurveData.h"
 

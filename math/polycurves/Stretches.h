@@ -1,29 +1,10 @@
-// Stretches of a curve: those near something else, and one that takes the place of a stretch of another curve.
+// Stretches of a curve, and one that takes the place of a stretch of another curve.
 
 #pragma once
 
 #include "math/polycurves/PolycurveSplits.h"
 
 namespace ZEPH {
-
-// Neighbouring vertices of one part.
-struct VertexRun {
-    size_t first, last;
-};
-
-// The segments whose bounding boxes pass a test; those that follow each other are one run.
-template <class Test>
-std::vector<VertexRun> RunsWhere(const PolycurveView& view, Test&& passes) {
-    std::vector<VertexRun> runs;
-    bool goesOn = false;
-    for (const PolySegment& segment : Segments(view)) {
-        const bool isNext = passes(VisitCore(segment, {}, [](const auto& core) { return core.Envelope(); }));
-        if (isNext && !goesOn) runs.push_back({segment.vertex, 0});
-        if (isNext) runs.back().last = segment.vertex + 1;
-        goesOn = isNext && !segment.isLast;
-    }
-    return runs;
-}
 
 // A path as one part: where its segments don't meet, a line leads from one to the next.
 PolycurveData AsOneLine(const PolycurveView& path);

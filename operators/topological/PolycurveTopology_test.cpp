@@ -122,6 +122,8 @@ TEST(PolycurveTopology, Clips) {
          "MULTILINESTRING ((2 5, 4 1e-10), (6 1e-10, 8 5, 8 10))"},
         {"a shaft at the boundary belongs to its passages", "LINESTRING Z (5 1 0, 10 5 0, 10 5 -50, 5 9 -52)",
          "LINESTRING Z (5 1 0, 10 5 0, 10 5 -50, 5 9 -52)"},
+        {"also where the line begins", "LINESTRING Z (10 5 -50, 10 5 0, 5 9 0)",
+         "LINESTRING Z (10 5 -50, 10 5 0, 5 9 0)"},
         {"points", "MULTIPOINT (5 5, 15 5)", "MULTIPOINT (5 5)"},
     };
     const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10}), drawnBackwards = Create<Envelope>();

@@ -1,10 +1,6 @@
 #include "service/framework/GeometryLists.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "geometry/polycurves/PolyBase.h"
-#include "math/base/Envelopes.h"
 #include "math/polycurves/Longitudes.h"
 #include "platform/base/Text.h"
 #include "runtime/ErrorTexts.h"

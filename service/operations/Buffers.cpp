@@ -7,7 +7,6 @@
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Overlays.h"
-#include "service/operations/Units.h"
 #include "zeph/Buffers.h"
 #include "zeph/Collections.h"
 #include "zeph/Enumerators.h"

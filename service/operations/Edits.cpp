@@ -10,7 +10,6 @@
 #include "operators/topologybridge/TopologyStatus.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
-#include "service/operations/Overlays.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
 #include "zeph/Paths.h"

@@ -332,7 +332,8 @@ public:
     // On the inner side of a bend, short strips lead past each other, and leave a gap farther out. Beside the ends of a line
     // nothing else may cover it.
     bool LeavesGap(const Stop& stop) const {
-        return stop.corner == Corner::Inner && RoomAt(stop) > 0 && !HasShortCut(stop) &&
+        return stop.corner == Corner::Inner && RoomAt(stop) > 0 && std::max(stop.before, stop.after) < radius_ &&
+               !HasShortCut(stop) &&
                std::atan2(Cross(stop.in, stop.out), Dot(stop.in, stop.out)) >
                    TurnWithin(stop.before) + TurnWithin(stop.after);
     }
@@ -381,8 +382,8 @@ private:
         return divides(a, b, c, d) && divides(c, d, a, b);
     }
 
-    // How far a spoke from the corner can turn before it leaves a strip of that length.
-    double TurnWithin(double length) const { return std::asin(std::min(length / radius_, 1.0)); }
+    // How far a spoke from the corner can turn before it leaves a strip of that length. It is shorter than the radius.
+    double TurnWithin(double length) const { return std::asin(length / radius_); }
 
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 

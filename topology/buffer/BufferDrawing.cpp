@@ -192,19 +192,17 @@ public:
     FlatEnds(std::span<const WKSPoint> line, double radius, double tolerance)
         : line_(line), radius_(radius), tolerance_(tolerance) {}
 
-    // Whether the buffer of a segment may reach the discs about the ends.
-    bool MayReachDiscs(size_t segment) const {
-        const Box near = Box::Round(line_[segment], line_[segment + 1], 2 * radius_);
-        return line_.front() != line_.back() && (near.Holds(line_.front()) || near.Holds(line_.back()));
+    // Visits the stretches of the line whose own buffers may reach the discs about the ends, and those between.
+    template <class Visit>
+    void ForEachStretch(Visit&& visit) const {
+        for (size_t first = 0, last = 1; last < line_.size(); first = last++) {
+            const bool isNear = MayReachDiscs(first);
+            while (last + 1 < line_.size() && MayReachDiscs(last) == isNear) ++last;
+            visit(first, last, isNear);
+        }
     }
-    // Whether something beside a segment, or about its corners, lies beyond an end.
-    bool AreReached(size_t segment) const {
-        if (!MayReachDiscs(segment)) return false;
-        const Direction before = NormalOf(segment > 0 ? segment - 1 : 0), own = NormalOf(segment),
-                        after = NormalOf(std::min(segment + 1, line_.size() - 2));
-        return AreReached(line_[segment], before, own) || AreReached(line_[segment + 1], own, after);
-    }
-    // By the sectors between two normals, on both sides of the line.
+
+    // Whether the sectors between two normals, on both sides of the line, lie beyond an end.
     bool AreReached(WKSPoint at, Direction first, Direction last) const {
         const auto isReached = [&](WKSPoint end, Direction onwards) {
             const bool isBetween = (Cross(first, onwards) > 0) != (Cross(last, onwards) > 0);
@@ -212,39 +210,30 @@ public:
                 isBetween ? 1 : std::max(std::fabs(Dot(first, onwards)), std::fabs(Dot(last, onwards)));
             return Dot(at - end, onwards) + radius_ * reach > tolerance_;
         };
-        return isReached(line_.front(), LeftNormal(NormalOf(0))) ||
-               isReached(line_.back(), RightNormal(NormalOf(line_.size() - 2)));
+        return isReached(line_.front(), Unit(line_[0] - line_[1])) ||
+               isReached(line_.back(), Unit(line_.back() - line_[line_.size() - 2]));
     }
 
 private:
-    Direction NormalOf(size_t segment) const { return LeftNormal(Unit(line_[segment + 1] - line_[segment])); }
+    bool MayReachDiscs(size_t segment) const {
+        const Box near = Box::Round(line_[segment], line_[segment + 1], 2 * radius_);
+        return line_.front() != line_.back() && (near.Holds(line_.front()) || near.Holds(line_.back()));
+    }
 
     const std::span<const WKSPoint> line_;
     const double radius_, tolerance_;
 };
 
-// Visits the stretches of a line whose segments pass a test, and those between.
-template <class Test, class Visit>
-void ForEachStretch(std::span<const WKSPoint> line, Test&& test, Visit&& visit) {
-    for (size_t first = 0, last = 1; last < line.size(); first = last++) {
-        const bool passes = test(first);
-        while (last + 1 < line.size() && test(last) == passes) ++last;
-        visit(first, last, passes);
-    }
-}
-
 }  // namespace
 
 void Buffers::Work::SketchEnds() {
-    const FlatEnds ends(line_.points, radius_, Tolerance());
-    const auto isNear = [&](size_t segment) { return ends.MayReachDiscs(segment); };
-    ForEachStretch(line_.points, isNear, [&](size_t first, size_t last, bool isNearEnd) {
+    FlatEnds(line_.points, radius_, Tolerance()).ForEachStretch([&](size_t first, size_t last, bool isNear) {
         const std::span<WKSPoint> stretch = std::span(line_.points).subspan(first, last + 1 - first);
-        isNearEnd ? SketchBothSides(stretch) : void(middles_.emplace_back(stretch.begin(), stretch.end()));
+        isNear ? SketchBothSides(stretch) : void(middles_.emplace_back(stretch.begin(), stretch.end()));
     });
 }
 
-// The left side of a line, up to its last point. What may show beyond flat ends, if not all, is drawn whole.
+// The left side of a line, up to its last point. Near flat ends, if not all along, every piece is drawn whole.
 void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, bool isWhole) {
     const size_t side = stops_.size();
     if (isWhole || ends == BufferStyle::End::Round) {
@@ -252,18 +241,14 @@ void Buffers::Work::RollAlong(const SourceLine& line, BufferStyle::End ends, boo
         wheel.RollAlong(line.points, stops_);
         for (Stop& stop : std::span(stops_).subspan(side)) stop.isWhole = isWhole;
     } else {
-        const FlatEnds flatEnds(line.points, radius_, Tolerance());
-        const auto mayShow = [&](size_t segment) {
-            return style_.side == Side::Both ? flatEnds.AreReached(segment) : flatEnds.MayReachDiscs(segment);
-        };
-        ForEachStretch(line.points, mayShow, [&](size_t first, size_t last, bool showsBeyond) {
+        FlatEnds(line.points, radius_, Tolerance()).ForEachStretch([&](size_t first, size_t last, bool isNear) {
             const size_t joint = stops_.size();
             const SourceLine stretch = line.Part(first, last + 1 - first);
-            const Wheel wheel = showsBeyond ? Wheel() : RoundWheel(stretch);
+            const Wheel wheel = isNear ? Wheel() : RoundWheel(stretch);
             wheel.RollAlong(stretch.points, stops_);
             for (Stop& stop : std::span(stops_).subspan(joint)) {
                 stop.point += first;
-                stop.isWhole = showsBeyond;
+                stop.isWhole = isNear;
             }
             if (joint == side) return;
             stops_[joint - 1].out = stops_[joint].out;
