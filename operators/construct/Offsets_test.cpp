@@ -68,6 +68,8 @@ TEST(Offset, Cases) {
          OffsetWithoutLoops, 0, "LINESTRING M (0 -3 0, 20 -3 20, 40 -3 40)"},
         {"also with round corners", "LINESTRING (0 0, 20 0, 19.875 0, 40 0)", 3, OffsetRounded | OffsetWithoutLoops, 0,
          "LINESTRING (0 -3, 40 -3)"},
+        {"a step back between lines that are as short", "LINESTRING (0 0, 20 0, 19.875 0, 20 0, 40 0)", 3, 0, 0,
+         "LINESTRING (0 -3, 40 -3)"},
         {"a ring that steps back where it begins", "POLYGON ((4 0, 4.0625 0, 0 0, 0 10, 10 10, 10 0, 4 0))", -2, 0, 0,
          "POLYGON ((4 -2, -2 -2, -2 12, 12 12, 12 -2, 4 -2))"},
         {"a small ring is none that steps back", "POLYGON ((0 0, 4 8, 8 0, 0 0))", 200, OffsetWithoutLoops, 0,
