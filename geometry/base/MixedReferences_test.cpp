@@ -609,6 +609,14 @@ TEST(MixedReferences, WhatIsFilledOnAnotherMapLeavesItsWhole) {
     Check(RequiredInterface<IPointCollection>(path)->AddWKSPoints(2, there));
     EXPECT_TRUE(IsEmptyGeometry(*road));
     EXPECT_EQ(ExtentOf(path.Get()).xMin, 15);
+    // An empty part has no place that could tell the reference of its whole.
+    const auto plan = FromText("LINESTRING EMPTY"), way = CopyOf(*path);
+    Check(way->SetEmpty());
+    Check(way->PutSpatialReference(nullptr));
+    Check(RequiredInterface<IGeometryCollection>(plan)->AddGeometry(way.Get(), nullptr, nullptr));
+    Check(way->SetEmpty());
+    Check(way->PutSpatialReference(globe.Get()));
+    EXPECT_FALSE(SpatialReferenceOf(*plan));
     // What cannot be filled stays.
     const auto line = FromText("LINESTRING (400000 5000000, 400100 5000000)", zone.Get());
     ComPtr<ISegment> segment;

@@ -149,7 +149,7 @@ void PartStore::Accept(HeldPath& part) {
 void PartStore::AdoptReferenceOf(const HeldPath& part) {
     if (reference_ || part.points != pointCount_ || !part.object->Reference()) return;
     const auto hasVertices = [](const HeldPath& other) { return other.object->Store().PointCount() > 0; };
-    if (std::ranges::any_of(parts_.Within(0, part.index), hasVertices)) return;
+    if (!hasVertices(part) || std::ranges::any_of(parts_.Within(0, part.index), hasVertices)) return;
     reference_ = part.object->Reference();
     for (const HeldPath& other : parts_.All()) {
         if (!other.object->Reference()) Check(other.object->PutSpatialReference(reference_.Get()));
