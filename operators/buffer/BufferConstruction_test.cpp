@@ -625,6 +625,9 @@ TEST(BufferConstruction, OnTheGlobeOfAnyUnitAndSize) {
         {"GEOGCS[\"Sky\",DATUM[\"Sky\",SPHEROID[\"Sky\",1.0,0.0]],PRIMEM[\"Greenwich\",0.0],"
          "UNIT[\"Degree\",0.0174532925199433]]",
          0.05, 0.1 * 180 / std::numbers::pi},
+        {"GEOGCS[\"Sun\",DATUM[\"Sun\",SPHEROID[\"Sun\",7e8,0.0]],PRIMEM[\"Greenwich\",0.0],"
+         "UNIT[\"Degree\",0.0174532925199433]]",
+         3.5e8, 180 / std::numbers::pi},
     };
     for (const auto& [system, distance, width] : cases) {
         const auto reference = Query<ISpatialReference>(NewReference(*projection::PairFromText(system)));
@@ -640,6 +643,7 @@ TEST(BufferConstruction, OnTheGlobeOfAnyUnitAndSize) {
         ComPtr<IGeometry> buffer;
         Check(found->GetGeometry(0, buffer.Receive()));
         EXPECT_NEAR(Width(EnvelopeOf(ViewOf(*buffer))) / width, 1, 0.01) << system;
+        EXPECT_LT(ViewOf(*buffer).points.size(), 5000u) << system;  // or longer shapes take minutes
     }
 }
 

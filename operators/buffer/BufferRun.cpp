@@ -162,6 +162,8 @@ void BufferRun::FindUnits() {
     const GeodeticFrame globe = GeodeticFrame::Of(Query<ISpatialReference>(GeographicSystemOf(reference_.Get())).Get());
     const double axis = globe.Ellipsoid().semiMajor;
     metresPerUnit_ = projected ? own : axis * own;
+    constexpr double kEarth = 6.4e6;
+    sizeInEarths_ = std::max(1.0, axis / kEarth);
 }
 
 void BufferRun::StartDimension(size_t inputs) {
@@ -194,7 +196,8 @@ topology::BufferStyle BufferRun::StyleFor(double distance) const {
     constexpr double kFine = 1e-3;  // of the distance: short arcs are to remain arcs
     const bool keepsArcs = options_.trueCurves && !isGeodesic_;
     // Inwards, densified arcs are as fine as for the shortest distances. On the globe that would take minutes.
-    const double usual = ChordHeightFor(keepsArcs || isGeodesic_ ? std::fabs(distance) : distance);
+    const double usual =
+        sizeInEarths_ * ChordHeightFor((keepsArcs || isGeodesic_ ? std::fabs(distance) : distance) / sizeInEarths_);
     double height = options_.chordHeight > 0 ? options_.chordHeight * unitRatio_ : usual;
     if (keepsArcs) height = std::min(height, kFine * std::fabs(distance));
     return {.side = options_.side == BufferSide::Left    ? Style::Side::Left

@@ -61,6 +61,7 @@ private:
     bool hasReference_ = false;
     double unitRatio_ = 1;      // units of the coordinates in one of the distances, or metres where these are geodesic
     double metresPerUnit_ = 1;  // of the map or globe, where distances are geodesic
+    double sizeInEarths_ = 1;  // of a larger globe, whose buffers are as coarse for their size: finer ones take minutes
     bool isGeodesic_ = false;
     bool staysApart_ = false;  // two dimensions at a single offset are dissolved one by one: callers count on it
     int32_t position_ = 0, total_ = 0;  // in dimensions of all passes, and their mergers
