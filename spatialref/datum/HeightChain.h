@@ -53,7 +53,8 @@ public:
     void Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const;
 
 private:
-    bool MovesHeights(size_t position) const;  // whether a geographic step there does
+    // Whether a geographic step there does, between heights that may be null.
+    bool MovesHeights(size_t position, const projection::VertCS* start, const projection::VertCS* end) const;
 
     std::u16string name_;
     bool isNamed_ = false;
