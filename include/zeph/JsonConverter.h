@@ -124,8 +124,8 @@ struct IJSONConverterGeometry2 : Interface<IJSONConverterGeometry2, IJSONConvert
 
 // GeoJSON geometries, with the "crs" member of the older GeoJSON where they have a spatial reference. Without one,
 // coordinates are read as longitude and latitude on WGS 84, and written as they are. Features are left to the caller.
-// Exterior rings come out clockwise, as everywhere in the library. Curves are refused: Densify makes lines of them.
-// Measures are left out. The flags: 0.
+// Exterior rings are written counter-clockwise, as GeoJSON has them, and come in clockwise, as everywhere in the
+// library. Curves are refused: Densify makes lines of them. Measures are left out. The flags: 0.
 struct IGeoJSONConverterGeometry : Interface<IGeoJSONConverterGeometry> {
     static constexpr GUID Id = Uuid("3A3ADEC3-6FE6-4DFA-926F-47EE8CCA0365");
 

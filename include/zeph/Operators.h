@@ -95,9 +95,9 @@ struct IProximityOperator3D : Interface<IProximityOperator3D> {
 //
 // Intersect, Union, Difference and SymmetricDifference are planar: of lines that overlap one stays, and upright pieces
 // are dropped. Clip and Cut keep all. Results have heights and measures if the first operand is aware of them; the
-// union and the symmetric difference of polygons, if both are. A new vertex has those of the line that it lies on, or
-// else even between its neighbours. In intersections and differences, a part without any height gets the lowest of the
-// first operand.
+// union and the symmetric difference of polygons, if both are. A new vertex has those of the line that it lies on.
+// Where that has none, its height is even between its neighbours, and it has no measure. In intersections and
+// differences, a part without any height gets the lowest of the first operand.
 
 struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");

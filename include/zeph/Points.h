@@ -88,7 +88,8 @@ struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
     virtual HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) = 0;
 };
 
-// On the spheroid of the point's coordinate system, in metres. Azimuths are radians, clockwise from north.
+// On the spheroid of the point's coordinate system, in metres. Azimuths are radians, clockwise from north. The other
+// point of a distance has the same coordinate system, or none.
 struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
     static constexpr GUID Id = Uuid("DA0DD0AE-616D-5EB9-ADA2-FE0AB927309C");
 

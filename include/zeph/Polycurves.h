@@ -215,7 +215,8 @@ struct IConstructCurve : Interface<IConstructCurve> {
     static constexpr GUID Id = Uuid("650CFDC0-D947-11D0-830D-0000F8034032");
 
     // The parallel of a curve, to the right for positive distances. Circular arcs stay arcs; other curves become lines
-    // that stray by a hundredth of the distance at most. The last two may be null.
+    // that stray by a hundredth of the distance at most. Where lines step back by no more than a twentieth of the
+    // distance, the parallel may come as much nearer. The last two may be null.
     virtual HRESULT ConstructOffset(IPolycurve* input, double distance, const VARIANT* offsetHow,
                                     const VARIANT* bevelRatio) = 0;
     virtual HRESULT ConstructFractalCurve(ISegmentCollection* source, int32_t order) = 0;

@@ -21,8 +21,8 @@ struct Rings {
     std::span<const double> zs;  // empty, or one for each point
     std::span<const int32_t> starts;
     double heightScale = 1;  // see HeightScaleFor
-    // They are areas on the ground, with heights: what is simple in plan is covered as it lies there. Only walls, which
-    // have next to no area in plan, are taken in a plane of their own.
+    // They are areas on the ground, with heights: what is simple in plan is covered as it lies there. Only what is upright,
+    // or steep with corners above each other, is taken in a plane of its own.
     bool lieOnGround = false;
 };
 
