@@ -1,5 +1,7 @@
 // Parts, segments and vertices by their number.
 
+#include <unordered_set>
+
 #include "geometry/base/MixedReferences.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
@@ -270,6 +272,7 @@ void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const 
     const bool isAlone = IsAlone();  // then there is nothing here to turn
     PolycurveData turned{.attributes = data_.attributes, .areas = areas_};
     turned.points.reserve(data_.points.size());
+    std::unordered_set<const PathBase*> objects;  // one may be several parts
     for (size_t part = 0; part < PartCount(); ++part) {
         HeldPath* const held = isWanted(part) ? parts_.Find(part) : nullptr;
         if (isWanted(part) && !held) {
@@ -278,7 +281,7 @@ void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const 
         }
         if (!isAlone) turned.AppendParts(data_.View(), RunOf(part), RunOf(part + 1));
         if (!held) continue;
-        Check(held->object->ReverseOrientation());
+        if (objects.insert(held->object.Get()).second) Check(held->object->ReverseOrientation());
         Accept(*held);
     }
     if (!isAlone) data_ = std::move(turned);
