@@ -13,9 +13,10 @@ HRESULT PathBase::PutAttributeAwareness(uint32_t mask) {
     if (mask > kLargestAttributeMask) return Report<IAttributeAwareness>(kInvalidAwareness);
     mask &= kAllVertexAttributes;
     if (mask == Awareness()) return S_OK;
-    return Change<IAttributeAwareness>(PathChange::Attributes, [&] {
+    return AtBoundary([&] {
         NoticeChanges();  // segments that callers have projected would seem to have changed since
         store_.PutAwareness(mask);
+        return S_OK;
     });
 }
 

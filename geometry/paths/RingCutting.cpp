@@ -73,7 +73,7 @@ HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         PolycurveData ring = AsOneLine(ViewOfAll());
         if (ring.points.size() < 2) return S_OK;
-        ring.ClosePart();
+        if (!IsJointOfRing(0)) ring.ClosePart();
         ring.PutAttributes(ring.attributes | Awareness());  // the path may have values that the ring still lacks
         std::optional<PolycurveData> result = ReshapedRing(
             ring.View(), AsOneLine(ViewOf(*reshapePath, Reference())).View(), false, Reference(), tolerances);

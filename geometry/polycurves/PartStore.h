@@ -109,6 +109,8 @@ public:
     // As EditData, with data made elsewhere, of ViewOfAll() if it is an edit: segments are new ones, and where the number of
     // parts differs, these are too.
     void PutData(PolycurveData changed, PolycurveChange change);
+    // The data, of one part at most, is all there is from then on. A part that other polycurves hold, too, stays theirs as it is.
+    void PutOnlyPart(PolycurveData data);
 
     bool HasObjects() const { return !parts_.IsEmpty(); }
     // Where the object stands among the parts, if it does.
@@ -129,15 +131,14 @@ public:
         return Succeeded(result) && Failed(noticed) ? noticed : result;
     }
     // For points and segments to come: calls edit(part) with the last part, or with the only one that is to stay. Where there
-    // is none, that is a new one, which takes its place when the edit has gone well.
+    // is none, or other polycurves hold the only one, that is a new one, which takes its place when the edit has gone well.
     template <class Edit>
     HRESULT EditLastPart(Edit&& edit) {
         return PartCount() > 0 ? edit(*PartAt(PartCount() - 1)) : EditNewPart(edit);
     }
     template <class Edit>
     HRESULT EditOnlyPart(Edit&& edit) {
-        Leave();
-        return PartCount() == 1 ? edit(*PartAt(0)) : EditNewPart(edit);
+        return PartCount() == 1 && !HasSharedParts() ? edit(*PartAt(0)) : EditNewPart(edit);
     }
     // They go to the reference, and take over the awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
@@ -194,6 +195,8 @@ private:
     HRESULT EditNewPart(const std::function<HRESULT(PathBase&)>& edit);
     bool IsAlone() const { return HasObjects() && PartCount() == 1; }  // the arrays are with the object, not here
     void MakeAllObjects();
+    bool HasSharedParts() const;
+    void PutNewParts(PolycurveData data);
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;
     std::vector<SegmentStore::EndsBeside> GetEndsBeside();  // of the parts that are objects

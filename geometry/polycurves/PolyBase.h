@@ -833,6 +833,7 @@ private:
     // PolycurveTransform.cpp
     template <class I, class EditArrays, class EditAll>
     HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditAll&& editParts);
+    void MoveBy(const WKSPointZ& step, PolycurveChange change);
     template <class Append>
     HRESULT TransformAbout(IPoint* origin, Append&& append);
     template <class Map>

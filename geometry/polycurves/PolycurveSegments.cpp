@@ -161,8 +161,7 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
             data.ClosePart();
         }
         const auto reference = SpatialReferenceOf(*envelope);
-        store_.Leave();
-        store_.PutData(std::move(data), PolycurveChange::Anything);
+        store_.PutOnlyPart(std::move(data));
         store_.PutAwareness(Awareness() | awareness);
         const bool hasInside = Area(source->Rectangle()) > 0;
         store_.PutSimplicity(hasInside ? Simplicity::Known : Simplicity::Unknown);
