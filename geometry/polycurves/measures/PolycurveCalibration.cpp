@@ -246,29 +246,6 @@ static std::vector<double> CalibratedAt(std::span<const Control> controls, std::
     return ms;
 }
 
-// Where a part closes, its start and its end are one position. Of the measures given
-// there, one belongs to either end: that which goes on from the next control. `controls` are in the order of the vertices.
-static void ShareOutAtClosure(const PolycurveView& view, size_t part, std::vector<Control>& controls,
-                              const Tolerances& tolerances) {
-    const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
-    const bool isClosed =
-        last > first + 1 && tolerances.XYInForceOr(0) >= Distance(view.points[first], view.points[last]);
-    const auto atStart = std::ranges::equal_range(controls, first, {}, &Control::vertex),
-               atEnd = std::ranges::equal_range(controls, last, {}, &Control::vertex);
-    if (!isClosed || atStart.empty() == atEnd.empty()) return;  // nothing is given, or each end has its own
-    const auto own = atEnd.empty() ? atStart : atEnd;
-    if (own.size() < 2 || own.front().m == own.back().m) return;
-    double start = own.front().m, finish = own.back().m;
-    if (atStart.end() != atEnd.begin()) {
-        const double next = atStart.end()->m, previous = std::prev(atEnd.begin())->m;
-        const auto jump = [&](double a, double b) { return std::abs(next - a) + std::abs(b - previous); };
-        if (jump(finish, start) < jump(start, finish)) std::swap(start, finish);
-    }
-    own.back().m = atEnd.empty() ? start : finish;  // the last one at a vertex counts
-    if (atEnd.empty()) controls.insert(atEnd.begin(), {last, finish});
-    else controls.insert(atStart.begin(), {first, start});
-}
-
 static HRESULT CalibrateAt(PolyBase& polycurve, IEnumVertex* points, uint32_t updateHow, Proportion proportion,
                            Gaps gaps, double cutoffDistance, Measure measure, IEnumSplitPoint** splitPoints) {
     if (splitPoints) *splitPoints = nullptr;
@@ -295,7 +272,6 @@ static HRESULT CalibrateAt(PolyBase& polycurve, IEnumVertex* points, uint32_t up
         }
         std::ranges::stable_sort(controls, {}, &Control::vertex);
         const ToleranceScope tolerances(polycurve.This());
-        for (size_t i = 0; i < view.PartCount(); ++i) ShareOutAtClosure(view, i, controls, tolerances);
         const std::vector<double> steps = StepsAlong(view, proportion, gaps, measure, tolerances);
         PutMs(polycurve, CalibratedAt(controls, steps, view.ms, updateHow));
         Check(splits->Reset());
