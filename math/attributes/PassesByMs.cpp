@@ -52,49 +52,49 @@ size_t ChooseInOrder(std::span<Candidate> points, double tolerance) {
     return ends.size();
 }
 
-// Chooses among the passes that the points in order have between their neighbours, and among all passes of the others.
+// Chooses among the passes that the points in order have between their neighbours, and then among all passes of the others.
 // The points are sorted by their measures.
 void ChooseInProportion(std::span<Candidate> points, double tolerance) {
-    const Candidate* before = nullptr;  // that is in order
-    size_t next = 0;
-    for (size_t i = 0; i < points.size(); ++i) {
-        Candidate& point = points[i];
-        next = std::max(next, i + 1);
-        while (next < points.size() && !points[next].chosen) ++next;
-        const Candidate* const after = next < points.size() ? &points[next] : nullptr;
+    const auto choose = [tolerance](Candidate& point, const Candidate& from, const Candidate& to) {
         const bool isInOrder = point.chosen;
         if (!isInOrder) point.chosen = &point.passes.front();
-        if (!isInOrder || (before && after)) {
-            const Candidate &from = before ? *before : *after, &to = after ? *after : *before;
-            const double start = from.chosen->along, end = to.chosen->along;
-            const double share = from.m < to.m ? (point.m - from.m) / (to.m - from.m) : 0;
-            const double expected = std::lerp(start, end, share);
-            double least = kNoLimit;
-            for (const Pass& pass : point.passes) {
-                const bool isBetween = start + tolerance < pass.along && pass.along + tolerance < end;
-                const double distance = std::abs(pass.along - expected);
-                if ((isInOrder && !isBetween) || !(distance < least)) continue;
-                least = distance;
-                point.chosen = &pass;
-            }
+        const double start = from.chosen->along, end = to.chosen->along;
+        const double share = from.m < to.m ? (point.m - from.m) / (to.m - from.m) : 0;
+        const double expected = std::lerp(start, end, share);
+        double least = kNoLimit;
+        for (const Pass& pass : point.passes) {
+            const bool isBetween = start + tolerance < pass.along && pass.along + tolerance < end;
+            const double distance = std::abs(pass.along - expected);
+            if ((isInOrder && !isBetween) || !(distance < least)) continue;
+            least = distance;
+            point.chosen = &pass;
         }
-        if (isInOrder) before = &point;
+    };
+    std::vector<Candidate*> inOrder, others;
+    for (Candidate& point : points) (point.chosen ? inOrder : others).push_back(&point);
+    for (size_t i = 1; i + 1 < inOrder.size(); ++i) choose(*inOrder[i], *inOrder[i - 1], *inOrder[i + 1]);
+    for (Candidate* const point : others) {
+        const auto next = std::ranges::lower_bound(inOrder, point);
+        choose(*point, next == inOrder.begin() ? **next : *next[-1], next == inOrder.end() ? *next[-1] : **next);
     }
 }
 
 Order ChooseFor(std::span<Candidate> points, double tolerance) {
     std::ranges::stable_sort(points, {}, &Candidate::m);
     std::vector<Candidate> falling(points.rbegin(), points.rend());
-    for (Candidate& point : falling) point.m = -point.m;
     Order order{.count = ChooseInOrder(points, tolerance)};
-    if (const size_t count = ChooseInOrder(falling, tolerance); count > order.count) {
-        order.count = count;
-        std::ranges::copy(falling, points.begin());
+    if (order.count < points.size()) {
+        for (Candidate& point : falling) point.m = -point.m;
+        if (const size_t count = ChooseInOrder(falling, tolerance); count > order.count) {
+            order.count = count;
+            std::ranges::copy(falling, points.begin());
+        }
     }
     ChooseInProportion(points, tolerance);
 
-    const auto isBefore = [&](const Candidate& a, const Candidate& b) {
-        return a.m != b.m && a.chosen->along + tolerance < b.chosen->along;
+    std::ranges::sort(points, {}, [](const Candidate& point) { return std::pair(point.m, point.chosen->along); });
+    const auto isBefore = [tolerance](const Candidate& a, const Candidate& b) {
+        return a.chosen->along + tolerance < b.chosen->along;
     };
     const auto isStepBack = [&](const Candidate& a, const Candidate& b) { return isBefore(b, a); };
     order.isComplete = std::ranges::adjacent_find(points, isStepBack) == points.end() &&
@@ -110,7 +110,7 @@ ChosenPasses PassesByMs(std::span<const MeasuredPoint> points, double tolerance)
     for (const MeasuredPoint& point : points) whole.push_back({whole.size(), point.part, point.m, point.passes});
     std::vector<Candidate> byPart = whole;
     Order order = ChooseFor(whole, tolerance);
-    if (order.count < points.size()) {
+    if (!order.isComplete) {
         Order ofParts;
         std::ranges::stable_sort(byPart, {}, &Candidate::part);
         for (auto first = byPart.begin(); first != byPart.end();) {
