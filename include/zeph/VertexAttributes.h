@@ -139,8 +139,9 @@ struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
                                                        VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT CalibrateByMsBetweenVertices(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex,
                                                  double fromM, double toM, uint32_t updateHow) = 0;
-    // At the places nearest to the points. Where the line passes points several times, these follow each other along it
-    // in the order of their Ms, with the least distances.
+    // Each point counts where the line is nearest to it. Where the line passes it several times equally near, that pass
+    // counts with which the Ms rise along the line, or else fall, as evenly as possible. Several Ms at one position
+    // belong to as many passes, the nearest ones, if only that brings all Ms into order.
     virtual HRESULT CalibrateByDistanceAtPoints(IEnumVertex* points, uint32_t updateHow, VARIANT_BOOL ignoreGaps,
                                                 double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     virtual HRESULT CalibrateByMsAtPoints(IEnumVertex* points, uint32_t updateHow, double cutoffDistance,

@@ -62,16 +62,22 @@ std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, Distanc
     bool comesNearer = false;    // beyond the end of the segment before
     for (const uint32_t segment : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
         const NearestOnPolycurve nearest = nearestOn(segment, false);
+        const WKSPoint& start = nearest.segment.from;
+        // A closed curve comes by its start twice.
+        const bool isAtBothEnds = nearest.segment.curve && start == nearest.segment.to &&
+                                  Distance(start, {p.x, p.y}) <= nearest.distance + tolerances.XYInForceOr(0);
+        const double first = isAtBothEnds ? 0 : nearest.ratio, last = isAtBothEnds ? 1 : nearest.ratio;
         const bool goesOn = segment == next;
-        if (!(goesOn && nearest.ratio == 0)) {
+        if (!(goesOn && first == 0)) {
             if (goesOn && comesNearer) passes.pop_back();
-            passes.push_back({segment, 0, nearest.distance});
+            passes.push_back({segment, first, 0, nearest.distance});
         }
-        comesNearer = nearest.ratio == 1;
+        if (isAtBothEnds) passes.push_back({segment, last, 0, nearest.distance});
+        comesNearer = last == 1;
         next = segment + 1;
     }
     std::erase_if(passes, [radius](const Pass& pass) { return !(pass.distance <= radius); });
-    for (Pass& pass : passes) pass.along = nearestOn(pass.segment, true).DistanceAlong();
+    for (Pass& pass : passes) pass.along = nearestOn(pass.segment, true).span.At(pass.ratio);
     return passes;
 }
 

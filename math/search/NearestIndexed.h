@@ -23,10 +23,9 @@ NearestOnPolycurve NearestOnSegmentIndexed(const PolycurveView& view, uint32_t s
 // A position before and after which a way is farther from a point.
 struct Pass {
     uint32_t segment;  // by the vertex that it starts at
+    double ratio;      // along the segment
     double along;      // the way
     double distance;   // from the point
-
-    friend bool operator==(const Pass&, const Pass&) = default;
 };
 // All within the radius, in their order.
 std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
