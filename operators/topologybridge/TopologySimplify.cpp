@@ -4,6 +4,7 @@
 #include "math/polycurves/RingGroups.h"
 #include "math/search/UnionFind.h"
 #include "runtime/WorkLimits.h"
+#include "topology/base/Arrays.h"
 #include "topology/base/BoxTree.h"
 #include "topology/base/Grid.h"
 #include "topology/curves/CurveContacts.h"
@@ -110,7 +111,9 @@ public:
     RingCheck(const PolycurveView& rings, const topology::Frame& frame, const Tolerances& tolerances)
         : rings_(rings), grid_(frame), tolerances_(tolerances) {
         // Nested rings are all held against each other, so that their arcs must be at hand.
-        sides_.reserve(rings.points.size());
+        topology::MakeRoom(sides_, rings.points.size());
+        topology::MakeRoom(boxes_, rings.points.size());
+        topology::MakeRoom(curves_, rings.curves.size());
         for (const PolySegment& segment : Segments(rings)) {
             sides_.push_back({{segment.from, segment.to}});
             if (!segment.IsLine()) {
