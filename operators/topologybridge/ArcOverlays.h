@@ -30,11 +30,10 @@ public:
     std::optional<topology::Matrix> Relate(const topology::Operand& first, const topology::Operand& second);
 
 private:
-    ArcOverlays(const topology::Frame& frame, ISpatialReference* reference, topology::Progress progress);
     bool Build(std::span<const topology::Operand> first, std::span<const topology::Operand> second);
     std::optional<PolycurveData> Outline(topology::Operation operation);
 
-    ISpatialReference* reference_;
+    topology::Frame frame_;
     topology::Progress progress_;
     topology::CurveGraph graph_;
 };

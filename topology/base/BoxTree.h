@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "topology/base/Arrays.h"
 #include "topology/base/ZOrder.h"
 
 namespace ZEPH::topology {
@@ -101,7 +102,7 @@ public:
         middles.reserve(boxes.size());
         for (const Box& box : boxes) middles.push_back({std::midpoint(box.x0, box.x1), std::midpoint(box.y0, box.y1)});
         order_ = ZOrderOf(middles);
-        sorted_.clear();
+        MakeRoom(sorted_, boxes.size());
         for (const uint32_t i : order_) sorted_.push_back(boxes[i]);
         tree_.Build(sorted_);
     }
