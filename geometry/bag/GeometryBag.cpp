@@ -9,8 +9,6 @@ namespace ZEPH {
 
 const ClassRow kGeometryBagClass = RowOf<GeometryBag>();
 
-static constexpr Failure kTwoNeighbours{DISP_E_BADPARAMCOUNT, 202};
-
 GeometryBag::GeometryBag(ISpatialReference* reference) : reference_(reference) {}
 GeometryBag::~GeometryBag() = default;
 
@@ -80,7 +78,7 @@ static HRESULT WithIndexes(const ClassInfo& info, Work&& work) {
             return S_OK;
         } catch (const FailedCall& call) {
             if (call.result == GEOMETRY_E_INDEX) return PostError(info, IGeometryCollection::Id, kIndexOutOfRange);
-            if (call.result == DISP_E_BADPARAMCOUNT) return PostError(info, IGeometryCollection::Id, kTwoNeighbours);
+            if (call.result == DISP_E_BADPARAMCOUNT) return PostError(info, IGeometryCollection::Id, kBeforeAndAfter);
             throw;
         }
     });

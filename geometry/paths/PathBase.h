@@ -405,7 +405,6 @@ ComPtr<PathBase> NewPart(PolycurveData data, ISpatialReference* reference, uint3
 // Failures
 
 inline constexpr Failure kNotBezierCurves{GEOMETRY_E_NOT_BEZIER_CURVES, 263};
-inline constexpr Failure kCurvesIn3D{GEOMETRY_E_CURVES_IN_3D, 500};
 
 template <class I>
 HRESULT PathBase::Explain(HRESULT result) const {

@@ -24,8 +24,6 @@ ComPtr<PolyBase> NewPolycurve(PolycurveData data, ISpatialReference* reference, 
     return made;
 }
 
-static constexpr Failure kNotAPolygon{GEOMETRY_E_NOT_A_POLYGON, 255}, kNotAPolyline{GEOMETRY_E_NOT_A_POLYLINE, 256};
-
 // Life
 
 // Some sixty interfaces lie below, in layers. Unless all of it is one piece of code, each layer writes all of their tables.

@@ -859,8 +859,9 @@ private:
     ComPtr<PolyBase> LinesOnly();  // null when there are no curves
 
     const bool isPolygon_;
-    // Some methods bring about the form in which parts can be edited, and only a new shape ends it. Callers can ask, but
-    // it makes no difference to what the polycurve answers.
+    // Some methods bring about the form in which parts can be edited, and only a new shape ends it. Callers can ask,
+    // and some answers depend on it: enumerators hand out the segments themselves instead of copies, IsClosed allows for
+    // the tolerance, and SetFromParts fails.
     bool isEditForm_ = false;
     bool allowsIndexing_ = false;
     bool hasRasterFilter_ = false;

@@ -365,7 +365,6 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
     if (!SpatialReferencesMatch(This(), cutter)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
     return AtBoundary([&]() -> HRESULT {
         if (!store_.IsMarkedSimple()) return Report<IPolygon>(kNotSimple);
-        constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
         const GeometryView lines = ViewOf(*cutter);
         if (lines.SegmentCount() == 0) return Report<IPolygon>(kEmptyGeometry);
         if (ZEPH::Length(lines) == 0) return Report<ITopologicalOperator4>(kNotDivided);

@@ -1,5 +1,6 @@
-// What polylines and polygons have made of themselves by the topology engine. The operators define it. Failures have posted
-// their texts for ITopologicalOperator, and leave as FailedCall. The reference may be null.
+// What polylines and polygons have made of themselves by the topology engine. The operators define all but
+// ClipToDomainOf. Failures have posted their texts for ITopologicalOperator, and leave as FailedCall. The reference may be
+// null.
 
 #pragma once
 

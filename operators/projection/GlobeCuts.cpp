@@ -288,13 +288,4 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     return true;
 }
 
-void PutHolesBehindShells(PolycurveData& polygon) {
-    const PolycurveView view = polygon.View();
-    const RingGroups groups = GroupRings(view, {});
-    if (groups.owners.empty() || groups.AreGrouped()) return;
-    PolycurveData grouped{.attributes = polygon.attributes, .areas = true};
-    for (const uint32_t ring : groups.Order()) grouped.AppendParts(view, ring, ring + 1);
-    polygon = std::move(grouped);
-}
-
 }  // namespace ZEPH::operators

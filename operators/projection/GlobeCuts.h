@@ -51,6 +51,4 @@ using MeridianCrossing = std::function<GeodeticVertex(const WKSPoint& from, cons
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
                      double inset = 0, const MeridianCrossing& crossing = {});
 
-void PutHolesBehindShells(PolycurveData& polygon);
-
 }  // namespace ZEPH::operators

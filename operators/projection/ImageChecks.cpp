@@ -5,6 +5,7 @@
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
 #include "operators/projection/GlobeCuts.h"
 #include "spatialref/precision/Precision.h"
 

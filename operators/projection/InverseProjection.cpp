@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "math/base/Envelopes.h"
+#include "math/polycurves/RingGroups.h"
 #include "operators/projection/AddedVertices.h"
 #include "operators/projection/GlobeCuts.h"
 #include "operators/projection/Unwrapping.h"

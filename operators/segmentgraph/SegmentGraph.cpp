@@ -74,7 +74,7 @@ HRESULT SegmentGraph::CreateCursor(IPoint* point, ISegmentGraphCursor** cursor) 
 
 // The graph has copies of the segments, and all of them are lines of their own, whichever way it is asked to load.
 HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL) {
-    constexpr Failure kNotPolycurves{GEOMETRY_E_NOT_A_POLYCURVE, 225}, kNoTopology{GEOMETRY_E_NO_TOPOLOGY, 226};
+    constexpr Failure kNotPolycurves{GEOMETRY_E_NOT_A_POLYCURVE, 225};
     if (!geometries) return E_POINTER;
     SetEmpty();
     return AtBoundary([&]() -> HRESULT {

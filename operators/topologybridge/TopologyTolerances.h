@@ -1,4 +1,4 @@
-// How finely lines follow true curves for the topology engine.
+// Lengths that follow from the tolerance of a spatial reference, and from the one that it would have by default.
 
 #pragma once
 
@@ -6,10 +6,9 @@
 
 namespace ZEPH::operators {
 
-// From the tolerance of a reference and the one that it would have by default. Where curves come near others, lines
-// stray from them by `fine` at most, elsewhere by `snap`.
 struct TopologyTolerances {
-    double fine, snap;
+    double fine;  // half the smaller one: lines stray by no more from the curves that they replace
+    double snap;  // the larger one
 };
 TopologyTolerances TopologyTolerancesOf(ISpatialReference&);
 

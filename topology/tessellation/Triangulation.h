@@ -1,4 +1,5 @@
-// Polygons cut into triangles, by the sweep line of Hertel and Mehlhorn, in O(n log n).
+// Polygons cut into triangles, in O(n log n): flat ones by the sweep line of Hertel and Mehlhorn, bent ones into
+// constrained Delaunay triangles, as their surface depends on how they are cut.
 //
 // The triangles cover exactly what an odd number of the rings encloses, once, and their corners are the rings' own
 // points. Only where rings cross or overlap are there new ones: then the topology engine nodes them first.

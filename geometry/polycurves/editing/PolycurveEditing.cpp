@@ -22,7 +22,6 @@ static HRESULT GiveSides(IGeometry** left, IGeometry** right, PolyBase& first, P
 }
 
 static HRESULT CutPolygon(PolyBase& polygon, IPolyline& cutter, IGeometry** left, IGeometry** right) {
-    constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
     return AtBoundary([&] {
         if (!polygon.Parts().IsMarkedSimple()) return PostError(polygon.kClass, IPolygon::Id, kNotSimple);
         const GeometryView line = ViewOf(cutter);

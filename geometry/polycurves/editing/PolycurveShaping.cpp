@@ -192,8 +192,7 @@ HRESULT PolyBase::Smooth(double maxOffset) {
 
 // Splits
 
-static constexpr Failure kNotAPolyline{GEOMETRY_E_NOT_A_POLYLINE, 256},
-    kSplitOutsideCurve{GEOMETRY_E_SPLIT_OUTSIDE_CURVE, 201};
+static constexpr Failure kSplitOutsideCurve{GEOMETRY_E_SPLIT_OUTSIDE_CURVE, 201};
 
 std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> positions, bool createParts) {
     isEditForm_ = true;
