@@ -389,8 +389,31 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
             if (isArc) bend.AddCurve(ArcAbout({0, 0}, {radius, 0}, {-radius, 0}, true, false));
             else bend.Add({-radius, 0});
             const auto zone = FlatBuffer(std::move(bend), distance, side);
-            EXPECT_NEAR(Area(ViewOf(*zone)) / area, 1, 0.01) << isArc;
+            const bool isExact = isArc && side == BufferSide::Full;
+            EXPECT_NEAR(Area(ViewOf(*zone)) / area, 1, isExact ? 1e-9 : 0.01) << isArc;
         }
+    }
+}
+
+// The areas are those of strips and sectors that are a quarter of a degree wide.
+TEST(BufferConstruction, AFlatBufferOfNarrowArcsAndWhatTheyMeet) {
+    const CircularArcCore bend = ArcAbout({0, 4}, {0, 0}, {4, 4}, true, true);
+    const struct {
+        const char* name;
+        std::vector<AnySegment> way;
+        double area;
+    } cases[] = {
+        {"a corner between two", {bend, ArcAbout({4, 8}, {4, 4}, {8, 8}, true, true)}, 303.131},
+        {"at both ends of a long line",
+         {bend, LineCore{{4, 4}, {4, 104}}, ArcAbout({8, 104}, {4, 104}, {8, 108}, false, true)},
+         2307.875},
+    };
+    for (const auto& [name, way, area] : cases) {
+        PolycurveData line;
+        line.StartPart();
+        line.Add({0, 0});
+        for (const AnySegment& segment : way) line.AddCurve(segment);
+        EXPECT_NEAR(Area(ViewOf(*FlatBuffer(std::move(line), 10))), area, 0.01) << name;
     }
 }
 
