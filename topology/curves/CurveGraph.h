@@ -60,9 +60,9 @@ public:
     // near to itself.
     struct ChangedSides {
         PolycurveData lines;
-        // Whether a side of the outline leads to a node beside it, or became the chord of its arc. Only then can a narrow ring
+        // Whether a narrow ring has a side that leads to a node beside it, or became the chord of its arc. Only then can the ring
         // have turned inside out.
-        bool haveMoved = false;
+        bool mayHaveTurned = false;
     };
     ChangedSides ChangedSidesOf(const PolycurveView& outline) const;
 
@@ -110,6 +110,11 @@ private:
 
     WKSPoint StartOf(uint32_t segment) const {
         return std::visit([](const auto& core) { return core.from; }, segments_[segment].core);
+    }
+    // A ring that its nodes, each moved by no more than that, might turn inside out.
+    bool IsNarrow(double area, double length) const {
+        constexpr double kNarrow = 8;  // in tolerances, on average
+        return 2 * std::fabs(area) < kNarrow * tolerances_.xy * length;
     }
     // Within the tolerance as they stand, or when they have been snapped to the grid.
     bool AreNear(WKSPoint, WKSPoint) const;
