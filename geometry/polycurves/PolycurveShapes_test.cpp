@@ -230,8 +230,7 @@ TEST(PolycurveWkb, SizesAndOrder) {
     EXPECT_EQ(ToText(ComPtr<PolyBase>(back.Get())), "POLYGON ((0 0, 0 9, 9 9, 0 0), (1 2, 2 3, 1 3, 1 2))");
 }
 
-// Lines for the wall would cut the pillar.
-TEST(PolycurveWkb, APillarThatTouchesARoundWallStaysWithinIt) {
+TEST(PolycurveWkb, LinesInThePlaceOfArcsCutNoOthers) {
     const auto floor = FromText("POLYGON EMPTY", Reference(25832).Get()),
                pillar = FromText("POLYGON EMPTY", Reference(25832).Get());
     const double angle = 0.03;
@@ -240,14 +239,35 @@ TEST(PolycurveWkb, APillarThatTouchesARoundWallStaysWithinIt) {
     Check(Query<ISegmentCollection>(pillar)->SetCircle(Create<Point>(beside).Get(), 0.3));
     ComPtr<IGeometry> rest;
     Check(Query<ITopologicalOperator>(floor)->Difference(pillar.Get(), rest.Receive()));
-    const auto read = Create<Polygon>();
-    Check(read->PutSpatialReference(Reference(25832).Get()));
-    uint32_t size = 0;
-    ASSERT_EQ(read->ReadWkb(&size, WkbOf(*Query<IWkb>(rest)).data()), S_OK);
-    VARIANT_BOOL isSimple = VARIANT_FALSE;
-    Check(read->PutIsKnownSimple(VARIANT_FALSE));
-    EXPECT_EQ(read->IsSimple(&isSimple), S_OK);
-    EXPECT_TRUE(isSimple);
+
+    PolycurveData crescents{.areas = true};
+    for (const double x : {0, 100}) {
+        const WKSPoint from{x, 0}, to{x + 37, 0};
+        crescents.StartPart();
+        crescents.Add(from);
+        crescents.AddCurve(ArcThrough(from, {x + 18.5, 0.5}, to), {});
+        crescents.AddCurve(ArcThrough(to, {x + 18.5, 0.45}, from), {});
+    }
+    const auto apart = NewPolycurve(std::move(crescents), Reference(25832).Get());
+    Check(apart->Simplify());
+
+    const struct {
+        const char* name;
+        ComPtr<IWkb> areas;
+    } cases[] = {
+        {"a pillar that touches a round wall", Query<IWkb>(rest)},
+        {"thin crescents far from each other", Query<IWkb>(apart)},
+    };
+    for (const auto& [name, areas] : cases) {
+        const auto read = Create<Polygon>();
+        Check(read->PutSpatialReference(Reference(25832).Get()));
+        uint32_t size = 0;
+        ASSERT_EQ(read->ReadWkb(&size, WkbOf(*areas).data()), S_OK) << name;
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        Check(read->PutIsKnownSimple(VARIANT_FALSE));
+        EXPECT_EQ(read->IsSimple(&isSimple), S_OK) << name;
+        EXPECT_TRUE(isSimple) << name;
+    }
 }
 
 }  // namespace ZEPH

@@ -108,6 +108,10 @@ public:
     }
 
     // In no order.
+    template <class Test>
+    bool AllPairs(Test&& test) const {
+        return tree_.AllPairs([&](uint32_t i, uint32_t j) { return test(order_[i], order_[j]); });
+    }
     template <class Visit>
     void ForEachPair(Visit&& visit) const {
         tree_.ForEachPair([&](uint32_t i, uint32_t j) { visit(order_[i], order_[j]); });
