@@ -21,7 +21,8 @@ struct Stretch {
         Arc,   // a narrow one near an end
     };
     Kind kind;
-    size_t first, last;  // vertices
+    size_t first, last;                      // vertices
+    WKSPoint firstDirection, lastDirection;  // directions there
 };
 
 class Pieces {
@@ -75,24 +76,35 @@ private:
     LinePieces pieces_;
 };
 
-// Without segments so short that their ends are one point.
+// Points of a line within the tolerance of each other are one, as for all buffers.
 std::vector<Stretch> StretchesOf(const PolycurveView& lines, size_t part, double distance, double tolerance) {
-    const WKSPoint &start = lines.Part(part).front(), &end = lines.Part(part).back();
     std::vector<Stretch> stretches;
+    size_t last = lines.PartStart(part);  // the vertex that the stretches have come to
     for (const PolySegment& segment : Segments(lines, part, part + 1)) {
         const AnySegment core = CoreOf(segment, {});
-        if (std::visit([=](const auto& some) { return some.IsNoLongerThan(tolerance); }, core)) continue;
+        const WKSPoint &start = lines.Part(part).front(), &end = lines.Part(part).back();
+        const WKSPoint chord = segment.to - lines.points[last];
+        const bool isLine =
+            segment.IsLine() || std::visit([=](const auto& some) { return some.IsNoLongerThan(tolerance); }, core);
+        if (isLine && tolerance >= Length(chord)) continue;
+
         const WKSEnvelope extent = std::visit([](const auto& some) { return some.Envelope(); }, core);
         const auto isNear = [around = Expanded(extent, 2 * distance)](WKSPoint p) { return Contains(around, p); };
         const auto* const arc = std::get_if<CircularArcCore>(&core);
         const bool isNarrow =
-            arc && arc->form == CircularArcCore::Form::Arc && arc->radius <= kWiderThanBuffer * distance;
-        const bool isFar = start == end || !(isNear(start) || isNear(end));
+            !isLine && arc && arc->form == CircularArcCore::Form::Arc && arc->radius <= kWiderThanBuffer * distance;
+        const bool isFar = tolerance >= Distance(start, end) || !(isNear(start) || isNear(end));
         const Stretch::Kind kind = isFar ? Stretch::Kind::Far : isNarrow ? Stretch::Kind::Arc : Stretch::Kind::Near;
-        if (kind == Stretch::Kind::Arc || stretches.empty() || stretches.back().kind != kind) {
-            stretches.push_back({kind, segment.vertex, 0});
-        }
-        stretches.back().last = segment.vertex + 1;
+        const auto directionAt = [&](double parameter) {
+            return isLine ? chord : std::visit([=](const auto& some) { return some.DirectionAt(parameter); }, core);
+        };
+        // Back at its start, a stretch would be a closed line, without flat ends.
+        const bool startsStretch = kind == Stretch::Kind::Arc || stretches.empty() || stretches.back().kind != kind ||
+                                   tolerance >= Distance(lines.points[stretches.back().first], segment.to);
+        if (startsStretch) stretches.push_back({kind, isLine ? last : segment.vertex, 0, directionAt(0), {}});
+        last = segment.vertex + 1;
+        stretches.back().last = last;
+        stretches.back().lastDirection = directionAt(1);
     }
     return stretches;
 }
@@ -111,21 +123,17 @@ LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, d
         }
         haveArcs = true;
         for (size_t i = 0; i < stretches.size(); ++i) {
-            const auto& [kind, first, last] = stretches[i];
-            const AnySegment segment = CoreOf(SegmentFrom(lines, first), {});
-            if (kind == Arc) {
-                const auto& arc = std::get<CircularArcCore>(segment);
+            const Stretch& stretch = stretches[i];
+            if (stretch.kind == Arc) {
+                const auto arc = std::get<CircularArcCore>(CoreOf(SegmentFrom(lines, stretch.first), {}));
                 pieces.AddArc(arc.center, arc.radius, arc.FromAngle(), arc.sweep);
             } else {
-                pieces.AddLine(lines, first, last, kind == Far ? End::Round : End::Flat);
+                pieces.AddLine(lines, stretch.first, stretch.last, stretch.kind == Far ? End::Round : End::Flat);
             }
-            if (i == 0 || kind == Far || stretches[i - 1].kind == Far) continue;  // round ends cover the corner
-            const auto directionAt = [](const AnySegment& some, double parameter) {
-                return std::visit([=](const auto& core) { return core.DirectionAt(parameter); }, some);
-            };
-            const WKSPoint in = directionAt(CoreOf(SegmentFrom(lines, stretches[i - 1].last - 1), {}), 1),
-                           out = directionAt(segment, 0);
-            pieces.AddArc(lines.points[first], 0, Angle(RightNormal(in)), std::atan2(Cross(in, out), Dot(in, out)));
+            if (i == 0 || stretch.kind == Far || stretches[i - 1].kind == Far) continue;  // round ends cover the corner
+            const WKSPoint in = stretches[i - 1].lastDirection, out = stretch.firstDirection;
+            pieces.AddArc(lines.points[stretch.first], 0, Angle(RightNormal(in)),
+                          std::atan2(Cross(in, out), Dot(in, out)));
         }
     }
     return haveArcs ? pieces.Take() : LinePieces{};
