@@ -329,7 +329,8 @@ protected:
 
     void ShowVertex(size_t i, IPoint& point);
     void PutVertex(size_t i, const VertexRecord& vertex);
-    bool IsJointOfRing(size_t vertex);  // the first and the last vertex of a closed ring are one
+    // The first and the last vertex of a closed ring are one, unless they still wait for a position.
+    bool IsJointOfRing(size_t vertex);
     void NoticeChanges() {
         if (store_.TakeNews()) Forget(PathChange::Anything);
     }

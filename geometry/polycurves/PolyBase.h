@@ -861,7 +861,7 @@ private:
     const bool isPolygon_;
     // Some methods bring about the form in which parts can be edited, and only a new shape ends it. Callers can ask,
     // and some answers depend on it: enumerators hand out the segments themselves instead of copies, IsClosed allows for
-    // the tolerance, and SetFromParts fails.
+    // the tolerance, and IGeometryCollectionImpl neither fills nor splits the polycurve.
     bool isEditForm_ = false;
     bool allowsIndexing_ = false;
     bool hasRasterFilter_ = false;
@@ -881,7 +881,7 @@ HRESULT PolyBase::Explain(HRESULT result) const {
     switch (result) {
         case GEOMETRY_E_INDEX: return Report<I>(kIndexOutOfRange);
         case GEOMETRY_E_WRONG_KIND: return Report<I>(kWrongGeometryKind);
-        case DISP_E_BADPARAMCOUNT: return Report<I>({DISP_E_BADPARAMCOUNT, 202});
+        case DISP_E_BADPARAMCOUNT: return Report<I>(kBeforeAndAfter);
         default: return result;
     }
 }

@@ -216,7 +216,7 @@ struct IConstructCurve : Interface<IConstructCurve> {
 
     // The parallel of a curve, to the right for positive distances. Circular arcs stay arcs; other curves become lines
     // that stray by a hundredth of the distance at most. Where lines step back by no more than a twentieth of the
-    // distance, the parallel may come as much nearer. The last two may be null.
+    // distance, the parallel may come nearer by as much. The last two may be null.
     virtual HRESULT ConstructOffset(IPolycurve* input, double distance, const VARIANT* offsetHow,
                                     const VARIANT* bevelRatio) = 0;
     virtual HRESULT ConstructFractalCurve(ISegmentCollection* source, int32_t order) = 0;

@@ -52,16 +52,13 @@ NearestOnPolycurve NearestIndexed(const PolycurveView& view, TreeSlot& index, Di
 }
 
 std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
-                             double radius, Measure measure, const Tolerances& tolerances) {
+                             double radius, Measure measure, Measure way, const Tolerances& tolerances) {
     const IndexedShape shape(view, index.For(view, tolerances), IndexedShape::Kind::Curves);
-    const auto nearestOn = [&](uint32_t segment, bool wantsDistanceAlong) {
-        return NearestOnSegmentIndexed(view, segment, distances, p, measure, wantsDistanceAlong, tolerances);
-    };
     std::vector<Pass> passes;
     uint32_t next = UINT32_MAX;  // the segment that would go on from the last one
     bool comesNearer = false;    // beyond the end of the segment before
     for (const uint32_t segment : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
-        const NearestOnPolycurve nearest = nearestOn(segment, false);
+        const NearestOnPolycurve nearest = NearestPointOnSegment(view, segment, p, measure, false, tolerances);
         const WKSPoint& start = nearest.segment.from;
         // A closed curve comes by its start twice.
         const bool isAtBothEnds = nearest.segment.curve && start == nearest.segment.to &&
@@ -77,7 +74,10 @@ std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, Distanc
         next = segment + 1;
     }
     std::erase_if(passes, [radius](const Pass& pass) { return !(pass.distance <= radius); });
-    for (Pass& pass : passes) pass.along = nearestOn(pass.segment, true).span.At(pass.ratio);
+    for (Pass& pass : passes) {
+        pass.along =
+            NearestOnSegmentIndexed(view, pass.segment, distances, p, way, true, tolerances).span.At(pass.ratio);
+    }
     return passes;
 }
 

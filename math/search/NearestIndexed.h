@@ -27,9 +27,9 @@ struct Pass {
     double along;      // the way
     double distance;   // from the point
 };
-// All within the radius, in their order.
+// All within the radius, in their order. `measure` is for the distances from the point, `way` for those along the line.
 std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, DistancesAlong& distances, const WKSPointZ& p,
-                             double radius, Measure measure, const Tolerances& tolerances);
+                             double radius, Measure measure, Measure way, const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<uint32_t> NearestVertexInPlane(const PolycurveView& view, TreeSlot& index, const WKSPoint& p,

@@ -110,6 +110,12 @@ TEST(CurvedOverlays, ResultsAreSimple) {
         {"a hole of three millimetres",
          R"({"spatialReference":{"wkid":25832},"curveRings":[[[0,0],{"c":[[0,10],[-5,5]]},[10,10],[10,0],[0,0]]]})",
          R"({"spatialReference":{"wkid":25832},"curveRings":[[[5,5.0015],{"a":[[5,5.0015],[5,5],false,true]}]]})"},
+        {"a hole that lies between what is left of an arc and its chord",
+         R"({"spatialReference":{"wkid":25832},"curveRings":[)"
+         R"([[0,0],[0,0.1],[0.045,0.1],{"c":[[0.055,0.1],[0.05,0.105]]},[0.1,0.1],[0.1,0],[0,0]],)"
+         R"([[0.03,0.03],[0.08,0.03],[0.0521,0.1029],[0.03,0.03]]]})",
+         R"({"spatialReference":{"wkid":25832},)"
+         R"("rings":[[[0.02,0.1015],[0.02,0.12],[0.0485,0.12],[0.0485,0.1015],[0.02,0.1015]]]})"},
     };
     for (const auto& [name, first, second] : cases) {
         const auto a = FromJson(first), b = FromJson(second);

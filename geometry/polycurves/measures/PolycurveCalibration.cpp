@@ -54,13 +54,16 @@ static std::vector<double> StepsAlong(const PolycurveView& view, Proportion prop
 }
 
 // Numbers that are too large together leave no measures at all.
-static void PutMs(PolyBase& polycurve, std::vector<double> ms) {
-    const std::span<const double> old = polycurve.View().ms;
+static void RequireMeasures(const PolyBase& polycurve, std::span<const double> ms, std::span<const double> old) {
     for (size_t i = 0; i < ms.size(); ++i) {
         const bool isStillMissing = !HasValue(ms[i]) && !HasValue(old[i]);
         Require(polycurve, std::isfinite(ms[i]) || ms[i] == old[i] || isStillMissing, kUnsuitableParameters,
                 IMSegmentation2::Id);
     }
+}
+
+static void PutMs(PolyBase& polycurve, std::vector<double> ms) {
+    RequireMeasures(polycurve, ms, polycurve.View().ms);
     polycurve.Parts().EditData(PolycurveChange::Attributes, [&](PolycurveData& data) { data.ms = std::move(ms); });
 }
 
@@ -336,6 +339,7 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
             });
         for (double& m : ms) m = offset + scale * m;
         if (!std::ranges::equal(routes.points, view.points)) {
+            RequireMeasures(polycurve, ms, routes.ms);  // or a failure would leave the new vertices
             const Simplicity simplicity = polycurve.Parts().GetSimplicity();
             polycurve.Parts().PutData(std::move(routes), PolycurveChange::Anything);
             polycurve.Parts().PutSimplicity(simplicity);
