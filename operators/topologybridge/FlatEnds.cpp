@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "math/base/Envelopes.h"
+#include "math/polycurves/LooseSegments.h"
 #include "operators/topologybridge/TopologyJob.h"
 
 namespace ZEPH::operators {
@@ -21,8 +22,7 @@ struct Stretch {
         Arc,   // a narrow one near an end
     };
     Kind kind;
-    size_t first, last;                      // vertices
-    WKSPoint firstDirection, lastDirection;  // directions there
+    size_t first, last;  // vertices
 };
 
 class Pieces {
@@ -76,43 +76,37 @@ private:
     LinePieces pieces_;
 };
 
-// Points of a line within the tolerance of each other are one, as for all buffers.
 std::vector<Stretch> StretchesOf(const PolycurveView& lines, size_t part, double distance, double tolerance) {
+    const WKSPoint &start = lines.Part(part).front(), &end = lines.Part(part).back();
+    const bool isClosed = tolerance >= Distance(start, end);
     std::vector<Stretch> stretches;
-    size_t last = lines.PartStart(part);  // the vertex that the stretches have come to
     for (const PolySegment& segment : Segments(lines, part, part + 1)) {
         const AnySegment core = CoreOf(segment, {});
-        const WKSPoint &start = lines.Part(part).front(), &end = lines.Part(part).back();
-        const WKSPoint chord = segment.to - lines.points[last];
-        const bool isLine =
-            segment.IsLine() || std::visit([=](const auto& some) { return some.IsNoLongerThan(tolerance); }, core);
-        if (isLine && tolerance >= Length(chord)) continue;
-
         const WKSEnvelope extent = std::visit([](const auto& some) { return some.Envelope(); }, core);
         const auto isNear = [around = Expanded(extent, 2 * distance)](WKSPoint p) { return Contains(around, p); };
         const auto* const arc = std::get_if<CircularArcCore>(&core);
         const bool isNarrow =
-            !isLine && arc && arc->form == CircularArcCore::Form::Arc && arc->radius <= kWiderThanBuffer * distance;
-        const bool isFar = tolerance >= Distance(start, end) || !(isNear(start) || isNear(end));
+            arc && arc->form == CircularArcCore::Form::Arc && arc->radius <= kWiderThanBuffer * distance;
+        const bool isFar = isClosed || !(isNear(start) || isNear(end));
         const Stretch::Kind kind = isFar ? Stretch::Kind::Far : isNarrow ? Stretch::Kind::Arc : Stretch::Kind::Near;
-        const auto directionAt = [&](double parameter) {
-            return isLine ? chord : std::visit([=](const auto& some) { return some.DirectionAt(parameter); }, core);
-        };
-        // Back at its start, a stretch would be a closed line, without flat ends.
-        const bool startsStretch = kind == Stretch::Kind::Arc || stretches.empty() || stretches.back().kind != kind ||
-                                   tolerance >= Distance(lines.points[stretches.back().first], segment.to);
-        if (startsStretch) stretches.push_back({kind, isLine ? last : segment.vertex, 0, directionAt(0), {}});
-        last = segment.vertex + 1;
-        stretches.back().last = last;
-        stretches.back().lastDirection = directionAt(1);
+        // Back at its start, a stretch would be a closed line, which has no flat ends.
+        const bool goesOn = kind != Stretch::Kind::Arc && !stretches.empty() && stretches.back().kind == kind &&
+                            Distance(lines.points[stretches.back().first], segment.to) > tolerance;
+        if (!goesOn) stretches.push_back({kind, segment.vertex, 0});
+        stretches.back().last = segment.vertex + 1;
     }
     return stretches;
 }
 
 }  // namespace
 
-LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, double tolerance) {
+LinePieces PiecesBesideNarrowArcs(const PolycurveView& given, double distance, double tolerance) {
     using enum Stretch::Kind;
+    // Points of a line within the tolerance of each other are one, as for all buffers.
+    PolycurveView plane = given;
+    plane.zs = plane.ms = {};
+    const PolycurveData kept = WithoutShortSegments(plane, {.xy = tolerance, .xyInForce = true});
+    const PolycurveView lines = kept.View();
     Pieces pieces(distance, tolerance);
     bool haveArcs = false;
     for (size_t part = 0; part < lines.PartCount(); ++part) {
@@ -123,17 +117,21 @@ LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, d
         }
         haveArcs = true;
         for (size_t i = 0; i < stretches.size(); ++i) {
-            const Stretch& stretch = stretches[i];
-            if (stretch.kind == Arc) {
-                const auto arc = std::get<CircularArcCore>(CoreOf(SegmentFrom(lines, stretch.first), {}));
+            const auto& [kind, first, last] = stretches[i];
+            const AnySegment segment = CoreOf(SegmentFrom(lines, first), {});
+            if (kind == Arc) {
+                const auto& arc = std::get<CircularArcCore>(segment);
                 pieces.AddArc(arc.center, arc.radius, arc.FromAngle(), arc.sweep);
             } else {
-                pieces.AddLine(lines, stretch.first, stretch.last, stretch.kind == Far ? End::Round : End::Flat);
+                pieces.AddLine(lines, first, last, kind == Far ? End::Round : End::Flat);
             }
-            if (i == 0 || stretch.kind == Far || stretches[i - 1].kind == Far) continue;  // round ends cover the corner
-            const WKSPoint in = stretches[i - 1].lastDirection, out = stretch.firstDirection;
-            pieces.AddArc(lines.points[stretch.first], 0, Angle(RightNormal(in)),
-                          std::atan2(Cross(in, out), Dot(in, out)));
+            if (i == 0 || kind == Far || stretches[i - 1].kind == Far) continue;  // round ends cover the corner
+            const auto directionAt = [](const AnySegment& some, double parameter) {
+                return std::visit([=](const auto& core) { return core.DirectionAt(parameter); }, some);
+            };
+            const WKSPoint in = directionAt(CoreOf(SegmentFrom(lines, first - 1), {}), 1),
+                           out = directionAt(segment, 0);
+            pieces.AddArc(lines.points[first], 0, Angle(RightNormal(in)), std::atan2(Cross(in, out), Dot(in, out)));
         }
     }
     return haveArcs ? pieces.Take() : LinePieces{};
