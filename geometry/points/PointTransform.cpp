@@ -16,7 +16,6 @@
 namespace ZEPH {
 
 static constexpr Failure kArgumentWithoutValue = InvalidArgument(375);
-static constexpr Failure kVectorWithoutLength = InvalidArgument(376);
 
 static WKSPointZ ComponentsOf(IVector3D* vector) {
     WKSPointZ v = kEmptyPointZ;

@@ -251,12 +251,23 @@ TEST(PolycurveWkb, LinesInThePlaceOfArcsCutNoOthers) {
     const auto apart = NewPolycurve(std::move(crescents), Reference(25832).Get());
     Check(apart->Simplify());
 
+    PolycurveData discs{.areas = true};
+    for (const double x : {0, 100}) {
+        discs.StartPart();
+        discs.Add({x, 0});
+        discs.AddCurve(ArcThrough({x, 0}, {x + 5, 5}, {x + 10, 0}));
+        discs.AddCurve(ArcThrough({x + 10, 0}, {x + 5, -5}, {x, -0.003}));
+    }
+    const auto open = NewPolycurve(std::move(discs), Reference(25832).Get());
+    Check(open->PutIsKnownSimple(VARIANT_TRUE));
+
     const struct {
         const char* name;
         ComPtr<IWkb> areas;
     } cases[] = {
         {"a pillar that touches a round wall", Query<IWkb>(rest)},
         {"thin crescents far from each other", Query<IWkb>(apart)},
+        {"discs that are not quite closed", Query<IWkb>(open)},
     };
     for (const auto& [name, areas] : cases) {
         const auto read = Create<Polygon>();

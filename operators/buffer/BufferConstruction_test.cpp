@@ -398,6 +398,8 @@ TEST(BufferConstruction, BeyondTheCentreOfABendAFlatBufferHasNoGaps) {
 // The areas are those of strips and sectors that are a quarter of a degree wide.
 TEST(BufferConstruction, AFlatBufferOfNarrowArcsAndWhatTheyMeet) {
     const CircularArcCore bend = ArcAbout({0, 4}, {0, 0}, {4, 4}, true, true);
+    std::vector<AnySegment> steps{bend};
+    for (int i = 0; i < 2000; ++i) steps.push_back(LineCore{{4, 4 + i * 2.5e-6}, {4, 4 + (i + 1) * 2.5e-6}});
     const struct {
         const char* name;
         std::vector<AnySegment> way;
@@ -407,6 +409,11 @@ TEST(BufferConstruction, AFlatBufferOfNarrowArcsAndWhatTheyMeet) {
         {"at both ends of a long line",
          {bend, LineCore{{4, 4}, {4, 104}}, ArcAbout({8, 104}, {4, 104}, {8, 108}, false, true)},
          2307.875},
+        {"a loop of lines",
+         {bend, LineCore{{4, 4}, {4, 10}}, LineCore{{4, 10}, {10, 4}}, LineCore{{10, 4}, {4, 4}}},
+         532.883},
+        {"many lines, each shorter than the tolerance", steps, 182.282},
+        {"a line back to the start, but for the last digits", {bend, LineCore{{4, 4}, {1e-9, 0}}}, 438.126},
     };
     for (const auto& [name, way, area] : cases) {
         PolycurveData line;

@@ -28,8 +28,6 @@ HRESULT GeometryEnvironment::ConstructOffset(IPolycurve* target, IPolycurve* sou
 
 // IConstructClothoid
 
-static constexpr Failure kVectorWithoutLength = InvalidArgument(376);
-
 // Whole turns that a caller could ask for by a number alone would keep a thread busy for good.
 static constexpr double kMostRadians = 1e5;
 

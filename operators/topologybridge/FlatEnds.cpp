@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "math/base/Envelopes.h"
+#include "math/polycurves/LooseSegments.h"
 #include "operators/topologybridge/TopologyJob.h"
 
 namespace ZEPH::operators {
@@ -75,23 +76,23 @@ private:
     LinePieces pieces_;
 };
 
-// Without segments so short that their ends are one point.
 std::vector<Stretch> StretchesOf(const PolycurveView& lines, size_t part, double distance, double tolerance) {
     const WKSPoint &start = lines.Part(part).front(), &end = lines.Part(part).back();
+    const bool isClosed = tolerance >= Distance(start, end);
     std::vector<Stretch> stretches;
     for (const PolySegment& segment : Segments(lines, part, part + 1)) {
         const AnySegment core = CoreOf(segment, {});
-        if (std::visit([=](const auto& some) { return some.IsNoLongerThan(tolerance); }, core)) continue;
         const WKSEnvelope extent = std::visit([](const auto& some) { return some.Envelope(); }, core);
         const auto isNear = [around = Expanded(extent, 2 * distance)](WKSPoint p) { return Contains(around, p); };
         const auto* const arc = std::get_if<CircularArcCore>(&core);
         const bool isNarrow =
             arc && arc->form == CircularArcCore::Form::Arc && arc->radius <= kWiderThanBuffer * distance;
-        const bool isFar = start == end || !(isNear(start) || isNear(end));
+        const bool isFar = isClosed || !(isNear(start) || isNear(end));
         const Stretch::Kind kind = isFar ? Stretch::Kind::Far : isNarrow ? Stretch::Kind::Arc : Stretch::Kind::Near;
-        if (kind == Stretch::Kind::Arc || stretches.empty() || stretches.back().kind != kind) {
-            stretches.push_back({kind, segment.vertex, 0});
-        }
+        // Back at its start, a stretch would be a closed line, which has no flat ends.
+        const bool goesOn = kind != Stretch::Kind::Arc && !stretches.empty() && stretches.back().kind == kind &&
+                            Distance(lines.points[stretches.back().first], segment.to) > tolerance;
+        if (!goesOn) stretches.push_back({kind, segment.vertex, 0});
         stretches.back().last = segment.vertex + 1;
     }
     return stretches;
@@ -99,8 +100,13 @@ std::vector<Stretch> StretchesOf(const PolycurveView& lines, size_t part, double
 
 }  // namespace
 
-LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, double tolerance) {
+LinePieces PiecesBesideNarrowArcs(const PolycurveView& given, double distance, double tolerance) {
     using enum Stretch::Kind;
+    // Points of a line within the tolerance of each other are one, as for all buffers.
+    PolycurveView plane = given;
+    plane.zs = plane.ms = {};
+    const PolycurveData kept = WithoutShortSegments(plane, {.xy = tolerance, .xyInForce = true});
+    const PolycurveView lines = kept.View();
     Pieces pieces(distance, tolerance);
     bool haveArcs = false;
     for (size_t part = 0; part < lines.PartCount(); ++part) {
@@ -123,7 +129,7 @@ LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, d
             const auto directionAt = [](const AnySegment& some, double parameter) {
                 return std::visit([=](const auto& core) { return core.DirectionAt(parameter); }, some);
             };
-            const WKSPoint in = directionAt(CoreOf(SegmentFrom(lines, stretches[i - 1].last - 1), {}), 1),
+            const WKSPoint in = directionAt(CoreOf(SegmentFrom(lines, first - 1), {}), 1),
                            out = directionAt(segment, 0);
             pieces.AddArc(lines.points[first], 0, Angle(RightNormal(in)), std::atan2(Cross(in, out), Dot(in, out)));
         }

@@ -262,7 +262,7 @@ static PolycurveData UnionOfPieces(const LinePieces& pieces, double distance, IS
         distances.push_back(piece.areas ? 0 : distance);
     }
     Style withArcs = style;
-    withArcs.arcs = true;
+    withArcs.arcs = true;  // lines follow from the distance, which sectors do not have
     return AsAsked(UnionOfBuffers(operands, distances, reference, withArcs, progress, pieces.ends), distance, reference,
                    style);
 }

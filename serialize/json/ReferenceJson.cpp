@@ -17,8 +17,6 @@ namespace ZEPH {
 
 namespace {
 
-constexpr Failure kNoSystem = GeneralFailure(401);
-
 // A spatial reference as its object tells it.
 struct ReferenceFields {
     std::string text;

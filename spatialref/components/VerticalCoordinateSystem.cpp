@@ -18,7 +18,7 @@ VerticalCoordinateSystem::VerticalCoordinateSystem(const VerticalCoordinateSyste
 VerticalCoordinateSystem::~VerticalCoordinateSystem() = default;
 
 static constexpr Failure kNoSuchParameter{SPATIALREF_E_WRONG_PARAMETER, 240};
-static constexpr Failure kNotPersistent = InvalidArgument(419), kNotAVerticalSystem = InvalidArgument(430);
+static constexpr Failure kNotAVerticalSystem = InvalidArgument(430);
 static constexpr Failure kNoDirection = InvalidArgument(431);
 
 VerticalCoordinateSystem::Definition VerticalCoordinateSystem::InUnit(std::shared_ptr<const projection::Unit> unit) {

@@ -36,7 +36,6 @@ struct MethodClass {
 
 inline constexpr Failure kEmptyTransformation = GeneralFailure(470);
 inline constexpr Failure kGridNameTooLong = GeneralFailure(468);
-inline constexpr Failure kNotPersistent = InvalidArgument(419);
 
 // The stored forms of a definition. A call that cannot do its work throws FailedCall.
 void SaveTransformation(IStream& stream, const GeogTranHandle& definition, const MethodClass& method);

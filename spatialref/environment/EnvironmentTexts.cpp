@@ -13,7 +13,7 @@
 
 namespace ZEPH {
 
-static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
+static constexpr Failure kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
 static constexpr Failure kBrokenText = InvalidArgument(401), kBrokenPrjText = GeneralFailure(484);
 
 // Nothing for a text that holds half a character. A byte order mark is no part of it.

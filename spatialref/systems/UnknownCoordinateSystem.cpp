@@ -53,7 +53,7 @@ HRESULT UnknownCoordinateSystem::Clone(IClone** copy) {
     });
 }
 
-static constexpr Failure kNotPersistent = InvalidArgument(419), kNotUnknown = InvalidArgument(429);
+static constexpr Failure kNotUnknown = InvalidArgument(429);
 
 HRESULT UnknownCoordinateSystem::Assign(IClone* source) {
     if (!source) return E_POINTER;
