@@ -59,6 +59,7 @@ std::vector<Pass> PassesNear(const PolycurveView& view, TreeSlot& index, Distanc
     bool comesNearer = false;    // beyond the end of the segment before
     for (const uint32_t segment : ElementsNear(shape, Expanded({p.x, p.y, p.x, p.y}, radius))) {
         const NearestOnPolycurve nearest = NearestPointOnSegment(view, segment, p, measure, false, tolerances);
+        if (!HasValue(nearest.distance)) continue;  // without a height, it does not stand for its neighbours' ends
         const WKSPoint& start = nearest.segment.from;
         // A closed curve comes by its start twice.
         const bool isAtBothEnds = nearest.segment.curve && start == nearest.segment.to &&

@@ -41,6 +41,13 @@ TEST(Measures, EditsAlongTheWay) {
                         : p.CalibrateByDistanceAtPoints(vertices.Get(), how, VARIANT_FALSE, -1, nullptr);
         };
     };
+    const auto calibrate3D = [](const char* posts) {
+        return [=](PolyBase& p) {
+            ComPtr<IEnumVertex> vertices;
+            Check(Query<IPointCollection>(FromText(posts))->GetEnumVertices(vertices.Receive()));
+            return p.CalibrateByDistanceAtPoints3D(vertices.Get(), 7, VARIANT_FALSE, -1, nullptr);
+        };
+    };
     const struct {
         const char* name;
         const char* source;
@@ -246,13 +253,14 @@ TEST(Measures, EditsAlongTheWay) {
          [](PolyBase& p) { return p.SetMsAsDistance3D(VARIANT_FALSE); }, "LINESTRING ZM (0 0 0 0, 3 0 4 5, 3 0 9 10)"},
         {"calibrated in space, round a tour that lacks a height",
          "LINESTRING ZM (0 0 0 0, 0 9 0 0, 9 9 nan 0, 9 0 0 0, 0 0 0 0)",
-         [](PolyBase& p) {
-             const auto posts = FromText("MULTIPOINT ZM ((0 0 0 0), (0 9 0 9), (9 0 0 27), (0 0 0 36))");
-             ComPtr<IEnumVertex> vertices;
-             Check(Query<IPointCollection>(posts)->GetEnumVertices(vertices.Receive()));
-             return p.CalibrateByDistanceAtPoints3D(vertices.Get(), 7, VARIANT_FALSE, -1, nullptr);
-         },
+         calibrate3D("MULTIPOINT ZM ((0 0 0 0), (0 9 0 9), (9 0 0 27), (0 0 0 36))"),
          "LINESTRING ZM (0 0 0 0, 0 9 0 9, 9 9 nan 0, 9 0 0 27, 0 0 0 36)"},
+        {"out and back, beside a missing height", "LINESTRING ZM (0 0 nan 0, 4 0 4 0, 8 0 4 0, 0 0 4 0)",
+         calibrate3D("MULTIPOINT ZM ((4 0 4 4), (8 0 4 8), (0 0 4 16))"),
+         "LINESTRING ZM (0 0 nan 0, 4 0 4 4, 8 0 4 8, 0 0 4 16)"},
+        {"and on an upright line", "LINESTRING ZM (0 0 0 0, 5 0 0 0, 9 0 nan 0, 12 0 0 0, 12 0 9 0)",
+         calibrate3D("MULTIPOINT ZM ((12 0 0 12), (12 0 9 21))"),
+         "LINESTRING ZM (0 0 0 0, 5 0 0 0, 9 0 nan 0, 12 0 0 12, 12 0 9 21)"},
     };
     for (const auto& c : cases) {
         const auto polyline = Made(c.source);
