@@ -12,7 +12,7 @@ namespace ZEPH::operators {
 
 struct LinePieces {
     std::vector<PolycurveData> shapes;  // lines that are still to be buffered, and areas that belong to the buffer
-    std::vector<topology::BufferStyle::End> ends;  // of each of the lines
+    std::vector<topology::BufferStyle::End> ends;  // by shape; areas have none
 };
 
 // None where no such arc lies so near to an end that its buffer may reach beyond that.
