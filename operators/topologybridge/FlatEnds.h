@@ -1,7 +1,8 @@
-// Buffers with flat ends of lines that have narrow arcs.
+// Flat-ended buffers of lines with narrow arcs, on both sides at once. An arc is narrow if its radius is less than the distance, or
+// hardly more.
 //
-// The buffer of a line is the union of those of its pieces, and of a sector on both sides of each corner. Beside an arc without
-// room for the distance, these are sectors too: from the arc's centre to its outer side, and on the other side of the centre.
+// The buffer is the union of those of the line's pieces, and of a sector on both sides of each corner. Beside a narrow arc lies a
+// sector of a ring, or of a disc where the distance reaches the arc's centre. What reaches beyond that is the opposite sector.
 
 #pragma once
 
@@ -15,7 +16,7 @@ struct LinePieces {
     std::vector<topology::BufferStyle::End> ends;  // by shape; areas have none
 };
 
-// None where no such arc lies so near to an end that its buffer may reach beyond that.
+// None where no narrow arc lies so near to an end that its buffer may reach beyond that.
 LinePieces PiecesBesideNarrowArcs(const PolycurveView& lines, double distance, double tolerance);
 
 }  // namespace ZEPH::operators

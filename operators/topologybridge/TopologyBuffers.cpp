@@ -9,7 +9,8 @@
 //   which lines stand for the arcs
 //
 // Several inputs go one by one, and their buffers are united. Where lines have flat ends or count on one side alone, their
-// Bezier curves and elliptic arcs become lines beforehand. Near flat ends, narrow arcs are pieces of their own (FlatEnds.h).
+// Bezier curves and elliptic arcs become lines beforehand. Near flat ends on both sides, narrow arcs are pieces of
+// their own (FlatEnds.h).
 
 #include "operators/topologybridge/TopologyBuffers.h"
 
@@ -197,7 +198,7 @@ PolycurveData LinesWithTrueEnds(const PolycurveView& paths, double maxDeviation,
 // ---- The union of several
 
 // Whether lines that take the place of an outline's arcs may meet: where arcs bend towards each other from both sides of a gap, and
-// where lines with such a turn between them are hardly longer than the tolerance.
+// where lines with such a turn between them are so short that rounding to the grid may bring their ends within the tolerance.
 static bool MayLinesMeet(const PolycurveView& outline, double turn, double tolerance) {
     bool bendsLeft = false, bendsRight = false, areShort = false;
     for (const CurveRecord& curve : outline.curves) {
@@ -262,7 +263,7 @@ static PolycurveData UnionOfPieces(const LinePieces& pieces, double distance, IS
         distances.push_back(piece.areas ? 0 : distance);
     }
     Style withArcs = style;
-    withArcs.arcs = true;  // lines follow from the distance, which sectors do not have
+    withArcs.arcs = true;  // how fine lines are depends on the distance, and sectors are united at none
     return AsAsked(UnionOfBuffers(operands, distances, reference, withArcs, progress, pieces.ends), distance, reference,
                    style);
 }

@@ -111,7 +111,7 @@ private:
     WKSPoint StartOf(uint32_t segment) const {
         return std::visit([](const auto& core) { return core.from; }, segments_[segment].core);
     }
-    // A ring that its nodes, each moved by no more than that, might turn inside out.
+    // Whether nodes that lie beside a ring's own sides might turn it inside out.
     bool IsNarrow(double area, double length) const {
         constexpr double kNarrow = 8;  // in tolerances, on average
         return 2 * std::fabs(area) < kNarrow * tolerances_.xy * length;
